@@ -1,0 +1,46 @@
+#include "libvolume/command_line.h"
+
+#include <getopt.h>
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "libvolume/fail.h"
+
+Option::Option(char letter, int *target) : Option(letter, "%d", target) {}
+Option::Option(char letter, float *target) : Option(letter, "%f", target) {}
+Option::Option(char letter, double *target) : Option(letter, "%lf", target) {}
+Option::Option(char letter, std::string *target)
+    : Option(letter, [=](const char *value) { *target = value; }) {}
+Option::Option(char letter, bool *target, bool value)
+    : letter(letter), takesValue(false), apply([=](const char *) { *target = value; }) {}
+Option::Option(char letter, std::function<void(const char *value)> action)
+    : letter(letter), takesValue(true), apply(std::move(action)) {}
+
+Option ignoredOption(char letter, bool takesValue) {
+  Option option(letter, [](const char *) {});
+  option.takesValue = takesValue;
+  return option;
+}
+
+void failForOption(char letter, const char *value) {
+  fail("option -%c: '%s' is not a value it takes", letter, value);
+}
+
+void readCommandLine(int argc, char **argv, int names, const char *usage,
+                     std::initializer_list<Option> options) {
+  if (argc - 1 < names) {
+    fputs(usage, stdout);
+    exit(1);
+  }
+  std::string letters;
+  for (const Option &option : options) {
+    letters += option.letter;
+    if (option.takesValue) letters += ':';
+  }
+  // The parser skips its first argument as the program's name: here that is the last name.
+  int found;
+  while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1)
+    for (const Option &option : options)
+      if (option.letter == found) option.apply(optarg);
+}

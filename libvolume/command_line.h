@@ -1,0 +1,52 @@
+// Command lines: a fixed number of names, then single-letter options.
+//
+//   Settings settings;
+//   readCommandLine(argc, argv, 3, usage, {
+//       {'v', &settings.fieldSide},                                   // takes a number
+//       {'o', &settings.output},                                      // takes a text
+//       {'I', &settings.nearest},                                     // a switch, sets true
+//       {'N', &settings.forces, false},                               // a switch, sets false
+//       {'p', "%f,%d", &settings.coefficient, &settings.times},       // takes several numbers
+//       {'a', [&](const char *value) { ... }},                        // anything else with a value
+//   });
+//   argv[1] ... argv[3] are the names.
+#pragma once
+
+#include <cstdio>
+#include <functional>
+#include <initializer_list>
+#include <string>
+
+struct Option {
+  Option(char letter, int *target);
+  Option(char letter, float *target);
+  Option(char letter, double *target);
+  Option(char letter, std::string *target);
+  Option(char letter, bool *target, bool value = true);
+  Option(char letter, std::function<void(const char *value)> action);
+
+  // The format's conversions and the targets' types must agree; all numbers must be given.
+  template <class... Target>
+  Option(char letter, const char *format, Target *...targets);
+
+  char letter;
+  bool takesValue;
+  std::function<void(const char *value)> apply;
+};
+
+// An option that is accepted, with a value when it takes one, and changes nothing.
+Option ignoredOption(char letter, bool takesValue);
+
+// Fewer than `names` names print the usage text and end the program with status 1. Options are
+// looked for behind the last name. A letter that is not in the table is reported and skipped; a
+// value that does not begin with the number asked for ends the program.
+void readCommandLine(int argc, char **argv, int names, const char *usage,
+                     std::initializer_list<Option> options);
+
+[[noreturn]] void failForOption(char letter, const char *value);
+
+template <class... Target>
+Option::Option(char letter, const char *format, Target *...targets)
+    : letter(letter), takesValue(true), apply([=](const char *value) {
+        if (sscanf(value, format, targets...) != sizeof...(targets)) failForOption(letter, value);
+      }) {}

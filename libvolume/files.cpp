@@ -1,0 +1,88 @@
+#include "libvolume/files.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <climits>
+#include <cstdarg>
+#include <cstdlib>
+#include <cstring>
+
+namespace {
+
+[[noreturn]] void failWithSystemMessage(const std::string &path) {
+  fail("%s: %s", path.c_str(), strerror(errno));
+}
+
+}  // namespace
+
+FILE *myopen(const std::string &path, const char *mode) {
+  FILE *stream = fopen(path.c_str(), mode);
+  if (!stream) failWithSystemMessage(path);
+  return stream;
+}
+
+InputFile::InputFile(const std::string &path) : path_(path), stream_(myopen(path, "rb")) {
+  if (fseeko(stream_, 0, SEEK_END) != 0) failWithSystemMessage(path);
+  length_ = ftello(stream_);
+  rewind(stream_);
+}
+
+InputFile::~InputFile() {
+  fclose(stream_);
+}
+
+void InputFile::seek(long long offset) {
+  if (fseeko(stream_, offset, SEEK_SET) != 0) failWithSystemMessage(path_);
+}
+
+size_t InputFile::read(void *data, size_t bytes) {
+  const size_t count = bytes ? fread(data, 1, bytes, stream_) : 0;
+  if (ferror(stream_)) failWithSystemMessage(path_);
+  return count;
+}
+
+OutputFile::OutputFile(const std::string &path, const char *mode)
+    : path_(path), stream_(myopen(path, mode)), appending_(mode[0] == 'a') {}
+
+OutputFile::~OutputFile() {
+  if (stream_) close();
+}
+
+void OutputFile::print(const char *format, ...) {
+  va_list values;
+  va_start(values, format);
+  const int written = vfprintf(stream_, format, values);
+  va_end(values);
+  if (written < 0) abandon();
+}
+
+void OutputFile::close() {
+  FILE *stream = std::exchange(stream_, nullptr);
+  if (fclose(stream) != 0) abandon();
+}
+
+void OutputFile::abandon() {
+  const int error = errno;
+  struct stat status;
+  // A device or pipe is not ours to remove, and a log keeps the entries it had.
+  if (!appending_ && stat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode))
+    unlink(path_.c_str());
+  errno = error;
+  failWithSystemMessage(path_);
+}
+
+int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip) {
+  if (rows < 1 || columns < 1)
+    fail("%s: a slice of %d x %d voxels is not possible", file.path().c_str(), rows, columns);
+  const long long sliceBytes = (long long)rows * columns * voxelBytes;
+  const long long slices = (file.length() - skip) / sliceBytes;
+  if (slices > INT_MAX) fail("%s: too many slices", file.path().c_str());
+  return slices > 0 ? int(slices) : 0;
+}
+
+void failWithoutSlice(const InputFile &file, int rows, int columns) {
+  fail("%s: %lld bytes do not hold a slice of %d x %d voxels", file.path().c_str(), file.length(),
+       rows, columns);
+}

@@ -1,0 +1,108 @@
+// Opening, reading and writing files, with the one rule for failures: a message that names the
+// file, and status 1. What could not be written completely is removed.
+#pragma once
+
+#include <cstdio>
+#include <string>
+
+#include "libvolume/fail.h"
+#include "libvolume/volume_alloc.h"
+
+// Never returns a failed stream.
+FILE *myopen(const std::string &path, const char *mode);
+
+class InputFile {
+ public:
+  explicit InputFile(const std::string &path);
+  ~InputFile();
+  InputFile(const InputFile &) = delete;
+  InputFile &operator=(const InputFile &) = delete;
+
+  const std::string &path() const { return path_; }
+  long long length() const { return length_; }
+  FILE *stream() { return stream_; }
+  void seek(long long offset);
+
+  // Reads up to this many bytes and returns how many the file still held.
+  size_t read(void *data, size_t bytes);
+
+  // Reads whole items; ends the program when the file holds fewer.
+  template <class T>
+  void readAll(T *items, size_t count) {
+    if (read(items, count * sizeof(T)) != count * sizeof(T))
+      fail("%s: the file ends too early", path_.c_str());
+  }
+  template <class T>
+  T value() {
+    T result;
+    readAll(&result, 1);
+    return result;
+  }
+
+ private:
+  std::string path_;
+  FILE *stream_;
+  long long length_;
+};
+
+// Create it only after all input has been read: people name one file twice.
+class OutputFile {
+ public:
+  explicit OutputFile(const std::string &path, const char *mode = "wb");
+  ~OutputFile();
+  OutputFile(const OutputFile &) = delete;
+  OutputFile &operator=(const OutputFile &) = delete;
+
+  template <class T>
+  void write(const T *items, size_t count) {
+    if (fwrite(items, sizeof(T), count, stream_) != count) abandon();
+  }
+  template <class T>
+  void value(const T &item) {
+    write(&item, 1);
+  }
+  void print(const char *format, ...) __attribute__((format(printf, 2, 3)));
+  void close();
+
+ private:
+  [[noreturn]] void abandon();
+
+  std::string path_;
+  FILE *stream_;
+  bool appending_;
+};
+
+// Raw volumes: voxels in [slice][row][column] order, no header.
+
+// The slices that a file's own length gives, behind `skip` bytes. 0 when it holds none.
+int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip = 0);
+
+constexpr int slicesByLength = -1;
+
+// Reads a raw volume. Voxels that a short file lacks stay 0; a file without a single slice ends
+// the program when the slice count is to come from its length.
+template <class T>
+Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices = slicesByLength,
+                  long long skip = 0);
+
+template <class T>
+void WriteImg(const std::string &path, const Volume<T> &volume) {
+  OutputFile file(path);
+  file.write(volume.data(), volume.size());
+  file.close();
+}
+
+void failWithoutSlice(const InputFile &file, int rows, int columns);
+
+template <class T>
+Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices, long long skip) {
+  InputFile file(path);
+  if (slices == slicesByLength) {
+    slices = sliceCount(file, rows, columns, sizeof(T), skip);
+    if (slices == 0) failWithoutSlice(file, rows, columns);
+  }
+  Volume<T> volume(rows, columns, slices);
+  file.seek(skip);
+  file.read(volume.data(), volume.size() * sizeof(T));
+  return volume;
+}

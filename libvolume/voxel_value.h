@@ -1,0 +1,33 @@
+// How a computed real number becomes a voxel. A bare cast is undefined outside the type's range,
+// so every program takes one of these two.
+#pragma once
+
+#include <cmath>
+#include <limits>
+#include <type_traits>
+
+// Truncates toward zero and keeps the low bits of what does not fit; not-a-number and numbers
+// beyond 64 bits give 0.
+template <class T>
+T truncateToVoxel(double value) {
+  if constexpr (std::is_floating_point_v<T>) {
+    return T(value);
+  } else {
+    constexpr double beyond = 9223372036854775808.0;
+    return std::fabs(value) < beyond ? T((long long)value) : T(0);
+  }
+}
+
+// Truncates toward zero within the type's range; not-a-number gives 0.
+template <class T>
+T limitToVoxel(double value) {
+  if constexpr (std::is_floating_point_v<T>) {
+    return T(value);
+  } else {
+    static_assert(sizeof(T) <= 4, "the limits must be exact as double");
+    if (std::isnan(value)) return 0;
+    if (value <= std::numeric_limits<T>::min()) return std::numeric_limits<T>::min();
+    if (value >= std::numeric_limits<T>::max()) return std::numeric_limits<T>::max();
+    return T(value);
+  }
+}

@@ -1,0 +1,52 @@
+#include "libvolume/command_line.h"
+
+#include "tests/support/support.h"
+
+namespace {
+
+Outcome parse(std::vector<std::string> arguments) {
+  return runHere([&] {
+    std::vector<char *> argv;
+    for (std::string &argument : arguments) argv.push_back(argument.data());
+    int side = 256, times = 1;
+    float factor = 0.5f;
+    bool nearest = false, forces = true;
+    std::string name = "none";
+    readCommandLine(int(argv.size()), argv.data(), 2, "USAGE: program <a> <b>\n",
+                    {{'s', &side},
+                     {'p', "%f,%d", &factor, &times},
+                     {'I', &nearest},
+                     {'N', &forces, false},
+                     {'O', &name},
+                     ignoredOption('h', true)});
+    printf("%s %s %d %g %d %d %d %s", argv[1], argv[2], side, factor, times, nearest, forces,
+           name.c_str());
+  });
+}
+
+}  // namespace
+
+TEST(CommandLine, ReadsNamesThenOptions) {
+  const struct {
+    std::vector<std::string> arguments;
+    int status;
+    const char *out, *err;
+  } cases[] = {
+      {{"p", "a", "b"}, 0, "a b 256 0.5 1 0 1 none", ""},
+      {{"p", "a", "b", "-s", "64", "-p", "0.25,3", "-I", "-N", "-O", "grey level.img", "-h", "1"},
+       0,
+       "a b 64 0.25 3 1 0 grey level.img",
+       ""},
+      // The names may look like options, and the parser speaks under the last name.
+      {{"p", "-s", "b", "-q", "-I"}, 0, "-s b 256 0.5 1 1 1 none", "b: invalid option -- 'q'\n"},
+      {{"p", "a"}, 1, "USAGE: program <a> <b>\n", ""},
+      {{"p", "a", "b", "-s", "x"}, 1, "", "option -s: 'x' is not a value it takes\n"},
+      {{"p", "a", "b", "-p", "0.25"}, 1, "", "option -p: '0.25' is not a value it takes\n"},
+  };
+  for (const auto &c : cases) {
+    const Outcome outcome = parse(c.arguments);
+    EXPECT_EQ(outcome.status, c.status);
+    EXPECT_EQ(outcome.out, c.out);
+    EXPECT_EQ(outcome.err, c.err);
+  }
+}

@@ -1,0 +1,77 @@
+#include "libvolume/files.h"
+
+#include <sys/resource.h>
+
+#include <csignal>
+#include <cstring>
+
+#include "tests/support/support.h"
+
+TEST(Files, AFullSizeFieldArrivesUnchanged) {
+  WorkingFolder folder;
+  Volume<Fvector3d> field(256, 256, 124);
+  size_t i = 0;
+  for (Fvector3d &v : field) {
+    v = {float(i), float(i % 977), -float(i % 31)};
+    i++;
+  }
+  WriteImg("field", field);
+  EXPECT_EQ(InputFile("field").length(), 97517568);
+  const Volume<Fvector3d> back = ReadImg<Fvector3d>("field", 256, 256);
+  ASSERT_EQ(back.slices(), 124);
+  EXPECT_EQ(memcmp(back.data(), field.data(), field.size() * sizeof(Fvector3d)), 0);
+}
+
+TEST(Files, SliceCountsAndShortFiles) {
+  WorkingFolder folder;
+  writeFile<short>("v", {9, 1, 2, 3, 4, 5, 6, 7});
+  // Rows, columns, slices asked for, bytes to skip; slices got, first and last voxel.
+  const int cases[][7] = {
+      {2, 1, slicesByLength, 0, 4, 9, 7},
+      {2, 1, slicesByLength, 2, 3, 1, 6},
+      {2, 2, 3, 0, 3, 9, 0},
+      {2, 1, 1, 4, 1, 2, 3},
+  };
+  for (const auto &c : cases) {
+    const Volume<short> v = ReadImg<short>("v", c[0], c[1], c[2], c[3]);
+    EXPECT_EQ(v.slices(), c[4]);
+    EXPECT_EQ(v.data()[0], c[5]);
+    EXPECT_EQ(v.data()[v.size() - 1], c[6]);
+  }
+}
+
+TEST(Files, FailuresNameTheFileAndLeaveNothingHalfWritten) {
+  WorkingFolder folder;
+  writeText("short", "abc");
+  const struct {
+    std::function<void()> code;
+    const char *message;
+  } cases[] = {
+      {[] { myopen("missing", "r"); }, "missing: No such file or directory\n"},
+      {[] { ReadImg<char>(".", 1, 1, 1); }, ".: Is a directory\n"},
+      {[] { ReadImg<char>("short", 2, 2); },
+       "short: 3 bytes do not hold a slice of 2 x 2 voxels\n"},
+      {[] { ReadImg<char>("short", 0, 2); }, "short: a slice of 0 x 2 voxels is not possible\n"},
+      {[] { InputFile("short").value<int>(); }, "short: the file ends too early\n"},
+      {[] { WriteImg("/dev/full", Volume<char>(64, 64, 64)); },
+       "/dev/full: No space left on device\n"},
+      {[] { WriteImg("/dev/full", Volume<char>(1, 1, 1)); },
+       "/dev/full: No space left on device\n"},
+  };
+  for (const auto &c : cases) {
+    const Outcome outcome = runHere(c.code);
+    EXPECT_EQ(outcome.status, 1) << c.message;
+    EXPECT_EQ(outcome.err, c.message);
+  }
+
+  // A limit on file sizes stands for the full disk: what was written before must not stay.
+  const Outcome outcome = runHere([] {
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit limit{1000, 1000};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    WriteImg("cut", Volume<char>(64, 64, 64));
+  });
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err, "cut: File too large\n");
+  EXPECT_FALSE(exists("cut"));
+}

@@ -1,0 +1,94 @@
+#include "tests/support/support.h"
+
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace fs = std::filesystem;
+
+WorkingFolder::WorkingFolder() : before_(fs::current_path()) {
+  std::string name = fs::temp_directory_path() / "imaging-test-XXXXXX";
+  if (!mkdtemp(name.data())) {
+    perror(name.c_str());
+    abort();
+  }
+  path_ = name;
+  fs::current_path(path_);
+}
+
+WorkingFolder::~WorkingFolder() {
+  fs::current_path(before_);
+  fs::remove_all(path_);
+}
+
+bool exists(const std::string &path) {
+  return fs::exists(path);
+}
+
+std::string readText(const std::string &path) {
+  std::ifstream file(path, std::ios::binary);
+  EXPECT_TRUE(file) << "cannot read " << path;
+  std::ostringstream text;
+  text << file.rdbuf();
+  return text.str();
+}
+
+void writeText(const std::string &path, const std::string &text) {
+  std::ofstream file(path, std::ios::binary);
+  file << text;
+  file.close();
+  ASSERT_TRUE(file) << "cannot write " << path;
+}
+
+namespace {
+
+// Runs the body in a child whose streams are files, so that no amount of output blocks it.
+Outcome runChild(const std::string &input, const std::function<void()> &body) {
+  FILE *streams[3] = {tmpfile(), tmpfile(), tmpfile()};
+  fwrite(input.data(), 1, input.size(), streams[0]);
+  rewind(streams[0]);
+  fflush(nullptr);
+  const pid_t child = fork();
+  if (child == 0) {
+    for (int i = 0; i < 3; i++) dup2(fileno(streams[i]), i);
+    body();
+    fflush(nullptr);
+    _exit(0);
+  }
+  int state = 0;
+  waitpid(child, &state, 0);
+  Outcome outcome{WIFEXITED(state) ? WEXITSTATUS(state) : 128 + WTERMSIG(state), "", ""};
+  for (int i = 1; i < 3; i++) {
+    std::string &text = i == 1 ? outcome.out : outcome.err;
+    rewind(streams[i]);
+    char buffer[65536];
+    for (size_t n; (n = fread(buffer, 1, sizeof buffer, streams[i])) > 0;) text.append(buffer, n);
+  }
+  for (FILE *stream : streams) fclose(stream);
+  return outcome;
+}
+
+}  // namespace
+
+Outcome run(const std::string &program, const std::vector<std::string> &arguments,
+            const std::string &input) {
+  const std::string path = std::string(PROGRAM_FOLDER "/") + program;
+  std::vector<char *> argv{const_cast<char *>(path.c_str())};
+  for (const std::string &argument : arguments)
+    argv.push_back(const_cast<char *>(argument.c_str()));
+  argv.push_back(nullptr);
+  return runChild(input, [&] {
+    execv(path.c_str(), argv.data());
+    perror(path.c_str());
+    _exit(127);
+  });
+}
+
+Outcome runHere(const std::function<void()> &code) {
+  return runChild("", code);
+}

@@ -1,0 +1,61 @@
+// What every test needs: a folder of its own, typed files, programs run as a user runs them.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <functional>
+#include <string>
+#include <vector>
+
+// A fresh working folder, entered on creation; left and removed at the end.
+class WorkingFolder {
+ public:
+  WorkingFolder();
+  ~WorkingFolder();
+  const std::string &path() const { return path_; }
+
+ private:
+  std::string path_, before_;
+};
+
+struct Outcome {
+  int status;  // the exit status, or 128 + the signal that ended it
+  std::string out, err;
+};
+
+// Runs a program of the collection in the current folder.
+Outcome run(const std::string &program, const std::vector<std::string> &arguments,
+            const std::string &input = "");
+
+// Runs library code in a process of its own: for what prints, and for what ends the program.
+Outcome runHere(const std::function<void()> &code);
+
+bool exists(const std::string &path);
+std::string readText(const std::string &path);
+void writeText(const std::string &path, const std::string &text);
+
+template <class T>
+void writeFile(const std::string &path, const std::vector<T> &items) {
+  writeText(path,
+            std::string(reinterpret_cast<const char *>(items.data()), items.size() * sizeof(T)));
+}
+
+template <class T>
+std::vector<T> readFile(const std::string &path) {
+  const std::string bytes = readText(path);
+  EXPECT_EQ(bytes.size() % sizeof(T), 0u) << path;
+  const T *items = reinterpret_cast<const T *>(bytes.data());
+  return std::vector<T>(items, items + bytes.size() / sizeof(T));
+}
+
+// A volume in file order from its value at (slice, row, column).
+template <class T, class Value>
+std::vector<T> makeVolume(int rows, int columns, int slices, Value value) {
+  std::vector<T> voxels;
+  voxels.reserve(size_t(rows) * columns * slices);
+  for (int k = 0; k < slices; k++)
+    for (int i = 0; i < rows; i++)
+      for (int j = 0; j < columns; j++) voxels.push_back(value(k, i, j));
+  return voxels;
+}
