@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdio>
+#include <initializer_list>
 #include <string>
 
 #include "libvolume/fail.h"
@@ -85,9 +86,12 @@ template <class T>
 Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices = slicesByLength,
                   long long skip = 0);
 
+// Writes a raw volume behind the header's words, as a rule none.
 template <class T>
-void WriteImg(const std::string &path, const Volume<T> &volume) {
+void WriteImg(const std::string &path, const Volume<T> &volume,
+              std::initializer_list<int> header = {}) {
   OutputFile file(path);
+  file.write(header.begin(), header.size());
   file.write(volume.data(), volume.size());
   file.close();
 }

@@ -1,0 +1,37 @@
+#include "registration/common/field_files.h"
+
+#include "registration/common/trilinear.h"
+
+Volume<Fvector3d> ReadSizedField(const std::string &path) {
+  InputFile file(path);
+  const int side = file.value<int>();
+  const int slices = file.value<int>();
+  if (side < 1 || slices < 1)
+    fail("%s: %d x %d x %d is not the size of a field", path.c_str(), side, side, slices);
+  if ((file.length() - sizedFieldHeader) / (long long)sizeof(Fvector3d) / side / side < slices)
+    fail("%s: the file is shorter than the %d x %d x %d vectors that it announces", path.c_str(),
+         side, side, slices);
+  return ReadImg<Fvector3d>(path, side, side, slices, sizedFieldHeader);
+}
+
+void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &field) {
+  WriteImg(path, field, {field.rows(), field.slices()});
+}
+
+void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<Fvector3d> &field) {
+#pragma omp parallel for
+  for (int k = 0; k < field.slices(); k++)
+    for (int i = 0; i < field.rows(); i++)
+      for (int j = 0; j < field.columns(); j++) {
+        Fvector3d v;
+        if (!InterpolatedDisplacement(v, old, i * ratio, j * ratio, k * ratio)) continue;
+        field[k][i][j] = {v.x * factor, v.y * factor, v.z * factor};
+      }
+}
+
+void clampToVolume(Volume<Fvector3d> &field) {
+  for (int k = 0; k < field.slices(); k++)
+    for (int i = 0; i < field.rows(); i++)
+      for (int j = 0; j < field.columns(); j++)
+        clampToVolume(field[k][i][j], i, j, k, field.rows(), field.columns(), field.slices());
+}

@@ -1,0 +1,33 @@
+// Deformation fields in files and on other grids.
+//
+// A bare field file is a raw volume of Fvector3d: ReadImg and WriteImg serve it. A sized field file
+// has two integers in front, slice side and slice count; a sequence field file a third, its frames.
+#pragma once
+
+#include <string>
+
+#include "libvolume/files.h"
+
+constexpr long long sizedFieldHeader = 2 * sizeof(int);
+
+// Ends the program when the size words are below 1 or announce more than the file holds.
+Volume<Fvector3d> ReadSizedField(const std::string &path);
+
+// Writes a sized field file.
+void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &field);
+
+// Fills the field from one on another grid: the voxel at index p takes `factor` times what the old
+// field holds at ratio * p. Voxels for which the old field has no value keep theirs.
+void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<Fvector3d> &field);
+
+// Shortens displacements that lead out of the volume to its border.
+inline void clampToVolume(Fvector3d &v, int row, int column, int slice, int rows, int columns,
+                          int slices) {
+  if (row + v.x < 0) v.x = -row;
+  if (column + v.y < 0) v.y = -column;
+  if (slice + v.z < 0) v.z = -slice;
+  if (row + v.x >= rows - 1) v.x = rows - 1 - row;
+  if (column + v.y >= columns - 1) v.y = columns - 1 - column;
+  if (slice + v.z >= slices - 1) v.z = slices - 1 - slice;
+}
+void clampToVolume(Volume<Fvector3d> &field);
