@@ -7,7 +7,10 @@
 
 #include "libvolume/fail.h"
 
-Option::Option(char letter, int *target) : Option(letter, "%d", target) {}
+Option::Option(char letter, int *target, int atLeast)
+    : Option(letter, [=](const char *value) {
+        if (sscanf(value, "%d", target) != 1 || *target < atLeast) failForOption(letter, value);
+      }) {}
 Option::Option(char letter, float *target) : Option(letter, "%f", target) {}
 Option::Option(char letter, double *target) : Option(letter, "%lf", target) {}
 Option::Option(char letter, std::string *target)
@@ -27,12 +30,14 @@ void failForOption(char letter, const char *value) {
   fail("option -%c: '%s' is not a value it takes", letter, value);
 }
 
+void showUsage(const char *usage) {
+  fputs(usage, stdout);
+  exit(1);
+}
+
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      std::initializer_list<Option> options) {
-  if (argc - 1 < names) {
-    fputs(usage, stdout);
-    exit(1);
-  }
+  if (argc - 1 < names) showUsage(usage);
   std::string letters;
   for (const Option &option : options) {
     letters += option.letter;

@@ -3,6 +3,7 @@
 //   Settings settings;
 //   readCommandLine(argc, argv, 3, usage, {
 //       {'v', &settings.fieldSide},                                   // takes a number
+//       {'s', &settings.pieces, 0},                                   // takes a number, at least 0
 //       {'o', &settings.output},                                      // takes a text
 //       {'I', &settings.nearest},                                     // a switch, sets true
 //       {'N', &settings.forces, false},                               // a switch, sets false
@@ -12,13 +13,14 @@
 //   argv[1] ... argv[3] are the names.
 #pragma once
 
+#include <climits>
 #include <cstdio>
 #include <functional>
 #include <initializer_list>
 #include <string>
 
 struct Option {
-  Option(char letter, int *target);
+  Option(char letter, int *target, int atLeast = INT_MIN);
   Option(char letter, float *target);
   Option(char letter, double *target);
   Option(char letter, std::string *target);
@@ -36,6 +38,9 @@ struct Option {
 
 // An option that is accepted, with a value when it takes one, and changes nothing.
 Option ignoredOption(char letter, bool takesValue);
+
+// For programs that need more arguments than their names.
+[[noreturn]] void showUsage(const char *usage);
 
 // Fewer than `names` names print the usage text and end the program with status 1. Options are
 // looked for behind the last name. A letter that is not in the table is reported and skipped; a

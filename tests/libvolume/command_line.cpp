@@ -13,7 +13,7 @@ Outcome parse(std::vector<std::string> arguments) {
     bool nearest = false, forces = true;
     std::string name = "none";
     readCommandLine(int(argv.size()), argv.data(), 2, "USAGE: program <a> <b>\n",
-                    {{'s', &side},
+                    {{'s', &side, 1},
                      {'p', "%f,%d", &factor, &times},
                      {'I', &nearest},
                      {'N', &forces, false},
@@ -41,6 +41,7 @@ TEST(CommandLine, ReadsNamesThenOptions) {
       {{"p", "-s", "b", "-q", "-I"}, 0, "-s b 256 0.5 1 1 1 none", "b: invalid option -- 'q'\n"},
       {{"p", "a"}, 1, "USAGE: program <a> <b>\n", ""},
       {{"p", "a", "b", "-s", "x"}, 1, "", "option -s: 'x' is not a value it takes\n"},
+      {{"p", "a", "b", "-s", "0"}, 1, "", "option -s: '0' is not a value it takes\n"},
       {{"p", "a", "b", "-p", "0.25"}, 1, "", "option -p: '0.25' is not a value it takes\n"},
   };
   for (const auto &c : cases) {
