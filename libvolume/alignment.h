@@ -1,0 +1,24 @@
+// Least-squares affine maps between corresponding points.
+#pragma once
+
+#include "libvolume/matrix_numeric.h"
+
+// Finds the affine map that carries points onto their targets, fed pair by pair.
+class AffineFit {
+ public:
+  void add(const Fvector3d &point, const Fvector3d &target);
+  // The 4 x 4 map of homogeneous points. Fewer than four points, or points in one plane, end the
+  // program.
+  DenseMatrix map() const;
+
+ private:
+  double pointPoint_[4][4] = {}, targetPoint_[4][4] = {};
+};
+
+Fvector3d applyAffine(const DenseMatrix &map, const Fvector3d &point);
+
+// Moves the n points as near to their targets as an affine map can, and returns that map.
+DenseMatrix alignPoints(const Fvector3d *targets, Fvector3d *points, int n);
+
+// Moves the object onto the model; `inverse` (4 x 4) gets the map that takes it back.
+void AlignmentObjectToModel(const Fvector3d *model, Fvector3d *object, DenseMatrix &inverse, int n);
