@@ -3,7 +3,7 @@
 // A position is split into a cell and a fraction by truncation toward zero, so a coordinate between
 // -1 and 0 lies in cell 0 with a negative fraction and extrapolates. On the last row, column or
 // slice there is no further voxel: a position with exactly one index there uses that voxel whole,
-// one with two or three of them uses nothing.
+// one with two or three of them uses nothing. CellRules changes this for the programs that differ.
 #pragma once
 
 #include "libvolume/volume_alloc.h"
@@ -15,6 +15,11 @@ inline int nearestIndex(float coordinate, int n) {
   return shifted > -1 && shifted < n ? int(shifted) : -1;
 }
 
+struct CellRules {
+  bool extrapolate = true;         // false: coordinates below 0 are outside
+  bool severalLastPlanes = false;  // true: with two or three last indices, too, that voxel is used
+};
+
 struct Cell {
   enum Kind { outside, lastPlane, interior } kind = outside;
   int row, column, slice;
@@ -24,10 +29,12 @@ struct Cell {
 };
 
 // Not-a-number and positions far outside are outside.
-inline Cell locate(float row, float column, float slice, int rows, int columns, int slices) {
+inline Cell locate(float row, float column, float slice, int rows, int columns, int slices,
+                   CellRules rules = {}) {
   Cell cell;
   if (!(row > -1 && row < rows && column > -1 && column < columns && slice > -1 && slice < slices))
     return cell;
+  if (!rules.extrapolate && (row < 0 || column < 0 || slice < 0)) return cell;
   cell.row = int(row);
   cell.column = int(column);
   cell.slice = int(slice);
@@ -36,13 +43,15 @@ inline Cell locate(float row, float column, float slice, int rows, int columns, 
   cell.sliceFraction = slice - cell.slice;
   const int last =
       (cell.row == rows - 1) + (cell.column == columns - 1) + (cell.slice == slices - 1);
-  cell.kind = last == 0 ? Cell::interior : last == 1 ? Cell::lastPlane : Cell::outside;
+  cell.kind = last == 0                              ? Cell::interior
+              : last == 1 || rules.severalLastPlanes ? Cell::lastPlane
+                                                     : Cell::outside;
   return cell;
 }
 
 template <class T>
-Cell locate(float row, float column, float slice, const Volume<T> &grid) {
-  return locate(row, column, slice, grid.rows(), grid.columns(), grid.slices());
+Cell locate(float row, float column, float slice, const Volume<T> &grid, CellRules rules = {}) {
+  return locate(row, column, slice, grid.rows(), grid.columns(), grid.slices(), rules);
 }
 
 // The weights of a cell's eight voxels: within a slice those at (row, column), (row + 1, column),
@@ -94,8 +103,9 @@ inline bool InterpolatedDisplacement(Fvector3d &result, const Volume<Fvector3d> 
 
 // The volume's value at a position, within the range of its type; 0 outside.
 template <class T>
-T InterpolatedIntensity(const Volume<T> &volume, float row, float column, float slice) {
-  const Cell cell = locate(row, column, slice, volume);
+T InterpolatedIntensity(const Volume<T> &volume, float row, float column, float slice,
+                        CellRules rules = {}) {
+  const Cell cell = locate(row, column, slice, volume, rules);
   if (cell.kind == Cell::outside) return 0;
   // A position on a voxel returns it unchanged: single precision would round large integers.
   if (cell.kind == Cell::lastPlane || cell.onVoxel())

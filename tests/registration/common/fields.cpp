@@ -49,6 +49,14 @@ TEST(Trilinear, ReadsEveryKindOfPosition) {
     EXPECT_EQ(NearestIntensity(bytes, c.row, c.column, c.slice), c.nearest) << c.row;
   }
 
+  // The two rules that some programs change.
+  const CellRules noExtrapolation = {false, false}, everyLastPlane = {true, true};
+  EXPECT_EQ(InterpolatedIntensity(bytes, -0.25f, 2, 1, noExtrapolation), 0);
+  EXPECT_EQ(InterpolatedIntensity(bytes, 0, 2, 1, noExtrapolation), 20);
+  EXPECT_EQ(InterpolatedIntensity(bytes, 4, 5, 1, everyLastPlane), 108);
+  EXPECT_EQ(InterpolatedIntensity(bytes, 4.5f, 5.5f, 3.5f, everyLastPlane), 116);
+  EXPECT_EQ(InterpolatedIntensity(bytes, 5, 5, 1, everyLastPlane), 0);
+
   // Each type within its range, and large integers unharmed on a voxel.
   Volume<int> ints(2, 2, 2);
   ints[0][0][0] = 123456789;
