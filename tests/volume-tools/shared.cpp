@@ -1,0 +1,48 @@
+#include "tests/support/support.h"
+#include "volume-tools/extent.h"
+#include "volume-tools/plane.h"
+
+TEST(Extent, CoversTheVoxelsAboveTheThreshold) {
+  Volume<unsigned char> volume(6, 8, 5);
+  volume[1][4][2] = 200;
+  volume[3][2][6] = 11;
+  volume[4][5][7] = 10;
+
+  const Extent extent = contentExtent(volume, 10, 1000, -1000);
+  EXPECT_EQ(extent.min.x, 2);
+  EXPECT_EQ(extent.min.y, 2);
+  EXPECT_EQ(extent.min.z, 1);
+  EXPECT_EQ(extent.max.x, 4);
+  EXPECT_EQ(extent.max.y, 6);
+  EXPECT_EQ(extent.max.z, 3);
+  const Centroid centroid = contentCentroid(volume, 10);
+  EXPECT_EQ(centroid.count, 2);
+  EXPECT_EQ(centroid.mean().x, 3);
+  EXPECT_EQ(centroid.mean().y, 4);
+  EXPECT_EQ(centroid.mean().z, 2);
+
+  const Extent none = contentExtent(volume, 255, 1000, -1000);
+  EXPECT_EQ(none.min.y, 1000);
+  EXPECT_EQ(none.max.z, -1000);
+  EXPECT_TRUE(contentCentroid(volume, 255).empty());
+}
+
+TEST(Plane, IsCutAlongEveryAxis) {
+  Volume<int> volume(3, 4, 2);
+  for (int k = 0; k < 2; k++)
+    for (int i = 0; i < 3; i++)
+      for (int j = 0; j < 4; j++) volume[k][i][j] = 100 * k + 10 * i + j;
+
+  const struct {
+    char axis;
+    int index, rows, columns, at10, at12;
+  } cases[] = {{'x', 2, 2, 4, 120, 122}, {'y', 3, 2, 3, 103, 123}, {'z', 1, 3, 4, 110, 112}};
+  for (const auto &c : cases) {
+    const auto plane = planeOf(volume, c.axis, c.index);
+    EXPECT_EQ(plane.slices(), 1);
+    EXPECT_EQ(plane.rows(), c.rows) << c.axis;
+    EXPECT_EQ(plane.columns(), c.columns) << c.axis;
+    EXPECT_EQ(plane[0][1][0], c.at10) << c.axis;
+    EXPECT_EQ(plane[0][1][2], c.at12) << c.axis;
+  }
+}

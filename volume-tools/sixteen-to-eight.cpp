@@ -1,0 +1,33 @@
+// Volume of unsigned 16-bit voxels to bytes, its own range stretched onto 0 .. 255.
+#include <cstdio>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/voxel_value.h"
+#include "volume-tools/stretch.h"
+
+constexpr char usage[] =
+    "USAGE: sixteen-to-eight <Input_US> <Output_UC>\n"
+    "\t -d <int>,<int>      : image dimension in XY (default: 256,256)\n";
+
+int main(int argc, char **argv) {
+  int rows = 256, columns = 256;
+  readCommandLine(argc, argv, 2, usage, {{'d', "%d,%d", &rows, &columns}});
+  const char *input = argv[1], *output = argv[2];
+
+  const auto volume = ReadImg<unsigned short>(input, rows, columns);
+  printf("dim: (%d, %d, %d)\n", rows, columns, volume.slices());
+
+  ValueRange<unsigned short> range;
+  range.include(volume);
+  printf("intensity range for %s: (%f, %f)\n", input, double(range.min), double(range.max));
+
+  const float scale = 255.0 / (range.max - range.min);
+  const auto bytes = stretchToBytes(volume, [=](unsigned short voxel) {
+    const float stretched = scale * (voxel - range.min);
+    return limitToVoxel<unsigned char>(stretched + 0.5);
+  });
+
+  printf("writing %s\n", output);
+  WriteImg(output, bytes);
+}

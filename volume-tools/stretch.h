@@ -1,0 +1,31 @@
+// Stretching the values of a volume onto bytes.
+#pragma once
+
+#include <algorithm>
+#include <limits>
+
+#include "libvolume/volume_alloc.h"
+
+// The smallest and largest voxel of what was included; not-a-number counts as neither.
+template <class T>
+struct ValueRange {
+  using Limits = std::numeric_limits<T>;
+  T min = Limits::has_infinity ? Limits::infinity() : Limits::max();
+  T max = Limits::has_infinity ? -Limits::infinity() : Limits::lowest();
+
+  void include(const Volume<T> &volume) {
+    for (T voxel : volume) {
+      min = voxel < min ? voxel : min;
+      max = voxel > max ? voxel : max;
+    }
+  }
+};
+
+// The byte volume of toByte(voxel). Each program has its own arithmetic: where it is rounded to
+// single precision and how it becomes a whole number are part of the program's results.
+template <class T, class ToByte>
+Volume<unsigned char> stretchToBytes(const Volume<T> &volume, ToByte toByte) {
+  Volume<unsigned char> bytes(volume.rows(), volume.columns(), volume.slices());
+  std::transform(volume.begin(), volume.end(), bytes.begin(), toByte);
+  return bytes;
+}
