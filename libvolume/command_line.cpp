@@ -20,6 +20,9 @@ Option::Option(char letter, bool *target, bool value)
 Option::Option(char letter, std::function<void(const char *value)> action)
     : letter(letter), takesValue(true), apply(std::move(action)) {}
 
+Option::Option(char letter, std::function<void()> action)
+    : letter(letter), takesValue(false), apply([=](const char *) { action(); }) {}
+
 Option ignoredOption(char letter, bool takesValue) {
   Option option(letter, [](const char *) {});
   option.takesValue = takesValue;
@@ -36,7 +39,7 @@ void showUsage(const char *usage) {
 }
 
 void readCommandLine(int argc, char **argv, int names, const char *usage,
-                     std::initializer_list<Option> options) {
+                     const std::vector<Option> &options, UnknownOption unknown) {
   if (argc - 1 < names) showUsage(usage);
   std::string letters;
   for (const Option &option : options) {
@@ -45,7 +48,9 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
   }
   // The parser skips its first argument as the program's name: here that is the last name.
   int found;
-  while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1)
+  while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1) {
+    if (found == '?' && unknown == UnknownOption::showsUsage) showUsage(usage);
     for (const Option &option : options)
       if (option.letter == found) option.apply(optarg);
+  }
 }

@@ -9,6 +9,7 @@
 //       {'N', &settings.forces, false},                               // a switch, sets false
 //       {'p', "%f,%d", &settings.coefficient, &settings.times},       // takes several numbers
 //       {'a', [&](const char *value) { ... }},                        // anything else with a value
+//       {'r', [&] { ... }},                                           // or without
 //   });
 //   argv[1] ... argv[3] are the names.
 #pragma once
@@ -16,8 +17,8 @@
 #include <climits>
 #include <cstdio>
 #include <functional>
-#include <initializer_list>
 #include <string>
+#include <vector>
 
 struct Option {
   Option(char letter, int *target, int atLeast = INT_MIN);
@@ -26,6 +27,7 @@ struct Option {
   Option(char letter, std::string *target);
   Option(char letter, bool *target, bool value = true);
   Option(char letter, std::function<void(const char *value)> action);
+  Option(char letter, std::function<void()> action);
 
   // The format's conversions and the targets' types must agree; all numbers must be given.
   template <class... Target>
@@ -43,10 +45,13 @@ Option ignoredOption(char letter, bool takesValue);
 [[noreturn]] void showUsage(const char *usage);
 
 // Fewer than `names` names print the usage text and end the program with status 1. Options are
-// looked for behind the last name. A letter that is not in the table is reported and skipped; a
-// value that does not begin with the number asked for ends the program.
+// looked for behind the last name, and applied one by one in their order. A letter that is not in
+// the table is reported and then skipped, or answered with the usage text; a value that does not
+// begin with the number asked for ends the program.
+enum class UnknownOption { skipped, showsUsage };
 void readCommandLine(int argc, char **argv, int names, const char *usage,
-                     std::initializer_list<Option> options);
+                     const std::vector<Option> &options,
+                     UnknownOption unknown = UnknownOption::skipped);
 
 [[noreturn]] void failForOption(char letter, const char *value);
 

@@ -16,7 +16,8 @@ size_t product(size_t a, size_t b) {
   return result;
 }
 
-// Null when the memory cannot be had.
+}  // namespace
+
 void *tryAllocateArray(int dimensions, const int *sizes, size_t elementSize) {
   size_t entries = 1, pointers = 0;
   for (int level = 0; level < dimensions; level++) {
@@ -45,8 +46,6 @@ void *tryAllocateArray(int dimensions, const int *sizes, size_t elementSize) {
   }
   return block;
 }
-
-}  // namespace
 
 void *allocateArray(int dimensions, const int *sizes, size_t elementSize) {
   void *array = tryAllocateArray(dimensions, sizes, elementSize);

@@ -13,6 +13,8 @@
 // The block behind every array, sizes given from the outermost index inwards. Ends the program
 // when a size is negative or the memory cannot be had.
 void *allocateArray(int dimensions, const int *sizes, size_t elementSize);
+// Null when the memory cannot be had.
+void *tryAllocateArray(int dimensions, const int *sizes, size_t elementSize);
 void freeArray(void *array);
 
 template <class T>
@@ -103,10 +105,13 @@ class Volume {
  public:
   Volume() = default;
   Volume(int rows, int columns, int slices)
-      : table_(allocate3d<T>(rows, columns, slices)),
-        rows_(rows),
-        columns_(columns),
-        slices_(slices) {}
+      : Volume(allocate3d<T>(rows, columns, slices), rows, columns, slices) {}
+  // For programs with a message of their own: without voxels when the memory cannot be had.
+  static Volume tryMake(int rows, int columns, int slices) {
+    const int sizes[] = {slices, rows, columns};
+    void *table = tryAllocateArray(3, sizes, sizeof(T));
+    return table ? Volume(static_cast<T ***>(table), rows, columns, slices) : Volume();
+  }
   Volume(Volume &&other) noexcept { swap(other); }
   Volume &operator=(Volume &&other) noexcept {
     Volume(std::move(other)).swap(*this);
@@ -133,6 +138,8 @@ class Volume {
   const T *end() const { return data() + size(); }
 
  private:
+  Volume(T ***table, int rows, int columns, int slices)
+      : table_(table), rows_(rows), columns_(columns), slices_(slices) {}
   void swap(Volume &other) {
     std::swap(table_, other.table_);
     std::swap(rows_, other.rows_);
