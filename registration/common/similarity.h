@@ -1,0 +1,35 @@
+// How well the attributes of a model voxel and a subject voxel agree, from 0 to 1.
+#pragma once
+
+#include <array>
+#include <cstdlib>
+
+#include "libvolume/vectors.h"
+
+// 1 - d / 255 for every difference d of two bytes.
+inline constexpr std::array<double, 256> byteAgreement = [] {
+  std::array<double, 256> table{};
+  for (int d = 0; d < 256; d++) table[d] = 1 - d / 255.0;
+  return table;
+}();
+
+// The product of the bytes' agreements, rounded to single precision after each.
+template <class... Byte>
+float productOfAgreements(Byte... differences) {
+  float similarity = 1;
+  ((similarity = float(similarity * byteAgreement[std::abs(differences)])), ...);
+  return similarity;
+}
+
+// 0 between boundaries of different kinds.
+inline float similarity(const ImgAttribute &a, const ImgAttribute &b) {
+  if (a.Edge != b.Edge) return 0;
+  return productOfAgreements(a.Geom - b.Geom, a.VNvlm - b.VNvlm, a.CSFBG - b.CSFBG,
+                             a.Tiss - b.Tiss);
+}
+
+inline float similarity(const HeadImgAttribute &a, const HeadImgAttribute &b) {
+  if (a.Edge != b.Edge) return 0;
+  return productOfAgreements(a.Geom - b.Geom, a.CSFvlm - b.CSFvlm, a.BGvlm - b.BGvlm,
+                             a.Tiss - b.Tiss);
+}

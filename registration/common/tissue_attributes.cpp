@@ -1,0 +1,98 @@
+#include "registration/common/tissue_attributes.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <map>
+
+namespace {
+
+auto boundaryCode(unsigned char greyNextToVentricle) {
+  return [=](unsigned char label, const FaceNeighbours &neighbours) -> unsigned char {
+    const int ventricles = neighbours.count(tissue::ventricle);
+    if (label == tissue::whiteMatter) {
+      if (neighbours.count(tissue::greyMatter) > ventricles) return tissue::whiteNextToGrey;
+      return ventricles ? tissue::whiteNextToVentricle : 0;
+    }
+    if (label != tissue::greyMatter) return 0;
+    if (ventricles) return greyNextToVentricle;
+    const unsigned char lowest = *std::min_element(neighbours.labels, neighbours.labels + 6);
+    return lowest <= tissue::fluid ? tissue::greyNextToFluid : 0;
+  };
+}
+
+unsigned char atMost255(double value) {
+  return value > 255 ? 255 : value;
+}
+
+}  // namespace
+
+void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<ImgAttribute> &attributes,
+                                          unsigned char greyNextToVentricle) {
+  puts("\nfinding WM edges and GM+VN edges ...");
+  const auto edges = classifyByFaceNeighbours(
+      attributes, [](const ImgAttribute &a) { return a.Tiss; }, boundaryCode(greyNextToVentricle));
+  for (size_t i = 0; i < edges.size(); i++) attributes.data()[i].Edge = edges.data()[i];
+}
+
+void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<unsigned char> &labels) {
+  puts("\nfinding WM edges and GM+VN edges ...");
+  labels = classifyByFaceNeighbours(
+      labels, [](unsigned char label) { return label; }, boundaryCode(tissue::greyNextToVentricle));
+}
+
+BallCounts::BallCounts(int rows, int columns, int slices, const std::vector<Fvector3d> &ball)
+    : reach_{} {
+  for (const Fvector3d &offset : ball) {
+    reach_.x = std::max(reach_.x, std::abs(int(offset.x)));
+    reach_.y = std::max(reach_.y, std::abs(int(offset.y)));
+    reach_.z = std::max(reach_.z, std::abs(int(offset.z)));
+  }
+  running_ = Volume<Counts>(rows + 2 * reach_.x, columns + 2 * reach_.y + 1, slices + 2 * reach_.z);
+
+  // How often an entry of the running counts is added, less how often it is subtracted. Where
+  // entries of the ball fall on one voxel or on neighbours in a row, ends and starts cancel out.
+  std::map<ptrdiff_t, int> balance;
+  for (const Fvector3d &offset : ball) {
+    const ptrdiff_t start =
+        (ptrdiff_t(int(offset.z)) * running_.rows() + int(offset.x)) * running_.columns() +
+        int(offset.y);
+    balance[start]--;
+    balance[start + 1]++;
+  }
+  for (const auto &[entry, times] : balance) {
+    ends_.insert(ends_.end(), std::max(times, 0), entry);
+    starts_.insert(starts_.end(), std::max(-times, 0), entry);
+  }
+}
+
+unsigned char roundedShare(int count, int n) {
+  return atMost255(float(count) / n * 255 * 1.2);
+}
+
+unsigned char exactShare(int count, int n) {
+  return atMost255(count * 255 * 1.2 / n);
+}
+
+void Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius,
+                               const VoxelProportions &proportions) {
+  puts("Compute geometric features for each edge voxel.");
+  const std::vector<Fvector3d> ball = calculate_hood_special(radius, proportions);
+  const int n = ball.size();
+  printf("bubble_size=%d, pixelNumInBubble=%d\n", radius, n);
+
+  const BallCounts counts(attributes, ball, [](const ImgAttribute &a) {
+    return Counts{a.Tiss != tissue::whiteMatter, a.Tiss == tissue::ventricle,
+                  a.Tiss <= tissue::fluid};
+  });
+  const int sliceMargin = int(radius / proportions.z), margin = int(radius / proportions.x);
+#pragma omp parallel for schedule(dynamic)
+  for (int k = sliceMargin; k < attributes.slices() - sliceMargin; k++)
+    for (int i = margin; i < attributes.rows() - margin; i++)
+      for (int j = margin; j < attributes.columns() - margin; j++) {
+        ImgAttribute &a = attributes[k][i][j];
+        const Counts inBall = a.Edge ? counts(k, i, j) : Counts{};
+        a.Geom = roundedShare(inBall[0], n);
+        a.VNvlm = exactShare(inBall[1], n);
+        a.CSFBG = exactShare(inBall[2], n);
+      }
+}

@@ -1,0 +1,114 @@
+// The attributes of a segmented brain volume: on which kind of tissue boundary a voxel lies, and
+// the tissue mixture in a ball around each boundary voxel.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "libvolume/volume_alloc.h"
+#include "registration/common/neighbourhood.h"
+
+namespace tissue {
+enum Label : unsigned char {
+  background = 0,
+  fluid = 10,
+  ventricle = 50,
+  greyMatter = 150,
+  whiteMatter = 250
+};
+// What boundary voxels carry; 0 elsewhere.
+enum Edge : unsigned char {
+  whiteNextToGrey = 255,
+  whiteNextToVentricle = 180,
+  greyNextToFluid = 120,  // or to background
+  greyNextToVentricle = 100
+};
+}  // namespace tissue
+
+// The labels of a voxel's six face neighbours.
+struct FaceNeighbours {
+  unsigned char labels[6];
+
+  int count(unsigned char label) const {
+    int n = 0;
+    for (unsigned char neighbour : labels) n += neighbour == label;
+    return n;
+  }
+};
+
+// classify(label, neighbours) for every voxel, 0 on the volume's outer faces. label(voxel) is the
+// label of a voxel.
+template <class T, class Label, class Classify>
+Volume<unsigned char> classifyByFaceNeighbours(const Volume<T> &volume, Label label,
+                                               Classify classify) {
+  Volume<unsigned char> classes(volume.rows(), volume.columns(), volume.slices());
+#pragma omp parallel for
+  for (int k = 1; k < volume.slices() - 1; k++)
+    for (int i = 1; i < volume.rows() - 1; i++)
+      for (int j = 1; j < volume.columns() - 1; j++)
+        classes[k][i][j] =
+            classify(label(volume[k][i][j]),
+                     FaceNeighbours{{label(volume[k - 1][i][j]), label(volume[k + 1][i][j]),
+                                     label(volume[k][i - 1][j]), label(volume[k][i + 1][j]),
+                                     label(volume[k][i][j - 1]), label(volume[k][i][j + 1])}});
+  return classes;
+}
+
+// Marks the tissue boundaries of the labels in the attributes' Edge. Grey matter next to ventricle
+// gets the given code.
+void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<ImgAttribute> &attributes,
+                                          unsigned char greyNextToVentricle);
+
+// Replaces the labels by the boundary codes.
+void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<unsigned char> &labels);
+
+// Up to four counts, added and subtracted together.
+typedef uint32_t Counts __attribute__((vector_size(16)));
+
+// Counts over a ball around any voxel.
+class BallCounts {
+ public:
+  // count(voxel) is what a voxel adds; positions outside the volume add `outside`.
+  template <class T, class Count>
+  BallCounts(const Volume<T> &volume, const std::vector<Fvector3d> &ball, Count count,
+             Counts outside = Counts{})
+      : BallCounts(volume.rows(), volume.columns(), volume.slices(), ball) {
+#pragma omp parallel for
+    for (int k = 0; k < running_.slices(); k++)
+      for (int i = 0; i < running_.rows(); i++)
+        for (int j = 0; j < running_.columns() - 1; j++) {
+          const int slice = k - reach_.z, row = i - reach_.x, column = j - reach_.y;
+          running_[k][i][j + 1] =
+              running_[k][i][j] +
+              (volume.contains(slice, row, column) ? count(volume[slice][row][column]) : outside);
+        }
+  }
+
+  Counts operator()(int slice, int row, int column) const {
+    const Counts *here = &running_[slice + reach_.z][row + reach_.x][column + reach_.y];
+    Counts sum = {};
+    for (ptrdiff_t end : ends_) sum += here[end];
+    for (ptrdiff_t start : starts_) sum -= here[start];
+    return sum;
+  }
+
+ private:
+  BallCounts(int rows, int columns, int slices, const std::vector<Fvector3d> &ball);
+
+  // The ball is made of runs of columns. With the running count of every row, a run needs only its
+  // two ends.
+  Ivector3d reach_;  // how far the ball extends; the running counts have such a margin
+  Volume<Counts> running_;
+  std::vector<ptrdiff_t> starts_, ends_;
+};
+
+// The share of a count among n as a byte, 255 from five sixths on. The first form is rounded to
+// single precision on the way.
+unsigned char roundedShare(int count, int n);
+unsigned char exactShare(int count, int n);
+
+// Describes the ball around every boundary voxel in Geom (not white matter), VNvlm (ventricle) and
+// CSFBG (fluid and background). Voxels nearer to the border than the ball reaches keep what they
+// had.
+void Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius,
+                               const VoxelProportions &proportions);
