@@ -20,6 +20,8 @@
 #include <string>
 #include <vector>
 
+#include "libvolume/fail.h"
+
 struct Option {
   Option(char letter, int *target, int atLeast = INT_MIN);
   Option(char letter, float *target);
@@ -54,6 +56,13 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
                      UnknownOption unknown = UnknownOption::skipped);
 
 [[noreturn]] void failForOption(char letter, const char *value);
+
+// For sizes, steps and rates: ends the program unless all numbers that the option gave are above 0.
+template <class... Number>
+void requirePositive(char letter, Number... numbers) {
+  for (double number : {double(numbers)...})
+    if (!(number > 0)) fail("option -%c: %g is not above 0", letter, number);
+}
 
 template <class... Target>
 Option::Option(char letter, const char *format, Target *...targets)

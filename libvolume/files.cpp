@@ -23,6 +23,11 @@ FILE *myopen(const std::string &path, const char *mode) {
   return stream;
 }
 
+bool canOpen(const std::string &path, const char *mode) {
+  FILE *stream = fopen(path.c_str(), mode);
+  return stream && fclose(stream) == 0;
+}
+
 InputFile::InputFile(const std::string &path) : path_(path), stream_(myopen(path, "rb")) {
   if (fseeko(stream_, 0, SEEK_END) != 0) failWithSystemMessage(path);
   length_ = ftello(stream_);

@@ -12,6 +12,10 @@
 // Never returns a failed stream.
 FILE *myopen(const std::string &path, const char *mode);
 
+// Whether myopen would succeed. Mode "a" answers for a file to be written, without touching one
+// that exists.
+bool canOpen(const std::string &path, const char *mode = "r");
+
 class InputFile {
  public:
   explicit InputFile(const std::string &path);

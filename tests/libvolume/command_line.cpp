@@ -1,5 +1,7 @@
 #include "libvolume/command_line.h"
 
+#include <cmath>
+
 #include "tests/support/support.h"
 
 namespace {
@@ -50,4 +52,12 @@ TEST(CommandLine, ReadsNamesThenOptions) {
     EXPECT_EQ(outcome.out, c.out);
     EXPECT_EQ(outcome.err, c.err);
   }
+}
+
+TEST(CommandLine, RefusesSizesAndRatesThatAreNotAboveZero) {
+  EXPECT_EQ(runHere([] { requirePositive('r', 0.1f, 3); }).status, 0);
+  const Outcome outcome = runHere([] { requirePositive('r', 0.1f, -3); });
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err, "option -r: -3 is not above 0\n");
+  EXPECT_EQ(runHere([] { requirePositive('r', std::nanf("")); }).status, 1);
 }
