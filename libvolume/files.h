@@ -60,7 +60,7 @@ class OutputFile {
 
   template <class T>
   void write(const T *items, size_t count) {
-    if (fwrite(items, sizeof(T), count, stream_) != count) abandon();
+    if (count && fwrite(items, sizeof(T), count, stream_) != count) abandon();
   }
   template <class T>
   void value(const T &item) {
