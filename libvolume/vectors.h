@@ -35,6 +35,15 @@ struct Fvector2d {
 struct Fvector3d {
   float x, y, z;
 };
+inline Fvector3d operator+(const Fvector3d &a, const Fvector3d &b) {
+  return {a.x + b.x, a.y + b.y, a.z + b.z};
+}
+inline Fvector3d operator-(const Fvector3d &a, const Fvector3d &b) {
+  return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
+inline Fvector3d operator*(const Fvector3d &a, float s) {
+  return {a.x * s, a.y * s, a.z * s};
+}
 struct Fvector4d {
   float x, y, z, t;
 };

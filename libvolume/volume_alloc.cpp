@@ -1,5 +1,8 @@
 #include "libvolume/volume_alloc.h"
 
+#include <sys/mman.h>
+
+#include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 
@@ -14,6 +17,15 @@ size_t product(size_t a, size_t b) {
   size_t result;
   if (__builtin_mul_overflow(a, b, &result)) fail("an array of this size does not fit in memory");
   return result;
+}
+
+// Asks for large memory pages, with which a fresh volume is filled several times faster. It is no
+// more than a hint, so a refusal does not matter.
+void adviseLargePages(char *block, size_t bytes) {
+  constexpr size_t page = 4096, worthIt = 4 << 20;
+  if (bytes < worthIt) return;
+  const size_t toPage = -uintptr_t(block) % page;
+  madvise(block + toPage, bytes - toPage, MADV_HUGEPAGE);
 }
 
 }  // namespace
@@ -32,6 +44,7 @@ void *tryAllocateArray(int dimensions, const int *sizes, size_t elementSize) {
   // One spare byte, since an empty array still needs an address of its own.
   char *block = static_cast<char *>(calloc(tableBytes + elementBytes + 1, 1));
   if (!block) return nullptr;
+  adviseLargePages(block, tableBytes + elementBytes);
 
   // Each level's entries point at consecutive runs of the next level; the last level's at rows.
   void **level = reinterpret_cast<void **>(block);
