@@ -18,6 +18,7 @@ inline int nearestIndex(float coordinate, int n) {
 struct CellRules {
   bool extrapolate = true;         // false: coordinates below 0 are outside
   bool severalLastPlanes = false;  // true: with two or three last indices, too, that voxel is used
+  bool lastPlane = true;           // false: positions with a last index are outside
 };
 
 struct Cell {
@@ -43,9 +44,10 @@ inline Cell locate(float row, float column, float slice, int rows, int columns, 
   cell.sliceFraction = slice - cell.slice;
   const int last =
       (cell.row == rows - 1) + (cell.column == columns - 1) + (cell.slice == slices - 1);
-  cell.kind = last == 0                              ? Cell::interior
-              : last == 1 || rules.severalLastPlanes ? Cell::lastPlane
-                                                     : Cell::outside;
+  if (last == 0)
+    cell.kind = Cell::interior;
+  else if (rules.lastPlane && (last == 1 || rules.severalLastPlanes))
+    cell.kind = Cell::lastPlane;
   return cell;
 }
 
@@ -87,8 +89,8 @@ float cellMean(const CellWeights &weights, const Cell &cell, const Volume<T> &vo
 
 // The field's displacement at a position. Outside the result is left as it was and false returned.
 inline bool InterpolatedDisplacement(Fvector3d &result, const Volume<Fvector3d> &field, float row,
-                                     float column, float slice) {
-  const Cell cell = locate(row, column, slice, field);
+                                     float column, float slice, CellRules rules = {}) {
+  const Cell cell = locate(row, column, slice, field, rules);
   if (cell.kind == Cell::outside) return false;
   if (cell.kind == Cell::lastPlane) {
     result = field[cell.slice][cell.row][cell.column];

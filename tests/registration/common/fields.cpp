@@ -49,13 +49,15 @@ TEST(Trilinear, ReadsEveryKindOfPosition) {
     EXPECT_EQ(NearestIntensity(bytes, c.row, c.column, c.slice), c.nearest) << c.row;
   }
 
-  // The two rules that some programs change.
-  const CellRules noExtrapolation = {false, false}, everyLastPlane = {true, true};
+  // The rules that some programs change.
+  const CellRules noExtrapolation = {false, false}, everyLastPlane = {true, true},
+                  noLastPlane = {true, false, false};
   EXPECT_EQ(InterpolatedIntensity(bytes, -0.25f, 2, 1, noExtrapolation), 0);
   EXPECT_EQ(InterpolatedIntensity(bytes, 0, 2, 1, noExtrapolation), 20);
   EXPECT_EQ(InterpolatedIntensity(bytes, 4, 5, 1, everyLastPlane), 108);
   EXPECT_EQ(InterpolatedIntensity(bytes, 4.5f, 5.5f, 3.5f, everyLastPlane), 116);
   EXPECT_EQ(InterpolatedIntensity(bytes, 5, 5, 1, everyLastPlane), 0);
+  EXPECT_EQ(InterpolatedIntensity(bytes, 4, 2, 1, noLastPlane), 0);
 
   // Each type within its range, and large integers unharmed on a voxel.
   Volume<int> ints(2, 2, 2);
