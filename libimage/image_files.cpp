@@ -1,0 +1,207 @@
+#include "libimage/image_files.h"
+
+#include <itkImageFileReader.h>
+#include <itkImageFileWriter.h>
+#include <itkMetaImageIO.h>
+#include <itkNiftiImageIO.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// ITK itself writes .hdr and .img as NIfTI pairs, which Analyze programs misread, and warns about
+// every Analyze file it reads.
+class AnalyzeImageIO : public itk::NiftiImageIO {
+ public:
+  using Self = AnalyzeImageIO;
+  using Pointer = itk::SmartPointer<Self>;
+  itkFactorylessNewMacro(Self);
+
+ protected:
+  AnalyzeImageIO() { SetLegacyAnalyze75Mode(itk::NiftiImageIOEnums::Analyze75Flavor::AnalyzeITK4); }
+  bool GetUseLegacyModeForTwoFileWriting() const override { return true; }
+};
+
+bool isPair(const fs::path &name) {
+  return name.extension() == ".hdr" || name.extension() == ".img";
+}
+
+itk::ImageIOBase::Pointer chooseForm(const std::string &name, itk::IOFileModeEnum mode) {
+  if (isPair(name)) {
+    const auto pair = AnalyzeImageIO::New();
+    if (mode == itk::IOFileModeEnum::WriteMode || pair->CanReadFile(name.c_str()))
+      return pair.GetPointer();
+  }
+  return itk::ImageIOFactory::CreateImageIO(name.c_str(), mode);
+}
+
+// ITK's readers and writers of MetaImage and NIfTI grumble when a file ends early or the disk is
+// full, and report success. What the header promises against the length on disk tells the truth.
+
+bool isCompleteMetaImage(const fs::path &name, long long bytes) {
+  std::ifstream file(name, std::ios::binary);
+  long long skip = 0;
+  for (std::string line; std::getline(file, line);) {
+    char key[64], value[4096];
+    if (sscanf(line.c_str(), "%63s = %4095[^\r]", key, value) != 2) continue;
+    const std::string tag = key;
+    if (tag == "BinaryData" && value[0] == 'F') return true;
+    if (tag == "CompressedData" && value[0] == 'T') bytes = 0;
+    if (tag == "CompressedDataSize") bytes = atoll(value);
+    if (tag == "HeaderSize") skip = std::max(0LL, atoll(value));
+    if (tag != "ElementDataFile") continue;
+    if (strcmp(value, "LOCAL") == 0)
+      return (long long)fs::file_size(name) >= (long long)file.tellg() + bytes;
+    const fs::path data = name.parent_path() / value;
+    return !fs::is_regular_file(data) || (long long)fs::file_size(data) >= skip + bytes;
+  }
+  return true;
+}
+
+// Reads bytes of a file that may be compressed as a whole.
+bool readAt(const fs::path &name, long long offset, void *data, unsigned count) {
+  const gzFile file = gzopen(name.c_str(), "rb");
+  if (!file) return false;
+  const bool found =
+      gzseek(file, offset, SEEK_SET) == offset && gzread(file, data, count) == int(count);
+  gzclose(file);
+  return found;
+}
+
+bool isCompleteNifti(fs::path name) {
+  unsigned char header[112];
+  if (isPair(name)) name.replace_extension(".hdr");
+  if (!readAt(name, 0, header, sizeof header)) return false;
+  const bool bigEndian = header[0] == 0;
+  auto shortAt = [&](int i) { return header[i + bigEndian] | header[i + !bigEndian] << 8; };
+  uint32_t offsetBits;
+  memcpy(&offsetBits, header + 108, 4);
+  if (bigEndian) offsetBits = __builtin_bswap32(offsetBits);
+  float offset;
+  memcpy(&offset, &offsetBits, 4);
+  long long bytes = shortAt(72) / 8;
+  for (int d = 1; d <= std::min(shortAt(40), 7); d++) bytes *= shortAt(40 + 2 * d);
+  if (isPair(name)) name.replace_extension(".img");
+  char last;
+  return bytes == 0 || readAt(name, (long long)offset + bytes - 1, &last, 1);
+}
+
+// Sizes come from outside: none may be 0, and their product must fit.
+void requireSizes(const std::string &name, const itk::ImageIOBase &form) {
+  size_t bytes = 8 * form.GetNumberOfComponents();
+  bool fits = true;
+  for (unsigned d = 0; d < form.GetNumberOfDimensions(); d++)
+    fits = fits && !__builtin_mul_overflow(bytes, size_t(form.GetDimensions(d)), &bytes);
+  if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": impossible sizes");
+}
+
+void requireComplete(const std::string &name, const itk::ImageIOBase &form) {
+  const bool complete = dynamic_cast<const itk::MetaImageIO *>(&form)
+                            ? isCompleteMetaImage(name, form.GetImageSizeInBytes())
+                        : dynamic_cast<const itk::NiftiImageIO *>(&form) ? isCompleteNifti(name)
+                                                                         : true;
+  if (!complete) itkGenericExceptionMacro(<< name << ": the file ends too early");
+}
+
+// Grey values may come from colours; a vector's components must all be there and mean the same.
+template <class Image>
+void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
+  using Pixel = typename Image::PixelType;
+  const unsigned wanted = itk::NumericTraits<Pixel>::GetLength({});
+  if (wanted > 1 && form.GetNumberOfComponents() != wanted)
+    itkGenericExceptionMacro(<< name << ": " << form.GetNumberOfComponents()
+                             << " components a voxel in place of " << wanted);
+}
+
+void removeImage(const fs::path &name) {
+  std::error_code ignored;
+  fs::remove(name, ignored);
+  if (isPair(name)) {
+    fs::remove(fs::path(name).replace_extension(".hdr"), ignored);
+    fs::remove(fs::path(name).replace_extension(".img"), ignored);
+  } else if (name.extension() == ".mhd") {
+    fs::remove(fs::path(name).replace_extension(".zraw"), ignored);
+  }
+}
+
+}  // namespace
+
+itk::ImageIOBase::Pointer readImageHeader(const std::string &name) {
+  const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::ReadMode);
+  if (form) {
+    form->SetFileName(name);
+    form->ReadImageInformation();
+  }
+  return form;
+}
+
+template <class Image>
+typename Image::Pointer readImage(const std::string &name) {
+  const auto reader = itk::ImageFileReader<Image>::New();
+  reader->SetFileName(name);
+  if (const itk::ImageIOBase::Pointer form = readImageHeader(name)) {
+    requireSizes(name, *form);
+    requireComplete(name, *form);
+    requireComponents<Image>(name, *form);
+    reader->SetImageIO(form);
+  }
+  reader->Update();
+  const typename Image::Pointer image = reader->GetOutput();
+  image->DisconnectPipeline();
+  return image;
+}
+
+template <class Image>
+void writeImageFile(const std::string &name, const Image &image) {
+  const auto writer = itk::ImageFileWriter<Image>::New();
+  writer->SetFileName(name);
+  writer->SetInput(&image);
+  writer->UseCompressionOn();
+  const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::WriteMode);
+  if (form) {
+    if (!std::ofstream(name, std::ios::app))
+      itkGenericExceptionMacro(<< name << ": " << strerror(errno));
+    writer->SetImageIO(form);
+  }
+  try {
+    writer->Update();
+    if (form) requireComplete(name, *form);
+  } catch (...) {
+    if (form) removeImage(name);
+    throw;
+  }
+}
+
+#define READ(...) template __VA_ARGS__::Pointer readImage<__VA_ARGS__>(const std::string &)
+#define WRITE(...) template void writeImageFile(const std::string &, const __VA_ARGS__ &)
+
+READ(itk::Image<float, 2>);
+READ(itk::Image<float, 3>);
+READ(itk::Image<double, 3>);
+READ(itk::Image<itk::Vector<float, 2>, 2>);
+READ(itk::Image<itk::Vector<float, 3>, 3>);
+READ(itk::Image<itk::Vector<double, 3>, 3>);
+READ(itk::VectorImage<double, 3>);
+
+WRITE(itk::Image<unsigned char, 2>);
+WRITE(itk::Image<float, 2>);
+WRITE(itk::Image<unsigned char, 3>);
+WRITE(itk::Image<short, 3>);
+WRITE(itk::Image<int, 3>);
+WRITE(itk::Image<float, 3>);
+WRITE(itk::Image<double, 3>);
+WRITE(itk::Image<itk::Vector<float, 2>, 2>);
+WRITE(itk::Image<itk::Vector<float, 3>, 3>);
+WRITE(itk::VectorImage<unsigned char, 3>);
+WRITE(itk::VectorImage<short, 3>);
+WRITE(itk::VectorImage<int, 3>);
+WRITE(itk::VectorImage<float, 3>);
+WRITE(itk::VectorImage<double, 3>);
