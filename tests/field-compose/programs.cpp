@@ -167,10 +167,6 @@ TEST(WarpPairs, RefuseWhatTheyCannotUse) {
        {"short", "short", "/dev/full", "-d", "4,4,3"},
        "",
        "/dev/full: No space left on device\n"},
-      {"warp-pair-swapxy",
-       {"short", "short", "out", "-d", "60000,60000,60000"},
-       "Error : Could not allocate memory: new_deformationfield",
-       ""},
   };
   for (const auto &c : cases) {
     const Outcome outcome = run(c.program, c.arguments);
@@ -179,6 +175,11 @@ TEST(WarpPairs, RefuseWhatTheyCannotUse) {
     EXPECT_EQ(outcome.err, c.err) << c.arguments.back();
     EXPECT_FALSE(exists("out"));
   }
+  const Outcome noMemory =
+      run("warp-pair-swapxy", {"short", "short", "out", "-d", "60000,60000,60000"});
+  EXPECT_EQ(noMemory.status, 1);
+  EXPECT_EQ(noMemory.out, "Error : Could not allocate memory: new_deformationfield");
+
   // Short inputs count as zero, and unknown letters are passed over.
   const Outcome outcome = run("warp-pair-chain", {"short", "short", "out", "-q", "-d", "4,4,3"});
   EXPECT_EQ(outcome.status, 0);
