@@ -39,8 +39,8 @@ struct EdgeKernel {
   }
   template <class Image>
   auto derive(const Image &image, int p, int step) const {
-    auto sum = derivative[1] * (image[p - step] - image[p + step]);
-    for (int k = 2; k < width; k++)
+    decltype(derivative[0] * (image[p] - image[p])) sum{};
+    for (int k = 1; k < width; k++)
       sum = sum + derivative[k] * (image[p - k * step] - image[p + k * step]);
     return sum;
   }

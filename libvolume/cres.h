@@ -26,9 +26,10 @@ void free_dmatrix(double **m, long nrl, long nrh, long ncl, long nch);
 void free_imatrix(int **m, long nrl, long nrh, long ncl, long nch);
 
 // A view of rows oldrl ... oldrh of a, its corner a[oldrl][oldcl] addressed as [newrl][newcl]. It
-// shares a's elements and is given back with free(view + newrl).
+// shares a's elements; free_submatrix gives back the view alone.
 double **submatrix(double **a, long oldrl, long oldrh, long oldcl, long oldch, long newrl,
                    long newcl);
+void free_submatrix(double **view, long newrl);
 
 // LU decomposition of a[1..n][1..n] with partial pivoting, in place; indx[1..n] gets the row
 // exchanges and d their parity, 1 or -1. A row of zeros ends the program.

@@ -12,6 +12,13 @@ inline double Fvector3dmag(Fvector3d v) {
   return std::sqrt(double(v.x * v.x + v.y * v.y + v.z * v.z));
 }
 
+// A vector over its length. A vector without one stays 0.
+template <class Real>
+Fvector3d dividedByLength(Fvector3d v, Real length) {
+  if (length == 0) return {0, 0, 0};
+  return {float(v.x / length), float(v.y / length), float(v.z / length)};
+}
+
 // Replace the first m points by m points evenly spaced along the polyline of the first n. The
 // array holds the larger of the two numbers.
 void Fvector2dredistribute1d(Fvector2d *points, int m, int n);
