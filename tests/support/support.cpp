@@ -47,6 +47,18 @@ void writeText(const std::string &path, const std::string &text) {
 
 namespace {
 
+bool isChild = false;
+
+}  // namespace
+
+// Asked by the leak sanitizer at exit. It cannot search a forked copy of a process with threads,
+// and says so on the error stream, which the tests compare.
+extern "C" int __lsan_is_turned_off() {
+  return isChild;
+}
+
+namespace {
+
 // Runs the body in a child whose streams are files, so that no amount of output blocks it.
 Outcome runChild(const std::string &input, const std::function<void()> &body) {
   FILE *streams[3] = {tmpfile(), tmpfile(), tmpfile()};
@@ -55,6 +67,7 @@ Outcome runChild(const std::string &input, const std::function<void()> &body) {
   fflush(nullptr);
   const pid_t child = fork();
   if (child == 0) {
+    isChild = true;
     for (int i = 0; i < 3; i++) dup2(fileno(streams[i]), i);
     body();
     fflush(nullptr);
