@@ -1,0 +1,109 @@
+// Gaussian smoothing with a width in millimetres.
+#pragma once
+
+#include <cmath>
+#include <vector>
+
+#include "volume-tools/calculator/run.h"
+
+// A normalised Gaussian sampled at whole voxels. Its spread counts voxels, whatever their size.
+inline void fillFilterArray(std::vector<float> &weights, float sigma) {
+  const long long size = weights.size(), centre = (size - 1) / 2;
+  for (long long i = 0; i < size; i++) {
+    const float exponent = float((centre - i) * (i - centre)) / ((sigma + sigma) * sigma);
+    weights[i] = float(std::exp(double(exponent)) / (2.5066272160016134 * sigma));
+  }
+  float sum = 0;
+  for (float weight : weights) sum += weight;
+  for (float &weight : weights) weight /= sum;
+  printf("\n");
+}
+
+inline void listWeights(const std::vector<float> &weights) {
+  printf("the filter array is:\n ");
+  for (float weight : weights) printf("%f ", weight);
+}
+
+// Integer voxels lose their fraction with every tap. Weighted sums stay within the voxel type, so
+// the plain conversion is safe, and it is fast.
+template <class T>
+void addWeightedRow(T *sums, const T *row, float weight, int columns) {
+  for (int j = 0; j < columns; j++) sums[j] = T(weight * row[j] + sums[j]);
+}
+
+enum class Axis { slices, rows, columns };
+
+// The taps are taken one after the other, each for a whole row, in the order in which a single
+// voxel meets them. Taps outside the volume are skipped.
+template <class T>
+void smoothRow(const Volume<T> &from, Axis axis, const std::vector<float> &weights, int slice,
+               int row, T *sums) {
+  const int columns = from.columns(), reach = (int(weights.size()) - 1) / 2;
+  std::fill_n(sums, columns, T(0));
+  for (int t = -reach; t <= reach; t++) {
+    const float weight = weights[reach + t];
+    if (axis == Axis::columns) {
+      const int first = std::max(0, -t), end = std::min(columns, columns - t);
+      if (first < end)
+        addWeightedRow(sums + first, from[slice][row] + first + t, weight, end - first);
+    } else {
+      const int k = axis == Axis::slices ? slice + t : slice;
+      const int i = axis == Axis::rows ? row + t : row;
+      if (from.contains(k, i, 0)) addWeightedRow(sums, from[k][i], weight, columns);
+    }
+  }
+}
+
+// Shows a dot for every tenth slice, or row where the slices are smoothed over.
+template <class T>
+void smoothAlong(Axis axis, const std::vector<float> &weights, Volume<T> &volume) {
+  Volume<T> smoothed(volume.rows(), volume.columns(), volume.slices());
+  const bool dotsForRows = axis == Axis::slices;
+  const int outer = dotsForRows ? volume.rows() : volume.slices();
+  const int inner = dotsForRows ? volume.slices() : volume.rows();
+  for (int first = 0; first < outer; first += 10) {
+    putchar('.');
+    fflush(stdout);
+#pragma omp parallel for collapse(2)
+    for (int a = first; a < std::min(first + 10, outer); a++)
+      for (int b = 0; b < inner; b++) {
+        const int slice = dotsForRows ? b : a, row = dotsForRows ? a : b;
+        smoothRow(volume, axis, weights, slice, row, smoothed[slice][row]);
+      }
+  }
+  volume = std::move(smoothed);
+}
+
+// The second input is a mask: voxels that are negative there count as 0.
+template <class T>
+void smooth(Run<T> &run) {
+  const Settings &s = run.settings;
+  const float width = s.smoothingWidth, sigma = float(width / std::sqrt(std::log(4.0)));
+  if (s.verbose) printf("sigma isze is %f\n", sigma);
+  const auto makeWeights = [&](float voxelSize) {
+    const float size = 1.0f + (width + width) / voxelSize;
+    if (!(sigma * sigma > 0 && size >= 1 && size < 1e6f))
+      fail("option -g: a width of %f mm is not possible with voxels of %f mm", width, voxelSize);
+    std::vector<float> weights(static_cast<int>(size));
+    fillFilterArray(weights, sigma);
+    return weights;
+  };
+
+  std::vector<float> weights = makeWeights(s.voxelSize.y);
+  std::transform(run.first.begin(), run.first.end(), run.second.begin(), run.first.begin(),
+                 [](T voxel, T mask) { return mask < 0 ? T(0) : voxel; });
+  if (s.verbose) listWeights(weights);
+  printf("\nsmoothing y direction with kwidth=%d ", int(weights.size()));
+  smoothAlong(Axis::columns, weights, run.first);
+
+  weights = makeWeights(s.voxelSize.x);
+  printf("\nsmoothing x direction with kwidth=%d", int(weights.size()));
+  if (s.verbose) listWeights(weights);
+  smoothAlong(Axis::rows, weights, run.first);
+
+  weights = makeWeights(s.voxelSize.z);
+  printf("\nsmoothing z direction with kwidth=%d", int(weights.size()));
+  if (s.verbose) listWeights(weights);
+  smoothAlong(Axis::slices, weights, run.first);
+  copyMoved(run.first, run.output, 0, 0);
+}

@@ -1,0 +1,142 @@
+// The volume calculator: two volumes in, one operation, one volume out. Built once for each type
+// of voxels.
+#include "libvolume/files.h"
+#include "volume-tools/calculator/orientation.h"
+#include "volume-tools/calculator/sizes.h"
+#include "volume-tools/calculator/smoothing.h"
+#include "volume-tools/calculator/two_volumes.h"
+#include "volume-tools/calculator/values.h"
+
+namespace {
+
+// Finds the slice count, unless it was given, and returns the length of the header: what the file
+// holds beyond one volume, unless it holds several.
+template <class T>
+long long measureInput(Settings &s) {
+  InputFile file(s.original);
+  const int held = sliceCount(file, s.rows, s.columns, sizeof(T));
+  if (!s.slicesGiven) s.slices = held;
+  if (s.slices < 1) failWithoutSlice(file, s.rows, s.columns);
+  if (s.verbose) printf("filesize is %lld, zs=%d,calced zs = %d", file.length(), s.slices, held);
+
+  const long long volume = (long long)s.rows * s.columns * s.slices * sizeof(T);
+  if (file.length() % volume == 0) return 0;
+  const long long header = file.length() - volume;
+  printf("Input Image has header in it with size of %lld\n", header);
+  return std::max(header, 0LL);
+}
+
+template <class T>
+void endianSwap(T &voxel) {
+  char *bytes = reinterpret_cast<char *>(&voxel);
+  std::reverse(bytes, bytes + sizeof(T));
+}
+
+// What a short file lacks stays 0, but not in the other byte order.
+template <class T>
+Volume<T> readInput(const std::string &path, long long header, const Settings &s) {
+  InputFile file(path);
+  auto volume = allocateVolume<T>(s.rows, s.columns, s.slices);
+  file.seek(header);
+  const size_t bytes = volume.size() * sizeof(T);
+  const bool complete = file.read(volume.data(), bytes) == bytes;
+  if (s.swapBytes) {
+    if (!complete) failWithStatus255(" Error in dataFormatEndianTypeConversionArray data reading");
+    for (T &voxel : volume) endianSwap(voxel);
+  }
+  return volume;
+}
+
+template <class T>
+void operate(Run<T> &run) {
+  switch (run.settings.operation) {
+    case Operation::none:
+    case Operation::changeSliceCount:
+      return;  // the output is made with the slices to keep
+    case Operation::maximum:
+      return takeMaximum(run);
+    case Operation::replace:
+      return replaceByPositive(run);
+    case Operation::mask:
+      return maskFirst(run);
+    case Operation::keepWherePositive:
+      return keepWherePositive(run);
+    case Operation::maskValue:
+      return maskOneValue(run);
+    case Operation::fillZeros:
+      return fillZeros(run);
+    case Operation::merge:
+      return merge(run);
+    case Operation::correctBias:
+      return correctBias(run);
+    case Operation::scaledDifference:
+      return scaledDifference(run);
+    case Operation::relativeDifference:
+      return relativeDifference(run);
+
+    case Operation::keepLabels:
+      return keepLabels(run);
+    case Operation::deleteLabel:
+      return deleteLabel(run);
+    case Operation::fillHoles:
+      return copyFirst(run);  // the option is announced, but has never filled anything
+    case Operation::reverseIntensity:
+      return reverseIntensity(run);
+    case Operation::threshold:
+      return threshold(run);
+    case Operation::subtractAbove:
+      return subtractAbove(run);
+    case Operation::equalise:
+      return equalise(run);
+    case Operation::meanUnderMask:
+      return printMeanUnderMask(run);
+    case Operation::clearNearMaximum:
+      return clearNearMaximum(run);
+    case Operation::scaleIntensity:
+      return scaleIntensity(run);
+    case Operation::smooth:
+      return smooth(run);
+
+    case Operation::shift:
+      return shift(run);
+    case Operation::reorient:
+      return reorient(run);
+    case Operation::flip:
+      return flip(run);
+
+    case Operation::empty:
+      return clear(run);
+    case Operation::pickSlices:
+      return pickSlices(run);
+    case Operation::pad:
+      return pad(run);
+    case Operation::cut:
+      return cut(run);
+  }
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  Run<VOXEL> run;
+  Settings &s = run.settings = readSettings(argc, argv, Build<VOXEL>::hasFullUsage);
+  if (s.verbose)
+    printf("c_maxValue = %.0f,dataFormat is %c\n", double(Build<VOXEL>::maxValue),
+           Build<VOXEL>::dataFormat);
+  const long long header = measureInput<VOXEL>(s);
+  if (s.verbose) {
+    printf("Input image para: xs=%d,ys=%d,zs=%d\n", s.rows, s.columns, s.slices);
+    printf("operation is %d\n", int(s.operation));
+  }
+
+  run.first = readInput<VOXEL>(s.original, header, s);
+  run.second = readInput<VOXEL>(s.partner, 0, s);
+  makeOutput(run);
+  operate(run);
+
+  if (s.verbose) printf("save output image");
+  if (run.difference.size())
+    WriteImg(s.output, run.difference);
+  else
+    WriteImg(s.output, run.output);
+}
