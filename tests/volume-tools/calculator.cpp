@@ -73,7 +73,7 @@ TYPED_TEST(Calculator, CombinesVoxels) {
   for (const auto &c : cases) {
     const Outcome outcome = calculate<T>(1, 7, c.options);
     EXPECT_EQ(outcome.status, 0) << outcome.err;
-    EXPECT_EQ(readFile<T>("out"), c.expected) << c.options[0];
+    EXPECT_EQ(readFile<T>("out"), c.expected) << testing::PrintToString(c.options);
   }
 }
 

@@ -143,9 +143,9 @@ int brightThreshold(const Volume<T> &volume) {
 }
 
 // Whether the first slices show more bright voxels than the last ones in the middle third of the
-// rows, which tells a head that was stored from the neck upwards.
+// rows: then they are stored in the wrong order.
 template <class T>
-bool isUpsideDown(const Volume<T> &volume, bool verbose) {
+bool slicesAreReversed(const Volume<T> &volume, bool verbose) {
   int threshold = 0;
   if constexpr (Build<T>::flipsByHistogram) threshold = brightThreshold(volume);
   const int rows = volume.rows();
@@ -178,7 +178,7 @@ void flip(Run<T> &run) {
       orientation.reversed[0] = true;
       break;
     case 5:
-      orientation.reversed[0] = isUpsideDown(run.first, run.settings.verbose);
+      orientation.reversed[0] = slicesAreReversed(run.first, run.settings.verbose);
       if (orientation.reversed[0]) puts("1");
       break;
     default:

@@ -58,19 +58,23 @@ void smoothRow(const Volume<T> &from, Axis axis, const std::vector<float> &weigh
 template <class T>
 void smoothAlong(Axis axis, const std::vector<float> &weights, Volume<T> &volume) {
   Volume<T> smoothed(volume.rows(), volume.columns(), volume.slices());
-  const bool dotsForRows = axis == Axis::slices;
-  const int outer = dotsForRows ? volume.rows() : volume.slices();
-  const int inner = dotsForRows ? volume.slices() : volume.rows();
-  for (int first = 0; first < outer; first += 10) {
+  const auto showProgress = [](int n) {
+    if (n % 10 != 0) return;
     putchar('.');
     fflush(stdout);
-#pragma omp parallel for collapse(2)
-    for (int a = first; a < std::min(first + 10, outer); a++)
-      for (int b = 0; b < inner; b++) {
-        const int slice = dotsForRows ? b : a, row = dotsForRows ? a : b;
-        smoothRow(volume, axis, weights, slice, row, smoothed[slice][row]);
-      }
-  }
+  };
+  if (axis != Axis::slices)
+    for (int k = 0; k < volume.slices(); k++) {
+      showProgress(k);
+      for (int i = 0; i < volume.rows(); i++)
+        smoothRow(volume, axis, weights, k, i, smoothed[k][i]);
+    }
+  else
+    for (int i = 0; i < volume.rows(); i++) {
+      showProgress(i);
+      for (int k = 0; k < volume.slices(); k++)
+        smoothRow(volume, axis, weights, k, i, smoothed[k][i]);
+    }
   volume = std::move(smoothed);
 }
 

@@ -40,7 +40,7 @@ void maskFirst(Run<T> &run) {
   const bool keepsOutside = run.settings.maskMode == -1;
   combine(run, [=](T a, T b) {
     const bool masked = a > 0 && b > 0;
-    return keepsOutside ? (masked ? T(0) : a) : (masked ? a : T(0));
+    return masked == keepsOutside ? T(0) : a;
   });
 }
 
