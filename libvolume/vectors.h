@@ -44,6 +44,9 @@ inline Fvector3d operator-(const Fvector3d &a, const Fvector3d &b) {
 inline Fvector3d operator*(const Fvector3d &a, float s) {
   return {a.x * s, a.y * s, a.z * s};
 }
+inline Fvector3d operator/(const Fvector3d &a, float s) {
+  return {a.x / s, a.y / s, a.z / s};
+}
 struct Fvector4d {
   float x, y, z, t;
 };

@@ -21,14 +21,16 @@ std::vector<std::vector<Fvector3d>> calculate_hood(const VoxelProportions &propo
   return tables;
 }
 
-std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proportions) {
+std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proportions,
+                                      int (*wholeVoxels)(float offset)) {
   const int half = side / 2;
   // The count must fit an int; long before that such a search would not end.
   if (half > 644) fail("a search area of %d voxels along each axis is too large", side);
   std::vector<Ivector3d> table;
   table.reserve(size_t(2 * half + 1) * (2 * half + 1) * (2 * half + 1));
   auto append = [&](int x, int y, int z) {
-    table.push_back({int(x / proportions.x), int(y / proportions.y), int(z / proportions.z)});
+    table.push_back({wholeVoxels(x / proportions.x), wholeVoxels(y / proportions.y),
+                     wholeVoxels(z / proportions.z)});
   };
   append(0, 0, 0);
   for (int s = 1; s <= half; s++) {

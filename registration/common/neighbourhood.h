@@ -18,10 +18,15 @@ std::vector<Fvector3d> calculate_hood_special(int radius, const VoxelProportions
 // The balls of radius 1 to 10.
 std::vector<std::vector<Fvector3d>> calculate_hood(const VoxelProportions &proportions = {});
 
-// The offsets of a cube, truncated toward zero, centre first and then shell by shell; a cube of
+inline int truncated(float offset) {
+  return int(offset);
+}
+
+// The offsets of a cube in whole voxels, centre first and then shell by shell; a cube of
 // even side n is that of side n + 1. Entries 1 to 26 are a voxel's neighbours. The table's start is
 // the table of a smaller cube.
-std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proportions = {});
+std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proportions = {},
+                                      int (*wholeVoxels)(float offset) = truncated);
 
 // The same with a line about the table's length.
 std::vector<Ivector3d> calculate_hood_byIncreasingRadius(int side,
