@@ -111,20 +111,24 @@ float distance_3d_f(const Fvector3d &a, const Fvector3d &b) {
 }
 
 Fvector3d normalize_fpoint(const Fvector3d &a) {
-  const float length = distance_3d_f(a, {0, 0, 0});
-  return length == 0 ? a : Fvector3d{a.x / length, a.y / length, a.z / length};
+  const float divisor = length(a);
+  return divisor == 0 ? a : a / divisor;
+}
+
+Ivector3d nearestVoxel(const Fvector3d &position) {
+  const auto nearest = [](float coordinate) {
+    return int(std::min(std::max(-1e9, std::floor(coordinate + 0.5)), 1e9));
+  };
+  return {nearest(position.x), nearest(position.y), nearest(position.z)};
 }
 
 void compose(const deformationfield &inner, const deformationfield &outer, deformationfield &out,
              bool rowFirst, CellRules rules) {
-#pragma omp parallel for
-  for (int z = 0; z < inner.slices(); z++)
-    for (int y = 0; y < inner.rows(); y++)
-      for (int x = 0; x < inner.columns(); x++) {
-        const Fvector3d &v = inner[z][y][x];
-        const float alongX = rowFirst ? v.y : v.x, alongY = rowFirst ? v.x : v.y;
-        out[z][y][x] = v + displacementAt(outer, x + alongX, y + alongY, z + v.z, rules);
-      }
+  forEachVoxelAtOnce(extent(inner), [&](int x, int y, int z) {
+    const Fvector3d v = inner[z][y][x];
+    const float alongX = rowFirst ? v.y : v.x, alongY = rowFirst ? v.x : v.y;
+    out[z][y][x] = v + displacementAt(outer, x + alongX, y + alongY, z + v.z, rules);
+  });
 }
 
 }  // namespace fieldcompose

@@ -57,6 +57,9 @@ inline Fvector3d subtract_fpoint(const Fvector3d &a, const Fvector3d &b) {
 inline Fvector3d scale_fpoint(const Fvector3d &a, float s) {
   return a * s;
 }
+inline float length(const Fvector3d &a) {
+  return distance_3d_f(a, {0, 0, 0});
+}
 // The zero vector stays.
 Fvector3d normalize_fpoint(const Fvector3d &a);
 
@@ -64,6 +67,10 @@ Fvector3d normalize_fpoint(const Fvector3d &a);
 inline Fvector3d get_deformation_point(const deformationfield &field, int x, int y, int z) {
   return Fvector3d{float(x), float(y), float(z)} + field[z][y][x];
 }
+
+// The voxel nearest to a position, halves up. Not-a-number and what is far away stay outside of any
+// volume, with room for steps to neighbours.
+Ivector3d nearestVoxel(const Fvector3d &position);
 
 // Where a field can be sampled. Both leave out positions below 0.
 constexpr CellRules wholeCellsOnly = {false, false, false};

@@ -21,6 +21,37 @@ namespace fieldcompose {
 // Prints the notice when the file cannot be opened. Opening it then names the reason.
 void announceOpenFailure(const std::string &path, const char *mode, const std::string &notice);
 
+// The voxels from (x0, y0, z0) to (x1, y1, z1), both included.
+struct Box {
+  int x0, x1, y0, y1, z0, z1;
+};
+template <class T>
+Box extent(const Volume<T> &volume) {
+  return {0, volume.columns() - 1, 0, volume.rows() - 1, 0, volume.slices() - 1};
+}
+inline Box intersection(const Box &a, const Box &b) {
+  return {std::max(a.x0, b.x0), std::min(a.x1, b.x1), std::max(a.y0, b.y0),
+          std::min(a.y1, b.y1), std::max(a.z0, b.z0), std::min(a.z1, b.z1)};
+}
+// The cube of voxels up to this far from one.
+inline Box around(int x, int y, int z, int radius) {
+  return {x - radius, x + radius, y - radius, y + radius, z - radius, z + radius};
+}
+// Calls visit(x, y, z) for one voxel after the other in file order.
+template <class Visit>
+void forEachVoxel(const Box &box, Visit visit) {
+  for (int z = box.z0; z <= box.z1; z++)
+    for (int y = box.y0; y <= box.y1; y++)
+      for (int x = box.x0; x <= box.x1; x++) visit(x, y, z);
+}
+// The same shared among threads: for visits that do not depend on each other.
+template <class Visit>
+void forEachVoxelAtOnce(const Box &box, Visit visit) {
+#pragma omp parallel for
+  for (int z = box.z0; z <= box.z1; z++)
+    forEachVoxel({box.x0, box.x1, box.y0, box.y1, z, z}, visit);
+}
+
 // Zeroed volumes; the message about missing memory names the allocator.
 template <class T>
 Volume<T> newVolume(int x, int y, int z, const char *allocator) {
@@ -119,20 +150,13 @@ void write_dbox(const dbox &d, const std::string &path, const std::string &type,
 void write_image3d(const image3d &volume, const std::string &path, const std::string &type);
 void write_bbox(const bbox &b, const std::string &path);
 
-// Voxel ranges along the axes.
-struct Box {
-  int x0, x1, y0, y1, z0, z1;
-};
-
-// Copies the box, both ends included, to the destination's origin. What lies outside the source
-// becomes 0.
+// Copies the box to the destination's origin. What lies outside the source becomes 0.
 template <class T, class Result>
 void cutBox(const Volume<T> &source, const Box &box, Volume<Result> &destination) {
-  for (int z = box.z0; z <= box.z1; z++)
-    for (int y = box.y0; y <= box.y1; y++)
-      for (int x = box.x0; x <= box.x1; x++)
-        destination[z - box.z0][y - box.y0][x - box.x0] =
-            source.contains(z, y, x) ? source[z][y][x] : T();
+  forEachVoxel(box, [&](int x, int y, int z) {
+    destination[z - box.z0][y - box.y0][x - box.x0] =
+        source.contains(z, y, x) ? source[z][y][x] : T();
+  });
 }
 // The same from a file of nx * ny * nz bytes.
 template <class T>
