@@ -22,6 +22,8 @@
 
 #include "libvolume/fail.h"
 
+[[noreturn]] void failForOption(char letter, const char *value);
+
 struct Option {
   Option(char letter, int *target, int atLeast = INT_MIN);
   Option(char letter, float *target);
@@ -43,6 +45,14 @@ struct Option {
 // An option that is accepted, with a value when it takes one, and changes nothing.
 Option ignoredOption(char letter, bool takesValue);
 
+// An option with several numbers whose last ones may be missing: those keep their values.
+template <class... Target>
+Option partialOption(char letter, const char *format, Target *...targets) {
+  return {letter, [=](const char *value) {
+            if (sscanf(value, format, targets...) < 1) failForOption(letter, value);
+          }};
+}
+
 // For programs that need more arguments than their names.
 [[noreturn]] void showUsage(const char *usage);
 
@@ -54,8 +64,6 @@ enum class UnknownOption { skipped, showsUsage };
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options,
                      UnknownOption unknown = UnknownOption::skipped);
-
-[[noreturn]] void failForOption(char letter, const char *value);
 
 // For sizes, steps and rates: ends the program unless all numbers that the option gave are above 0.
 template <class... Number>

@@ -4,6 +4,7 @@
 
 #include "libvolume/fail.h"
 #include "libvolume/matrix_numeric.h"
+#include "libvolume/normal_deviates.h"
 #include "libvolume/range_vector.h"
 
 void nrerrorKOLT(const char *message) {
@@ -95,21 +96,6 @@ float ran1(long *seed) {
 }
 
 float gasdev(long *seed) {
-  // Deviates come in pairs; the second one waits here for the next call.
-  static bool iset = false;
-  static float gset;
-  if (iset) {
-    iset = false;
-    return gset;
-  }
-  float a, b, r;
-  do {
-    a = float(2.0 * ran1(seed) - 1);
-    b = float(2.0 * ran1(seed) - 1);
-    r = a * a + b * b;
-  } while (r >= 1 || r == 0);
-  const float factor = float(std::sqrt(-2 * std::log(double(r)) / r));
-  gset = a * factor;
-  iset = true;
-  return b * factor;
+  static NormalDeviates deviates;
+  return deviates.next([=] { return ran1(seed); });
 }

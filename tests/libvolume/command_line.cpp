@@ -20,6 +20,7 @@ Outcome parse(std::vector<std::string> arguments) {
                      {'I', &nearest},
                      {'N', &forces, false},
                      {'O', &name},
+                     partialOption('q', "%f,%d", &factor, &times),
                      ignoredOption('h', true)});
     printf("%s %s %d %g %d %d %d %s", argv[1], argv[2], side, factor, times, nearest, forces,
            name.c_str());
@@ -39,8 +40,9 @@ TEST(CommandLine, ReadsNamesThenOptions) {
        0,
        "a b 64 0.25 3 1 0 grey level.img",
        ""},
+      {{"p", "a", "b", "-q", "2"}, 0, "a b 256 2 1 0 1 none", ""},
       // The names may look like options, and the parser speaks under the last name.
-      {{"p", "-s", "b", "-q", "-I"}, 0, "-s b 256 0.5 1 1 1 none", "b: invalid option -- 'q'\n"},
+      {{"p", "-s", "b", "-z", "-I"}, 0, "-s b 256 0.5 1 1 1 none", "b: invalid option -- 'z'\n"},
       {{"p", "a"}, 1, "USAGE: program <a> <b>\n", ""},
       {{"p", "a", "b", "-s", "x"}, 1, "", "option -s: 'x' is not a value it takes\n"},
       {{"p", "a", "b", "-s", "0"}, 1, "", "option -s: '0' is not a value it takes\n"},

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cmath>
+
+// Normal deviates made from uniform ones by the polar method.
+class NormalDeviates {
+ public:
+  // uniform() gives a float between 0 and 1.
+  template <class Uniform>
+  float next(Uniform &&uniform) {
+    // Deviates come in pairs; the second one waits for the next call.
+    if (held_) {
+      held_ = false;
+      return spare_;
+    }
+    float a, b, r;
+    do {
+      a = float(2.0 * uniform() - 1);
+      b = float(2.0 * uniform() - 1);
+      r = a * a + b * b;
+    } while (r >= 1 || r == 0);
+    const float factor = float(std::sqrt(-2 * std::log(double(r)) / r));
+    spare_ = a * factor;
+    held_ = true;
+    return b * factor;
+  }
+
+ private:
+  bool held_ = false;
+  float spare_ = 0;
+};
