@@ -5,10 +5,15 @@
 namespace {
 
 using Bytes = std::vector<unsigned char>;
+using Words = std::vector<short>;
+
+void expectBytes(const std::string &path, const Bytes &expected) {
+  EXPECT_EQ(readFile<unsigned char>(path), expected) << path;
+}
 
 }  // namespace
 
-TEST(ToBytes, StretchesTheVolumesOwnRange) {
+TEST(ToBytes, StretchTheVolumesOwnRange) {
   WorkingFolder folder;
   const struct {
     std::vector<float> voxels;
@@ -25,20 +30,115 @@ TEST(ToBytes, StretchesTheVolumesOwnRange) {
     EXPECT_EQ(outcome.status, 0);
     EXPECT_EQ(outcome.out,
               "Reading input image < in >\nInput image size (1, 2, 2)\nwrite image < out > \n");
-    EXPECT_EQ(readFile<unsigned char>("out"), c.expected) << c.voxels[0];
+    expectBytes("out", c.expected);
   }
 
   const struct {
     std::vector<unsigned short> voxels;
     Bytes expected;
-  } shorts[] = {
-      {{0, 1, 2, 2}, {0, 128, 255, 255}},  // rounded
-      {{60000, 65000, 65535, 60000}, {0, 230, 255, 0}},
+  } words[] = {
+      {{0, 1, 2, 2}, {0, 128, 255, 255}},                // rounded
+      {{60000, 65000, 65535, 60000}, {0, 230, 255, 0}},  // unsigned
       {{9, 9, 9, 9}, {0, 0, 0, 0}},
   };
-  for (const auto &c : shorts) {
+  for (const auto &c : words) {
     writeFile("in", c.voxels);
-    EXPECT_EQ(run("sixteen-to-eight", {"in", "out", "-d", "2,2"}).status, 0);
-    EXPECT_EQ(readFile<unsigned char>("out"), c.expected) << c.voxels[0];
+    EXPECT_EQ(run("sixteen-to-eight", {"in", "out", "-d", "2,2,60"}).status, 0);
+    expectBytes("out", c.expected);
   }
+}
+
+TEST(ToBytes, CastVoxelsBehindAHeader) {
+  WorkingFolder folder;
+  const struct {
+    Words voxels;
+    std::vector<std::string> options;
+    Bytes expected;
+  } cases[] = {
+      {{300, -1}, {}, {44, 255}},                 // low bytes
+      {{510, 255}, {"-s"}, {255, 127}},           // by the largest value
+      {{510, -255}, {"-s"}, {255, 0}},            //
+      {{-3, -7}, {"-s"}, {0, 0}},                 // no largest value
+      {{2000, 500}, {"-M", "1000"}, {255, 127}},  // by a given one
+      {{-2000, 500}, {"-M", "1000", "-s"}, {0, 127}},
+      {{short(0x8001), 0}, {"-S", "-M", "384"}, {255, 0}},  // 0x0180 from the other byte order
+      {{short(0x8001), 0}, {"-S"}, {128, 0}},
+  };
+  for (const auto &c : cases) {
+    Words file = {1, 2, 3};  // the header
+    file.insert(file.end(), c.voxels.begin(), c.voxels.end());
+    writeFile("in", file);
+    std::vector<std::string> arguments = {"in", "out", "-x", "1", "-y", "2", "-h", "6"};
+    arguments.insert(arguments.end(), c.options.begin(), c.options.end());
+    const Outcome outcome = run("header-16to8-cast", arguments);
+    EXPECT_EQ(outcome.out,
+              "x_size=1\ny_size=2\nhead=6\nDetermining File size\nZ_SIZE=1\nReading File: in\n");
+    expectBytes("out", c.expected);
+  }
+  EXPECT_EQ(run("header-16to8-cast", {"in", "out", "-M", "0"}).status, 1);
+  EXPECT_EQ(run("header-16to8-cast", {"in", "out", "-q"}).out.substr(0, 40),
+            "\nUsage: header-16to8-cast input_file -x ");
+}
+
+TEST(ToBytes, SeriesShareOneRange) {
+  WorkingFolder folder;
+  // The second file is found by its leading zero, and has more slices than the first. 2.6 is beyond
+  // the range of whole numbers and wraps around.
+  writeFile<float>("a1.raw", {0, 2.6, 1});
+  writeFile<float>("a02.raw", {2, 2, 1, 0, 0, 0});
+  const Outcome floats = run("batch-real-8bit", {"a", ".raw", "-v", "1,3", "-s", "1", "-m", "2"});
+  EXPECT_NE(floats.out.find("min=0, max=2\n"), std::string::npos) << floats.out;
+  expectBytes("a1.raw.byte", {0, 75, 127});
+  expectBytes("a02.raw.byte", {255, 255, 127, 0, 0, 0});
+
+  writeFile<unsigned short>("b09.raw", {1000, 61000, 1000, 1000});
+  writeFile<unsigned short>("b10.raw", {31000, 1000, 1000, 1000});
+  EXPECT_EQ(run("batch-16to8", {"b", ".raw", "-v", "2", "-s", "9", "-m", "2"}).status, 0);
+  expectBytes("b09.raw.byte", {0, 255, 0, 0});
+  expectBytes("b10.raw.byte", {127, 0, 0, 0});
+  EXPECT_EQ(run("batch-16to8", {"b", ".raw", "-v", "2", "-s", "9", "-m", "3"}).err,
+            "b11.raw: No such file or directory\n");
+}
+
+TEST(ToBytes, SlicesAreSortedIntoSides) {
+  WorkingFolder folder;
+  // 86 slices are three volumes and two spare slices. Slice 10 is short.
+  for (unsigned short k = 0; k < 86; k++) {
+    std::vector<unsigned short> slice(k == 10 ? 1 : 4, k * 3);
+    writeFile("s" + std::to_string(k + 5) + ".img", slice);
+  }
+  const Outcome outcome = run("slice-stack-8bit", {"s", ".img", "-v", "2", "-s", "5"});
+  EXPECT_NE(outcome.out.find("totalM=86\n\nmin=0, max=255\n\ntotalImgs=3\nLeft.byte.1\nRight.byte.1"
+                             "\nLeft.byte.2\nLeft.byte.all\nRight.byte.all\n"),
+            std::string::npos)
+      << outcome.out;
+  const Bytes left = readFile<unsigned char>("Left.byte.1");
+  const Bytes right = readFile<unsigned char>("Right.byte.1");
+  const Bytes all = readFile<unsigned char>("Left.byte.all");
+  EXPECT_EQ(left.size(), 4u * 28);
+  EXPECT_EQ(left[4 * 10], 30);
+  EXPECT_EQ(left[4 * 10 + 1], 0);
+  EXPECT_EQ(right[0], 3 * 28);
+  EXPECT_EQ(readFile<unsigned char>("Left.byte.2")[4 * 27], 3 * 83);
+  ASSERT_EQ(all.size(), 4u * 56);
+  EXPECT_EQ(all[4 * 2], 3 * 1);
+  EXPECT_EQ(all[4 * 3], 3 * 57);
+  EXPECT_EQ(readFile<unsigned char>("Right.byte.all"), right);
+}
+
+TEST(ToBytes, MeanOfAStack) {
+  WorkingFolder folder;
+  writeFile<unsigned char>("in", {10, 100, 13, 100, 99});  // the last one fills no volume
+  const struct {
+    const char *scale;
+    Bytes expected;
+  } cases[] = {{"1", {11, 100}}, {"3", {34, 44}}};
+  for (const auto &c : cases) {
+    const Outcome outcome =
+        run("stack-mean-rescale", {"in", "out", "-x", "1", "-y", "2", "-z", "1", "-s", c.scale});
+    EXPECT_EQ(outcome.out, std::string("Scale=") + c.scale + ".000000\n");
+    expectBytes("out", c.expected);
+  }
+  EXPECT_EQ(run("stack-mean-rescale", {"in", "out2", "-x", "2", "-y", "3", "-z", "1"}).status, 1);
+  EXPECT_FALSE(exists("out2"));
 }

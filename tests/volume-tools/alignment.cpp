@@ -1,0 +1,109 @@
+#include <cstdlib>
+
+#include "tests/support/support.h"
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+
+constexpr int side = 256;
+
+// The volume moved by whole voxels; what comes from outside is 0.
+Bytes moved(const Bytes &volume, int slices, int ds, int dr, int dc) {
+  return makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
+    k += ds, i += dr, j += dc;
+    const bool inside = k >= 0 && k < slices && i >= 0 && i < side && j >= 0 && j < side;
+    return inside ? volume[(k * side + i) * side + j] : 0;
+  });
+}
+
+Bytes randomLabels(int slices) {
+  srand(1);
+  return makeVolume<unsigned char>(side, side, slices, [](int, int, int) { return rand() % 5; });
+}
+
+}  // namespace
+
+TEST(ShiftMatch, BringsBackMovedLabels) {
+  WorkingFolder folder;
+  const int slices = 4;
+  const Bytes labels = randomLabels(slices);
+  writeFile("required", labels);
+  writeFile("segmentation", moved(labels, slices, 1, -1, 1));
+  Bytes grey = labels;
+  for (unsigned char &voxel : grey) voxel += 100;
+  writeFile("grey", moved(grey, slices, 1, -1, 1));
+
+  const Outcome outcome = run("slice-shift-match", {"required", "segmentation", "grey", "s", "g"});
+  EXPECT_EQ(outcome.status, 0);
+  // Printed as row, column, slice. The first slice's own shift leads out of the volume.
+  EXPECT_NE(outcome.out.find("\nz=2: (1,-1,-1) min=0.000000\n"), std::string::npos);
+  EXPECT_NE(outcome.out.find("\ni=9: (0,0,0) min="), std::string::npos);
+  const Bytes s = readFile<unsigned char>("s"), g = readFile<unsigned char>("g");
+  for (int k = 1; k < slices; k++)
+    for (int i = 1; i < side - 1; i++)
+      for (int j = 1; j < side - 1; j++) {
+        const size_t voxel = (size_t(k) * side + i) * side + j;
+        ASSERT_EQ(s[voxel], labels[voxel]) << k << " " << i << " " << j;
+        ASSERT_EQ(g[voxel], labels[voxel] + 100) << k << " " << i << " " << j;
+      }
+}
+
+TEST(ShiftMatch, PicksTheFirstOfEqualShifts) {
+  WorkingFolder folder;
+  writeFile("constant", Bytes(side * side, 5));
+  const Outcome outcome = run("slice-shift-match", {"constant", "constant", "constant", "s", "g"});
+  // With one slice only shifts within it are possible.
+  EXPECT_NE(outcome.out.find("z=0: (-1,-1,0) min=0.000000\n"), std::string::npos) << outcome.out;
+  const Bytes s = readFile<unsigned char>("s");
+  EXPECT_EQ(s[0], 0);
+  EXPECT_EQ(s[side * 100 + 100], 5);
+}
+
+TEST(ProfileAlign, FindsALinearMap) {
+  WorkingFolder folder;
+  // Two broad peaks. B holds A's values as 1.5 * (v - 20).
+  srand(1);
+  auto peak = [](int center) { return center + rand() % 12 + rand() % 12 - 11; };
+  Bytes a(32 * 32 * 8), b(a.size());
+  for (size_t i = 0; i < a.size(); i++) {
+    if (i % 4 == 0) continue;  // background
+    a[i] = peak(i % 4 == 1 ? 60 : 120);
+    b[i] = 1.5 * (a[i] - 20) + 0.5;
+  }
+  writeFile("a", a);
+  writeFile("b", b);
+  writeFile<unsigned char>("other", {0, 60, 120, 255, 1});
+  const Outcome outcome = run("intensity-profile-align",
+                              {"a", "b", "out", "-a", "32,32", "-b", "64,64", "-o", "other"});
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  float scale = 0, distance = 0;
+  int shift = 0;
+  const size_t found = outcome.out.find("(scale, shift):");
+  ASSERT_NE(found, std::string::npos);
+  ASSERT_EQ(sscanf(&outcome.out[found], "(scale, shift): (%f, %d)        mindist: %f", &scale,
+                   &shift, &distance),
+            3);
+  EXPECT_NEAR(scale, 1.5, 0.05);
+  EXPECT_NEAR(shift, 20, 2);
+
+  auto mapped = [&](int v) {
+    const int value = 0.5 + (v - shift) * scale;
+    return v == 0 ? 0 : value < 0 ? 1 : std::min(255, value);
+  };
+  const Bytes out = readFile<unsigned char>("out");
+  ASSERT_EQ(out.size(), a.size());
+  for (size_t i = 0; i < a.size(); i += 97) EXPECT_EQ(out[i], mapped(a[i]));
+  const Bytes other = readFile<unsigned char>("other.HistMatched");
+  ASSERT_EQ(other.size(), a.size());
+  EXPECT_EQ(Bytes(other.begin(), other.begin() + 6),
+            (Bytes{0, (unsigned char)mapped(60), (unsigned char)mapped(120), 255, 1, 0}));
+
+  for (const std::vector<std::string> &options :
+       {std::vector<std::string>{"-s", "0.4"}, std::vector<std::string>{"-t", "250"}}) {
+    std::vector<std::string> arguments = {"a", "b", "out2", "-a", "32,32", "-b", "64,64"};
+    arguments.insert(arguments.end(), options.begin(), options.end());
+    EXPECT_EQ(run("intensity-profile-align", arguments).status, 1);
+    EXPECT_FALSE(exists("out2"));
+  }
+}

@@ -1,0 +1,71 @@
+#include "tests/support/support.h"
+
+// What every program does with too few names, a missing input and a size of 0: a message, status 1
+// and no output file.
+TEST(VolumeTools, RefuseWhatTheyCannotUse) {
+  const struct {
+    std::string program;
+    std::vector<std::string> names;     // all but the output exist
+    std::vector<std::string> zeroSize;  // empty: the program has no size option
+  } programs[] = {
+      {"analyze-header-dump", {"in"}, {}},
+      {"batch-16to8", {"i", ".img"}, {"-v", "0"}},
+      {"batch-real-8bit", {"i", ".img"}, {"-v", "0,1"}},
+      {"box-cut-byte", {"in", "out"}, {"-d", "0,1"}},
+      {"box-cut-float", {"in", "out"}, {"-D", "1,0,1"}},
+      {"box-cut-int", {"in", "out"}, {"-d", "1,0"}},
+      {"box-cut-short", {"in", "out"}, {"-D", "1,1,-1"}},
+      {"byte-order-flip", {"in", "out", "4"}, {}},
+      {"deviation-rgb-split", {"in", "out"}, {}},
+      {"edge-layer-merge", {"in", "in", "out"}, {"-s", "0"}},
+      {"frame-interleave", {"in", "out"}, {"-d", "1,1,0"}},
+      {"frame-stack-builder", {"in", "out"}, {"-s", "0,50"}},
+      {"grid-rescale-byte", {"in", "out"}, {"-d", "0,1"}},
+      {"grid-rescale-float", {"in", "out"}, {"-D", "0"}},
+      {"header-16to8-cast", {"in", "out"}, {"-x", "0"}},
+      {"intensity-cooccurrence", {"in", "in", "out"}, {"-x", "0"}},
+      {"intensity-profile-align", {"in", "in", "out"}, {"-a", "0,1"}},
+      {"lesion-image-synth", {"in", "out"}, {"-d", "1,0"}},
+      {"occupied-extent-block", {"in", "out"}, {"-v", "0"}},
+      {"scaled-8bit-export", {"in", "out"}, {"-d", "0,0"}},
+      {"sixteen-to-eight", {"in", "out"}, {"-d", "0,0"}},
+      {"slab-range-extract", {"in", "out"}, {"-v", "0"}},
+      {"slice-rank-filter", {"in", "out"}, {"-x", "0"}},
+      {"slice-shift-match", {"in", "in", "in", "out", "out"}, {}},
+      {"slice-stack-8bit", {"i", ".img"}, {"-v", "0"}},
+      {"slice-upscale-iter", {"in", "out"}, {"-s", "0", "-x", "1"}},
+      {"stack-mean-rescale", {"in", "out"}, {"-z", "0"}},
+      {"stroke-value-swap", {"in", "out"}, {"-x", "0"}},
+      {"tensor-region-clear", {"in", "in", "out"}, {"-s", "0"}},
+      {"tissue-image-synth", {"in", "out"}, {"-d", "1,0"}},
+      {"ushort-stats-plot", {"in"}, {"-S", "-x", "0"}},
+      {"value-span-probe", {"in"}, {"-d", "1,0,1"}},
+      {"volume-difference", {"in", "in", "out"}, {}},
+      {"volume-juxtapose", {"in", "in", "out"}, {"-s", "0"}},
+      {"volume-label-blank", {"in", "in", "out"}, {"-s", "0"}},
+      {"volume-overlay-pair", {"in", "in", "out"}, {"-s", "0"}},
+      {"volume-slicer-views", {"in"}, {"-v", "x", "-s", "0,1"}},
+  };
+  for (const auto &p : programs) {
+    WorkingFolder folder;
+    auto expectRefusal = [&](const std::vector<std::string> &arguments, bool usage) {
+      const Outcome outcome = run(p.program, arguments);
+      EXPECT_EQ(outcome.status, 1) << p.program;
+      EXPECT_EQ(outcome.err.empty(), usage) << p.program << ": " << outcome.err;
+      EXPECT_TRUE(!usage || !outcome.out.empty()) << p.program;
+      EXPECT_FALSE(exists("out")) << p.program;
+    };
+    expectRefusal({p.names.begin(), p.names.end() - 1}, true);
+
+    std::vector<std::string> arguments = p.names;
+    if (p.program == "slice-upscale-iter") arguments = {"in", "out", "-s", "2", "-x", "8"};
+    expectRefusal(arguments, false);
+
+    for (const char *name : {"in", "in1", "i0.img", "i00.img"})
+      writeText(name, std::string(1 << 17, '\1'));
+    if (p.zeroSize.empty()) continue;
+    arguments = p.names;
+    arguments.insert(arguments.end(), p.zeroSize.begin(), p.zeroSize.end());
+    expectRefusal(arguments, false);
+  }
+}

@@ -1,0 +1,83 @@
+// Prints every field of an Analyze header.
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/voxel_value.h"
+#include "volume-tools/analyze_header.h"
+#include "volume-tools/byte_order.h"
+
+constexpr char usage[] = "USAGE: analyze-header-dump <header file>\n";
+
+// Turns a header of the other byte order. What stands behind glmin, and funused3, stays as stored.
+void swap_hdr(dsr &header) {
+  auto &[hk, dime, hist] = header;
+  reverseBytes(hk.sizeof_hdr, hk.extents, hk.session_error, dime.unused1, dime.datatype,
+               dime.bitpix, dime.dim_un0, dime.vox_offset, dime.funused1, dime.funused2,
+               dime.cal_max, dime.cal_min, dime.compressed, dime.verified, dime.glmax, dime.glmin);
+  for (int16_t &size : dime.dim) reverseBytes(size);
+  for (float &size : dime.pixdim) reverseBytes(size);
+}
+
+void ShowHdr(const char *path, const dsr &header) {
+  const auto &[hk, dime, hist] = header;
+  // These two run on to the next NUL byte, but not past the header.
+  const char *start = reinterpret_cast<const char *>(&header);
+  auto text = [&](const char *name, size_t offset) {
+    printf("%s: <%.*s> \n", name, int(sizeof header - offset), start + offset);
+  };
+
+  printf("Analyze Header Dump of: <%s> \n", path);
+  printf("sizeof_hdr: <%d> \n", hk.sizeof_hdr);
+  text("data_type", 4);
+  text("db_name", 14);
+  printf("extents: <%d> \n", hk.extents);
+  printf("session_error: <%d> \n", hk.session_error);
+  printf("regular: <%c> \n", hk.regular);
+  printf("hkey_un0: <%c> \n", hk.hkey_un0);
+  for (int i = 0; i < 8; i++) printf("dim[%d]: <%d> \n", i, dime.dim[i]);
+  printf("vox_units: <%.4s> \n", dime.vox_units);
+  printf("cal_units: <%.8s> \n", dime.cal_units);
+  printf("unused1: <%d> \n", dime.unused1);
+  printf("datatype: <%d> \n", dime.datatype);
+  printf("bitpix: <%d> \n", dime.bitpix);
+  for (int i = 0; i < 8; i++) printf("pixdim[%d]: <%6.4f> \n", i, dime.pixdim[i]);
+  printf("vox_offset: <%6.4f> \n", dime.vox_offset);
+  printf("funused1: <%6.4f> \n", dime.funused1);
+  printf("funused2: <%6.4f> \n", dime.funused2);
+  printf("cal_max: <%6.4f> \n", dime.cal_max);
+  printf("cal_min: <%6.4f> \n", dime.cal_min);
+  printf("compressed: <%d> \n", limitToVoxel<int>(dime.compressed));
+  printf("verified: <%d> \n", limitToVoxel<int>(dime.verified));
+  printf("glmax: <%d> \n", dime.glmax);
+  printf("glmin: <%d> \n", dime.glmin);
+  printf("descrip: <%.80s> \n", hist.descrip);
+  printf("aux_file: <%.24s> \n", hist.aux_file);
+  printf("orient: <%d> \n", hist.orient);
+  printf("originator: <%.10s> \n", hist.originator);
+  printf("generated: <%.10s> \n", hist.generated);
+  printf("scannum: <%.10s> \n", hist.scannum);
+  printf("patient_id: <%.10s> \n", hist.patient_id);
+  printf("exp_date: <%.10s> \n", hist.exp_date);
+  printf("exp_time: <%.10s> \n", hist.exp_time);
+  printf("hist_un0: <%.3s> \n", hist.hist_un0);
+  printf("views: <%d> \n", hist.views);
+  printf("vols_added: <%d> \n", hist.vols_added);
+  printf("start_field:<%d> \n", hist.start_field);
+  printf("field_skip: <%d> \n", hist.field_skip);
+  printf("omax: <%d> \n", hist.omax);
+  printf("omin: <%d> \n", hist.omin);
+  printf("smax: <%d> \n", hist.smax);
+  printf("smin: <%d> \n", hist.smin);
+}
+
+int main(int argc, char **argv) {
+  readCommandLine(argc, argv, 1, usage, {});
+  const char *path = argv[1];
+
+  if (!canOpen(path)) fail("Can't open:<%s>", path);
+  dsr header = InputFile(path).value<dsr>();
+  if (header.dime.dim[0] < 0 || header.dime.dim[0] > 15) {
+    swap_hdr(header);
+    puts("This file has a different Endian type as your current program");
+  }
+  ShowHdr(path, header);
+}

@@ -1,0 +1,36 @@
+// Shows an error map in colours, one byte volume for each channel.
+#include <string>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "volume-tools/stretch.h"
+
+constexpr char usage[] =
+    "USAGE: deviation-rgb-split <error map file> <output file> \n"
+    "\t -n <int>             : notthing \n";
+
+// White where there is no error (255), then dark blue, cyan, yellow, red to dark red, black at 0.
+UCvector3d color(unsigned char voxel) {
+  const int level = (255.0 - voxel) / 255.0 * 64.0;
+  if (level <= 4) return {255, 255, 255};
+  if (level == 64) return {0, 0, 0};
+  auto rising = [=](int from) -> unsigned char { return 255 * (0.0625 * (level - from) + 0.0625); };
+  auto falling = [=](int from) -> unsigned char { return 255 * (1 - 0.0625 * (level - from)); };
+  if (level < 8) return {0, 0, rising(-8)};
+  if (level < 24) return {0, rising(8), 255};
+  if (level < 40) return {rising(24), 255, falling(24)};
+  if (level < 56) return {255, falling(40), 0};
+  return {falling(56), 0, 0};
+}
+
+int main(int argc, char **argv) {
+  readCommandLine(argc, argv, 2, usage, {ignoredOption('n', true)});
+  const std::string input = argv[1], output = argv[2];
+
+  puts(argv[1]);
+  const auto errors = ReadImg<unsigned char>(input, 256, 256);
+  puts("write r,g,b images ...");
+  WriteImg(output + ".red", stretchToBytes(errors, [](auto voxel) { return color(voxel).x; }));
+  WriteImg(output + ".green", stretchToBytes(errors, [](auto voxel) { return color(voxel).y; }));
+  WriteImg(output + ".blue", stretchToBytes(errors, [](auto voxel) { return color(voxel).z; }));
+}

@@ -1,0 +1,117 @@
+// Resamples a volume onto a grid of another size and voxel size, a centre of the input on the
+// centre of the output. One source for float and byte voxels.
+#include <cmath>
+#include <vector>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "registration/common/trilinear.h"
+#include "volume-tools/extent.h"
+
+constexpr char usage[] =
+    "USAGE: " PROGRAM
+    " <input_file> <output_file>\n"
+    "\t -d <int,int>             : input image's dimensions at X and Y,  default:256,256\n"
+    "\t -D <int,int,int>         : output image's dimensions at X,Y,Z,   default:256,256,  if( "
+    "NearestInterpolation==YYES )124\n"
+    "\t -r <float,float,float>   : input resolution,   default: -r1.0,1.0,1.0\n"
+    "\t -R <float,float,float>   : output resolution,  default: -R1.0,1.0,1.0\n"
+    "\t -N                       : using nearest neighbor interpolation, default: trilinear\n"
+    "\t -O <third-image-name>    : using same transformation to transform this image; output is "
+    "*.iso\n"
+    "\t -c                       : using its space center for the input image\n"
+    "\t \n"
+    "\t \n"
+    "\t Notice:  This program will put the image center to the space center (integer used, that "
+    "is, only shifting) by default; otherwise, input '-c'.\n"
+    "\t Example: " PROGRAM
+    " AB03_seg.img AB03_seg_iso.img -d256,256 -D256,256,124 -r0.9375,0.9375,1.5 "
+    "-R0.9375,0.9375,0.9375 -N\n";
+
+// The input position of every output row, column and slice.
+struct Mapping {
+  std::vector<float> rows, columns, slices;
+};
+
+std::vector<float> mapAxis(int size, float center, float inputVoxel, float outputVoxel) {
+  const float ratio = inputVoxel / outputVoxel;
+  std::vector<float> positions(size);
+  for (int i = 0; i < size; i++) positions[i] = center + (i - size / 2) / ratio;
+  return positions;
+}
+
+Volume<VOXEL> resample(const Volume<VOXEL> &volume, const Mapping &to, bool nearest,
+                       CellRules rules) {
+  puts(nearest ? "Nearest interpolation!" : "linear interpolation!");
+  Volume<VOXEL> result(to.rows.size(), to.columns.size(), to.slices.size());
+#pragma omp parallel for
+  for (int k = 0; k < result.slices(); k++)
+    for (int i = 0; i < result.rows(); i++)
+      for (int j = 0; j < result.columns(); j++)
+        result[k][i][j] =
+            nearest ? NearestIntensity(volume, to.rows[i], to.columns[j], to.slices[k])
+                    : InterpolatedIntensity(volume, to.rows[i], to.columns[j], to.slices[k], rules);
+  puts("Write sampled file!");
+  return result;
+}
+
+int main(int argc, char **argv) {
+  int rows = 256, columns = 256;
+  Ivector3d size = {256, 256, 124};
+  Fvector3d voxel = {1, 1, 1}, newVoxel = {1, 1, 1};
+  bool NearestInterpolation = false, UseSpaceCenterOfInputImage = false;
+  std::string other;
+  readCommandLine(argc, argv, 2, usage,
+                  {partialOption('d', "%d,%d", &rows, &columns),
+                   partialOption('D', "%d,%d,%d", &size.x, &size.y, &size.z),
+                   partialOption('r', "%f,%f,%f", &voxel.x, &voxel.y, &voxel.z),
+                   partialOption('R', "%f,%f,%f", &newVoxel.x, &newVoxel.y, &newVoxel.z),
+                   {'N', &NearestInterpolation},
+                   {'O', &other},
+                   {'c', &UseSpaceCenterOfInputImage}});
+  requirePositive('D', size.x, size.y, size.z);
+  requirePositive('r', voxel.x, voxel.y, voxel.z);
+  requirePositive('R', newVoxel.x, newVoxel.y, newVoxel.z);
+  const char *input = argv[1], *output = argv[2];
+
+  const auto volume = ReadImg<VOXEL>(input, rows, columns);
+  printf("Input image size: (%d,%d,%d);    Resolution: (%f,%f,%f)\n", rows, columns,
+         volume.slices(), voxel.x, voxel.y, voxel.z);
+  printf("Output image size: (%d,%d,%d);   Resolution: (%f,%f,%f)\n", size.x, size.y, size.z,
+         newVoxel.x, newVoxel.y, newVoxel.z);
+  printf("UseSpaceCenterOfInputImage = %d\n", UseSpaceCenterOfInputImage);
+
+  // Positions count as inside the other volume only where they are inside the input, too.
+  Volume<VOXEL> otherVolume;
+  if (!other.empty()) {
+    printf("%s!\n", other.c_str());
+    if (canOpen(other)) {
+      const int slices = sliceCount(InputFile(other), rows, columns, sizeof(VOXEL));
+      otherVolume = ReadImg<VOXEL>(other, rows, columns, std::min(slices, volume.slices()));
+    }
+  }
+
+  Fvector3d center = {float(rows / 2), float(columns / 2), float(volume.slices() / 2)};
+  if (!UseSpaceCenterOfInputImage) {
+    const Centroid centroid = contentCentroid(volume, 10);
+    printf("sum=(%f,%f,%f) total=%f\n", centroid.sum.x, centroid.sum.y, centroid.sum.z,
+           centroid.count);
+    // Without content this is not-a-number, and so is every position: the output is empty.
+    const Fvector3d mean = centroid.mean();
+    center = {std::trunc(mean.x), std::trunc(mean.y), std::trunc(mean.z)};
+  }
+  printf("\nInput image: center.x=%d center.y=%d center.z=%d\n", limitToVoxel<int>(center.x),
+         limitToVoxel<int>(center.y), limitToVoxel<int>(center.z));
+
+  const Mapping mapping = {mapAxis(size.x, center.x, voxel.x, newVoxel.x),
+                           mapAxis(size.y, center.y, voxel.y, newVoxel.y),
+                           mapAxis(size.z, center.z, voxel.z, newVoxel.z)};
+  WriteImg(output, resample(volume, mapping, NearestInterpolation, {/*extrapolate*/ false}));
+
+  if (other.empty()) return 0;
+  // Reading it again ends the program with what was wrong.
+  if (otherVolume.slices() == 0) ReadImg<VOXEL>(other, rows, columns);
+  const auto carried = resample(otherVolume, mapping, NearestInterpolation, {});
+  puts((other + ".iso").c_str());
+  WriteImg(other + ".iso", carried);
+}

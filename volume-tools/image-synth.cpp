@@ -1,0 +1,200 @@
+// Turns a segmented brain into a synthetic MR image: class intensities, shading, noise and partial
+// volume. One source for the program that knows lesions and the one that does not.
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/normal_deviates.h"
+#include "libvolume/voxel_value.h"
+
+using Bytes = Volume<unsigned char>;
+
+constexpr char usage[] =
+    "\n"
+    "This program takes a segmented 3D image as input,generate a phantasm\n"
+    "\n"
+    "Usage: tissue-image-synth  inp_img  out_img [options]\n"
+    "\t -d <int,int>     : input image's dimensions at X and Y, default:256,256\n"
+#if LESION
+    "\t -i <WM,GM,CSF,Lesion>   : input image WM, GM, CSF value, in that order\n"
+    "\t                    default: WM:250, GM:150, CSF:50, LESION:200\n"
+#else
+    "\t -i <WM,GM,CSF>   : input image WM, GM, CSF value, in that order\n"
+    "\t                    default: WM:250, GM:150, CSF:50\n"
+#endif
+    "\t -g gray <int>    : gray matter mean intensity, default: 88\n"
+    "\t -w white <int>   : white matter mean intensity, default: 111\n"
+    "\t -c CSF <int>     : CSF mean intensity, default: 35\n"
+#if LESION
+    "\t -l LESION <int>  : Lesion mean intensity, default: 250\n"
+#endif
+    "\t -a <float>       : z-axis patial volume averaging, default: 0.25\n"
+    "\t -b <float>       : in-plane partial volume averaging, default: 0.25\n"
+    "\t -s sigma <float> : the parameter control the noise,\n"
+    "\t                    standard deviation of the added Gaussian noise,default: 6.0\n"
+    "\t -A <float>       : shading parameter, default: 0.1\n"
+    "\t -B <float>       : shading parameter, default: 0.1\n"
+    "\t -C <float>       : shading parameter, default: 0.1\n"
+    "\t -r <int>         : basal number, default:16\n"
+    "\n";
+
+struct Settings {
+  int rows = 256, columns = 256;
+  int WM = 250, GM = 150, CSF = 50, lesionLabel = 200;
+  unsigned char gray = 89, white = 111, csf = 35, lesion = 250;
+  float a = 0.25, b = 0.25, sigma = 6;
+  float A = 0.1, B = 0.1, C = 0.1;
+  int r = 16;
+};
+
+constexpr double sliceThickness = 1.6;  // in voxel sides
+
+// Class intensities. In a central box those of grey and white matter lie closer together.
+void set_contrast(Bytes &volume, const Settings &s) {
+  const double own = LESION ? 0.6 : 0.7, other = LESION ? 0.4 : 0.3;
+  const int cx = volume.rows() / 2, cy = volume.columns() / 2, cz = volume.slices() / 2;
+  for (int i = 0; i < volume.slices(); i++)
+    for (int j = 0; j < volume.rows(); j++)
+      for (int k = 0; k < volume.columns(); k++) {
+        const bool inBox = std::abs(j - cx) <= s.r && std::abs(k - cy) <= s.r &&
+                           std::abs(i - cz) <= s.r / sliceThickness;
+        unsigned char &voxel = volume[i][j][k];
+        if (voxel == s.CSF)
+          voxel = s.csf;
+        else if (voxel == s.GM)
+          voxel = inBox ? own * s.gray + other * s.white : s.gray;
+        else if (voxel == s.WM)
+          voxel = inBox ? own * s.white + other * s.gray : s.white;
+        else if (LESION && voxel == s.lesionLabel)
+          voxel = inBox ? 0.6 * s.white + 0.2 * s.lesion : 0.5 * s.white + 0.5 * s.lesion;
+      }
+}
+
+// A linear ramp whose mean is 0, as far as single precision carries the sum.
+void set_shading(Bytes &volume, const Settings &s) {
+  float sum = 0;
+  for (int i = 0; i < volume.slices(); i++)
+    for (int j = 0; j < volume.rows(); j++)
+      for (int k = 0; k < volume.columns(); k++)
+        sum = (j * s.A + k * s.B) + sliceThickness * (i * s.C) + sum;
+  const float mean = sum / volume.size();
+  for (int i = 0; i < volume.slices(); i++)
+    for (int j = 0; j < volume.rows(); j++)
+      for (int k = 0; k < volume.columns(); k++) {
+        unsigned char &voxel = volume[i][j][k];
+        voxel = limitToVoxel<unsigned char>(((voxel + j * s.A) + k * s.B) +
+                                            sliceThickness * (i * s.C) - mean + 0.5);
+      }
+}
+
+// Three congruential generators: one picks the stored deviate to hand out, two make the next.
+class UniformDeviates {
+ public:
+  UniformDeviates() {
+    advance1();
+    ix2_ = ix1_ % 134456;
+    advance1();
+    ix3_ = ix1_ % 243000;
+    for (float &slot : stored_) slot = make();
+  }
+  float operator()() {
+    const float next = make();
+    ix3_ = (4561 * ix3_ + 51349) % 243000;
+    return std::exchange(stored_[97 * ix3_ / 243000], next);
+  }
+
+ private:
+  void advance1() { ix1_ = (7141 * ix1_ + 54773) % 259200; }
+  float make() {
+    advance1();
+    ix2_ = (8121 * ix2_ + 28412411) % 134456;
+    return (ix1_ + ix2_ / 134456.0) / 259200.0;
+  }
+
+  long ix1_ = 54773, ix2_, ix3_;
+  float stored_[97];
+};
+
+// Every voxel gets a deviate of its own and half of those of its neighbours. Each step is cut to
+// whole numbers from 0 to 255, so that the order of the voxels is part of the result.
+void add_noise(Bytes &volume, float sigma) {
+  UniformDeviates uniform;
+  NormalDeviates normal;
+  auto add = [](unsigned char &voxel, float noise) {
+    voxel = limitToVoxel<unsigned char>(voxel + noise);
+  };
+  for (int i = 1; i < volume.slices() - 1; i++)
+    for (int j = 1; j < volume.rows() - 1; j++)
+      for (int k = 1; k < volume.columns() - 1; k++) {
+        const float noise = sigma * normal.next(uniform);
+        add(volume[i][j][k], noise);
+        add(volume[i + 1][j][k], noise / 2);
+        add(volume[i - 1][j][k], noise / 2);
+        add(volume[i][j + 1][k], noise / 2);
+        add(volume[i][j - 1][k], noise / 2);
+        add(volume[i][j][k + 1], noise / 2);
+        add(volume[i][j][k - 1], noise / 2);
+      }
+}
+
+// The mean with the neighbours, weighted. The outer layer becomes 0.
+Bytes partial_volume(const Bytes &volume, float a, float b) {
+  Bytes result(volume.rows(), volume.columns(), volume.slices());
+  for (int i = 1; i < volume.slices() - 1; i++)
+    for (int j = 1; j < volume.rows() - 1; j++)
+      for (int k = 1; k < volume.columns() - 1; k++) {
+        const int betweenSlices = volume[i + 1][j][k] + volume[i - 1][j][k];
+        const int inPlane =
+            volume[i][j + 1][k] + volume[i][j - 1][k] + volume[i][j][k + 1] + volume[i][j][k - 1];
+        const float sum = volume[i][j][k] + a * betweenSlices + b * inPlane;
+        result[i][j][k] = limitToVoxel<unsigned char>(sum / (2 * a + 4 * b + 1));
+      }
+  return result;
+}
+
+Option labelsOption(Settings &s) {
+  if (LESION) return {'i', "%d,%d,%d,%d", &s.WM, &s.GM, &s.CSF, &s.lesionLabel};
+  return {'i', "%d,%d,%d", &s.WM, &s.GM, &s.CSF};
+}
+
+int main(int argc, char **argv) {
+  Settings s;
+  std::vector<Option> options = {{'d', "%d,%d", &s.rows, &s.columns},
+                                 {'g', "%hhu", &s.gray},
+                                 {'w', "%hhu", &s.white},
+                                 {'c', "%hhu", &s.csf},
+                                 {'a', &s.a},
+                                 {'b', &s.b},
+                                 {'s', &s.sigma},
+                                 {'A', &s.A},
+                                 {'B', &s.B},
+                                 {'C', &s.C},
+                                 {'r', &s.r, 0},
+                                 labelsOption(s)};
+  if (LESION) options.push_back({'l', "%hhu", &s.lesion});
+  readCommandLine(argc, argv, 2, usage, options, UnknownOption::showsUsage);
+  const char *input = argv[1], *output = argv[2];
+
+  printf("Reading input image < %s >\n", input);
+  if (!canOpen(input)) puts("Cannot open input file");
+  auto volume = ReadImg<unsigned char>(input, s.rows, s.columns);
+  printf("Input image size [X:%d, Y:%d, Z:%d];\n", s.rows, s.columns, volume.slices());
+  printf("Input image intensity [WM:%d, GM:%d, CSF:%d", s.WM, s.GM, s.CSF);
+  if (LESION) printf(", LESION:%d", s.lesionLabel);
+  printf("];\nparameters a = %f, b = %f, sigma = %f\n", s.a, s.b, s.sigma);
+  printf("parameters gray = %d, white = %d, csf = %d", s.gray, s.white, s.csf);
+  if (LESION) printf(", lesion=%d", s.lesion);
+  printf("\nparameters A=%f, B=%f, C=%f \n", s.A, s.B, s.C);
+
+  set_contrast(volume, s);
+  puts("Done setting the contrast");
+  set_shading(volume, s);
+  puts("Done with Shading");
+  add_noise(volume, s.sigma);
+  puts("Done with Noise");
+  const Bytes result = partial_volume(volume, s.a, s.b);
+  puts("Done with Partial Volume Averaging");
+  WriteImg(output, result);
+}

@@ -1,0 +1,39 @@
+// Clearing the voxels of a volume where a label volume holds one of three values.
+#pragma once
+
+#include <algorithm>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+struct LabelBlanking {
+  int image_size = 256;
+  unsigned char MaskValue[3] = {0, 0, 0};
+
+  Option sideOption() { return {'s', &image_size}; }
+  Option labelOption() {
+    return {'v', [this](const char *value) {
+              int labels[3];
+              if (sscanf(value, "%d,%d,%d", &labels[0], &labels[1], &labels[2]) != 3)
+                failForOption('v', value);
+              std::copy(labels, labels + 3, MaskValue);
+            }};
+  }
+
+  void print() const {
+    printf(" image_size=%d\n", image_size);
+    printf(" MaskValue.v1=%d MaskValue.v2=%d\n MaskValue.v3=%d\n", MaskValue[0], MaskValue[1],
+           MaskValue[2]);
+  }
+
+  // Reads a volume and its labels; labels that a short file lacks are 0.
+  template <class Voxel, class Label>
+  Volume<Voxel> read(const char *input, const char *labels) const {
+    auto volume = ReadImg<Voxel>(input, image_size, image_size);
+    printf("z_size=%d\n", volume.slices());
+    const auto mask = ReadImg<Label>(labels, image_size, image_size, volume.slices());
+    for (size_t i = 0; i < volume.size(); i++)
+      if (std::count(MaskValue, MaskValue + 3, mask.data()[i])) volume.data()[i] = Voxel();
+    return volume;
+  }
+};

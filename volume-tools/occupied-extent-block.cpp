@@ -1,0 +1,49 @@
+// Marks the box that holds all voxels above a threshold, or a given box.
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "volume-tools/extent.h"
+
+constexpr char usage[] =
+    "USAGE: occupied-extent-block <Input_Img> <Out_mask> (or input min,max for x,y,z)\n"
+    "\t \n"
+    "\t -v <int>             : xy_size (i.e. 256 ) in XY plane \n"
+    "\t -t <int>             : threshold for image intensity, defalut:0 \n"
+    "\t -I <int>,<int>,<int>, <int>,<int>,<int> : for (minx, miny,minz) and (maxx,maxy,maxz) \n"
+    "\t \n";
+
+void printExtent(const char *title, const Extent &box) {
+  printf("%smin=(%d,%d,%d)  max=(%d,%d,%d)\n", title, box.min.x, box.min.y, box.min.z, box.max.x,
+         box.max.y, box.max.z);
+}
+
+int main(int argc, char **argv) {
+  int side = 256, threshold = 0;
+  Extent box;
+  bool given = false;
+  readCommandLine(argc, argv, 2, usage,
+                  {{'v', &side}, {'t', &threshold}, {'I', [&](const char *value) {
+                                                       given = sscanf(value, "%d,%d,%d,%d,%d,%d",
+                                                                      &box.min.x, &box.min.y,
+                                                                      &box.min.z, &box.max.x,
+                                                                      &box.max.y, &box.max.z) == 6;
+                                                       if (!given) failForOption('I', value);
+                                                       printExtent("input: ", box);
+                                                     }}});
+  const char *input = argv[1], *output = argv[2];
+  printf("image_size=%d\nthresold=%d\n", side, threshold);
+
+  const auto volume = ReadImg<unsigned char>(input, side, side);
+  printf("%s:\n   image size: image_size=%d  z_size=%d\n", input, side, volume.slices());
+  if (!given) {
+    box = contentExtent(volume, threshold, 10000000, -10000000);
+    printExtent("", box);
+  }
+
+  Volume<unsigned char> mask(side, side, volume.slices());
+  for (int k = std::max(0, box.min.z); k <= std::min(box.max.z, mask.slices() - 1); k++)
+    for (int i = std::max(0, box.min.x); i <= std::min(box.max.x, side - 1); i++)
+      for (int j = std::max(0, box.min.y); j <= std::min(box.max.y, side - 1); j++)
+        mask[k][i][j] = 255;
+  printf("  Output image: %s\n", output);
+  WriteImg(output, mask);
+}

@@ -1,0 +1,42 @@
+// Draws a test volume: three branches of tube that leave the centre of the middle slice.
+#include <cmath>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+constexpr char usage[] =
+    "USAGE: slab-phantom-maker <output_file> \n"
+    "\t -t <int>               : the thickness of the log (i.e. 40) \n"
+    "\t -a <int>               : angle (i.e. 30)\n";
+
+constexpr int side = 256, slices = 128, branchLength = 60;
+constexpr double almostPi = 3.14157;  // the directions are part of the known shape
+
+void paintBall(Volume<unsigned char> &volume, int slice, int row, int column, int radius) {
+  for (int l = -radius; l <= radius; l++)
+    for (int m = -radius; m <= radius; m++)
+      for (int e = -radius; e <= radius; e++)
+        if (l * l + m * m + e * e <= radius * radius) volume[slice + l][row + m][column + e] = 255;
+}
+
+int main(int argc, char **argv) {
+  int thick = 40, angle = 30;
+  readCommandLine(argc, argv, 1, usage, {{'t', &thick, 0}, {'a', &angle}});
+  printf("thick=%d\nangle=%d\n", thick, angle);
+
+  const double directions[] = {-angle * almostPi / 180, -(180 - angle) * almostPi / 180,
+                               almostPi / 2};
+  const int radius = thick / 2, middle = slices / 2;
+  Volume<unsigned char> volume(side, side, slices);
+  // Balls that would leave the volume are not drawn; with a radius of 64 that is all of them.
+  if (radius < slices - middle)
+    for (int i = radius; i < side - radius; i++)
+      for (int j = radius; j < side - radius; j++) {
+        const int dr = i - side / 2, dc = j - side / 2;
+        const float theta = std::atan2(double(dr), double(dc));
+        if (std::sqrt(double(dc * dc + dr * dr)) >= branchLength) continue;
+        for (double direction : directions)
+          if (std::fabs(theta - direction) < 0.01) paintBall(volume, middle, i, j, radius);
+      }
+  WriteImg(argv[1], volume);
+}

@@ -1,0 +1,27 @@
+// Keeps a range of slices; where it leaves the volume, empty slices take their place.
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "volume-tools/box.h"
+
+constexpr char usage[] =
+    "USAGE: slab-range-extract <input_file> <output_file>\n"
+    "\t -v <int>            : image size for x and y dimenions (default: 256)\n"
+    "\t -c <int>,<int>      : starting slice (can be negative), ending slice (can be bigger than "
+    "total slice number in the input image)\n";
+
+int main(int argc, char **argv) {
+  int start = 0, end = 0, image_size = 256;
+  readCommandLine(argc, argv, 2, usage, {{'c', "%d,%d", &start, &end}, {'v', &image_size}});
+  const char *input = argv[1], *output = argv[2];
+  printf(" start=%d\n end=%d\n image_size=%d\n", start, end, image_size);
+
+  const auto volume = ReadImg<unsigned char>(input, image_size, image_size);
+  const int slices = end - start + 1;
+  printf("z_size_Output=%d\n", slices);
+  // An end of 0 keeps nothing, not even slice 0.
+  if (end <= 0) puts("Notice: end slice is 0!");
+  const int first = end <= 0 ? volume.slices() : start;
+
+  puts("Write file!");
+  WriteImg(output, cutBox(volume, {0, 0, first}, image_size, image_size, std::max(0, slices)));
+}

@@ -1,0 +1,73 @@
+// Replaces every voxel by the median of the cube around it.
+#include <vector>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+constexpr char usage[] = "Usage: medianfilter  inp_img  out_img -w window -x xsize -y ysize\n";
+constexpr char optionUsage[] =
+    "Usage: medianfilter  inp_img  out_img   -w window -x xsize -y ysize\n";
+
+// The median of a window that changes by a few values at a time: it is found again from its last
+// place.
+class RunningMedian {
+ public:
+  void add(unsigned char value) {
+    counts_[value]++;
+    below_ += value < median_;
+  }
+  void remove(unsigned char value) {
+    counts_[value]--;
+    below_ -= value < median_;
+  }
+  // The first value up to which there are more than `half` values.
+  unsigned char find(int half) {
+    while (below_ > half) below_ -= counts_[--median_];
+    while (below_ + counts_[median_] <= half) below_ += counts_[median_++];
+    return median_;
+  }
+
+ private:
+  int counts_[256] = {};
+  int median_ = 0, below_ = 0;
+};
+
+// Filters one row; its ends, which lack a full window, stay 0.
+void filterRow(const Volume<unsigned char> &volume, int slice, int row, int w,
+               unsigned char *result) {
+  std::vector<const unsigned char *> window;
+  for (int k = slice - w; k <= slice + w; k++)
+    for (int i = row - w; i <= row + w; i++) window.push_back(volume[k][i]);
+  const int half = window.size() * (2 * w + 1) / 2;
+
+  RunningMedian median;
+  for (int j = 0; j < volume.columns(); j++) {
+    for (const unsigned char *line : window) median.add(line[j]);
+    if (j < 2 * w) continue;
+    result[j - w] = median.find(half);
+    for (const unsigned char *line : window) median.remove(line[j - 2 * w]);
+  }
+}
+
+int main(int argc, char **argv) {
+  int w = 1, rows = 256, columns = 256;
+  readCommandLine(argc, argv, 2, usage,
+                  {{'w', &w, 0},
+                   {'x', &rows, 1},
+                   {'y', &columns, 1},
+                   ignoredOption('Z', false),
+                   {'?', [] { showUsage(optionUsage); }}});
+  const char *input = argv[1], *output = argv[2];
+
+  if (!canOpen(input)) printf("Error: Cannot open file%s\n", input);
+  const auto volume = ReadImg<unsigned char>(input, rows, columns);
+  Volume<unsigned char> result(rows, columns, volume.slices());
+  for (int k = w; k < volume.slices() - w; k++) {
+    putchar('.');
+    fflush(stdout);
+#pragma omp parallel for
+    for (int i = w; i < rows - w; i++) filterRow(volume, k, i, w, result[k][i]);
+  }
+  if (!canOpen(output, "a")) printf("Error: Cannot open file%s\n", output);
+  WriteImg(output, result);
+}

@@ -1,0 +1,104 @@
+// Brings a segmentation, and the grey volume it belongs to, into line with a required segmentation
+// by shifts of at most one voxel: one for every slice, then for every row, then for every column.
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+constexpr char usage[] =
+    "USAGE: slice-shift-match <required_seg> <input_seg> <input_Orig> <output_seg> "
+    "<output_Orig>\n";
+
+constexpr int image_size = 256;
+
+using Bytes = Volume<unsigned char>;
+using Shift = std::array<int, 3>;  // along slices, rows and columns
+
+// A group is one slice, row or column, and the axis says which.
+enum Axis { sliceAxis, rowAxis, columnAxis };
+
+// How many voxels of every group differ from the segmentation's shifted ones, as far as these are
+// inside the volume.
+std::vector<int> countDifferences(const Bytes &required, const Bytes &segmentation, Shift shift,
+                                  Axis axis, int groups) {
+  std::vector<int> counts(groups);
+  const int first = std::max(0, -shift[2]), last = image_size - std::max(0, shift[2]);
+  for (int k = 0; k < required.slices(); k++)
+    for (int i = 0; i < image_size; i++) {
+      if (!segmentation.contains(k + shift[0], i + shift[1], 0)) continue;
+      const unsigned char *wanted = required[k][i];
+      const unsigned char *found = segmentation[k + shift[0]][i + shift[1]] + shift[2];
+      if (axis == columnAxis) {
+        for (int j = first; j < last; j++) counts[j] += wanted[j] != found[j];
+      } else {
+        int differences = 0;
+        for (int j = first; j < last; j++) differences += wanted[j] != found[j];
+        counts[axis == sliceAxis ? k : i] += differences;
+      }
+    }
+  return counts;
+}
+
+// The best shift of every group; the first of equally good ones.
+std::vector<Shift> findShifts(const Bytes &required, const Bytes &segmentation, Axis axis) {
+  const int slices = required.slices(), groups = axis == sliceAxis ? slices : image_size;
+  std::vector<Shift> candidates;
+  for (int slice : {-1, 0, 1})
+    for (int row : {-1, 0, 1})
+      for (int column : {-1, 0, 1}) candidates.push_back({slice, row, column});
+  std::vector<std::vector<int>> counts(candidates.size());
+#pragma omp parallel for
+  for (size_t c = 0; c < candidates.size(); c++)
+    counts[c] = countDifferences(required, segmentation, candidates[c], axis, groups);
+
+  std::vector<Shift> best(groups, Shift{0, 0, 0});
+  for (int g = 0; g < groups; g++) {
+    int min = 1000000;
+    for (size_t c = 0; c < candidates.size(); c++) {
+      const Shift &shift = candidates[c];
+      const int moved = g + shift[axis];
+      const bool anyInside = moved >= 0 && moved < groups && std::abs(shift[0]) < slices;
+      if (anyInside && counts[c][g] < min) {
+        min = counts[c][g];
+        best[g] = shift;
+      }
+    }
+    printf("%c=%d: (%d,%d,%d) min=%f\n", "zij"[axis], g, best[g][1], best[g][2], best[g][0],
+           double(min));
+  }
+  return best;
+}
+
+Bytes applyShifts(const Bytes &volume, const std::vector<Shift> &shifts, Axis axis) {
+  Bytes result(image_size, image_size, volume.slices());
+#pragma omp parallel for
+  for (int k = 0; k < volume.slices(); k++)
+    for (int i = 0; i < image_size; i++)
+      for (int j = 0; j < image_size; j++) {
+        const Shift &shift = shifts[axis == sliceAxis ? k : axis == rowAxis ? i : j];
+        const int slice = k + shift[0], row = i + shift[1], column = j + shift[2];
+        if (volume.contains(slice, row, column)) result[k][i][j] = volume[slice][row][column];
+      }
+  return result;
+}
+
+int main(int argc, char **argv) {
+  readCommandLine(argc, argv, 5, usage, {});
+  printf(" image_size=%d\n", image_size);
+  const auto required = ReadImg<unsigned char>(argv[1], image_size, image_size);
+  printf("z_size=%d\n", required.slices());
+  auto segmentation = ReadImg<unsigned char>(argv[2], image_size, image_size, required.slices());
+  auto original = ReadImg<unsigned char>(argv[3], image_size, image_size, required.slices());
+
+  for (Axis axis : {sliceAxis, rowAxis, columnAxis}) {
+    const auto shifts = findShifts(required, segmentation, axis);
+    segmentation = applyShifts(segmentation, shifts, axis);
+    original = applyShifts(original, shifts, axis);
+  }
+  puts("Write file!");
+  WriteImg(argv[4], segmentation);
+  puts("Write file!");
+  WriteImg(argv[5], original);
+}

@@ -1,0 +1,61 @@
+// Turns numbered 16-bit slices into bytes with one range for all, and sorts them into volumes of
+// 28 slices that belong to the left and the right side in turn.
+#include <string>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "volume-tools/series.h"
+
+constexpr char usage[] =
+    "USAGE: slice-stack-8bit <front part of image file name> <rear part of image file name>\n"
+    "\t \n"
+    "\t -v <int>             : xy_size (i.e. 256 ) in XY plane \n"
+    "\t -s <int>             : starting number of image file, defalut:0 \n"
+    "\t \n"
+    "\t file names of multiple images are se1_*.raw.unix, such as se1_0.raw.unix. Here 'se1_' is "
+    "'front part of image file name', while '.raw.unix' is 'rear part of image file name' \n";
+
+constexpr int volumeSlices = 28;
+
+int main(int argc, char **argv) {
+  int side = 256, start = 0;
+  readCommandLine(argc, argv, 2, usage, {{'v', &side, 1}, {'s', &start}});
+  const std::string front = argv[1], rear = argv[2];
+  printf("image_size=%d\nstartm=%d\nfront=%s\nrear=%s\n", side, start, argv[1], argv[2]);
+
+  auto fileName = [&](int slice) { return front + std::to_string(start + slice) + rear; };
+  int total = 0;
+  for (; canOpen(fileName(total)); total++) puts(fileName(total).c_str());
+  printf("totalM=%d\n\n", total);
+  if (total == 0) myopen(fileName(0), "r");
+
+  Volume<unsigned short> stack(side, side, total);
+  for (int k = 0; k < total; k++)
+    InputFile(fileName(k)).read(stack[k][0], size_t(side) * side * sizeof(unsigned short));
+  ValueRange<unsigned short> voxels;
+  voxels.include(stack);
+  const ValueRange<int> range = wholeNumbers(voxels);
+  printf("min=%d, max=%d\n\n", range.min, range.max);
+  const auto bytes = seriesToBytes(stack, range);
+
+  const int volumes = total / volumeSlices;
+  printf("totalImgs=%d\n", volumes);
+  auto writeSlices = [&](OutputFile &file, int first, int count) {
+    file.write(bytes[first][0], size_t(side) * side * count);
+  };
+  const std::string sides[] = {"Left.byte.", "Right.byte."};
+  for (int p = 0; p < volumes; p++) {
+    const std::string name = sides[p % 2] + std::to_string(p / 2 + 1);
+    puts(name.c_str());
+    OutputFile file(name);
+    writeSlices(file, p * volumeSlices, volumeSlices);
+  }
+  // Slice position after slice position, that slice of every volume of the side.
+  for (int first : {0, 1}) {
+    const std::string name = sides[first] + "all";
+    OutputFile file(name);
+    puts(name.c_str());
+    for (int k = 0; k < volumeSlices; k++)
+      for (int p = first; p < volumes; p += 2) writeSlices(file, p * volumeSlices + k, 1);
+  }
+}

@@ -1,0 +1,34 @@
+// Zooms one image by bilinear interpolation.
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "registration/common/trilinear.h"
+
+constexpr char usage[] =
+    "USAGE: slice-upscale-iter <src_file> <ventricle_file>\n"
+    "\t -s <int>               : zoom image (1.0)\n"
+    "\t -x <int>               : x dimension size (256)\n"
+    "\t -y <int>               : y dimension size (256)\n";
+
+int main(int argc, char **argv) {
+  // Two names and at least three words of options.
+  if (argc < 6) showUsage(usage);
+  float zoom = 1;
+  int x_size = 256, y_size = 256;
+  readCommandLine(argc, argv, 2, usage, {{'s', &zoom}, {'x', &x_size, 1}, {'y', &y_size, 1}});
+  const char *input = argv[1], *output = argv[2];
+  printf(" zoom=%d\n x-size=%d\n y-size=%d\n\n", limitToVoxel<int>(zoom), x_size, y_size);
+
+  printf("Zoomed by %f.\n", zoom);
+  const int new_x = limitToVoxel<int>(x_size * zoom), new_y = limitToVoxel<int>(y_size * zoom);
+  if (new_x < 1 || new_y < 1) fail("option -s: a zoom of %g leaves no image", zoom);
+  printf("new_x=%d   new_y=%d\n\n", new_x, new_y);
+
+  // A second slice, whatever it holds, makes the first an interior one for the sampler.
+  const auto source = ReadImg<unsigned char>(input, x_size, y_size, 2);
+  Volume<unsigned char> result(new_x, new_y, 1);
+  for (int i = 0; i < new_x; i++)
+    for (int j = 0; j < new_y; j++)
+      result[0][i][j] = InterpolatedIntensity(source, i / zoom, j / zoom, 0);
+  puts("Write file!");
+  WriteImg(output, result);
+}

@@ -1,0 +1,41 @@
+// Mean of several byte volumes that follow one another in one file.
+#include <vector>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/voxel_value.h"
+
+constexpr char usage[] =
+    "Usage: stack-mean-rescale  inp_stack  out_average  -s scaling factor -z number of slices of "
+    "the template  -x xsize  -y ysize\n";
+constexpr char shortUsage[] =
+    "Usage: stack-mean-rescale  inp_stack  out_average  -s scaling factor\n";
+
+int main(int argc, char **argv) {
+  float scale = 3;
+  int slices = 57, rows = 256, columns = 256;
+  readCommandLine(argc, argv, 2, usage,
+                  {{'s', &scale},
+                   {'z', &slices, 1},
+                   {'x', &rows, 1},
+                   {'y', &columns, 1},
+                   ignoredOption('Z', false),
+                   {'?', [] { showUsage(shortUsage); }}});
+  const char *input = argv[1], *output = argv[2];
+  printf("Scale=%f\n", scale);
+
+  const int volumes = sliceCount(InputFile(input), rows, columns, 1) / slices;
+  if (volumes == 0)
+    fail("%s: the file does not hold a volume of %d x %d x %d voxels", input, rows, columns,
+         slices);
+
+  Volume<unsigned char> mean(rows, columns, slices);
+  std::vector<float> sum(mean.size());
+  for (int n = 0; n < volumes; n++) {
+    const auto volume = ReadImg<unsigned char>(input, rows, columns, slices, n * mean.size());
+    for (size_t i = 0; i < sum.size(); i++) sum[i] += volume.data()[i] * scale;
+  }
+  for (size_t i = 0; i < sum.size(); i++)
+    mean.data()[i] = truncateToVoxel<unsigned char>(sum[i] / volumes);
+  WriteImg(output, mean);
+}

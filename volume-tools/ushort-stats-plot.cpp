@@ -1,0 +1,203 @@
+// Statistics of a volume of unsigned 16-bit voxels, and its histogram on the terminal, in a text
+// file and as a plot.
+#include <sys/ioctl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <csignal>
+#include <cstring>
+#include <numeric>
+#include <string>
+#include <vector>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/voxel_value.h"
+#include "volume-tools/stretch.h"
+
+constexpr char usage[] =
+    "USAGE:\33[40;31m ushort-stats-plot inputImg [options]\n"
+    "\t  \33[31;32m -x  <int>               : x size \n"
+    "\t  \33[31;34m -y  <int>               : y size \n"
+    "\t  \33[31;35m -z  <int>               : z size \n"
+    "\t  \33[31;36m -V <float,float,float>  : Voxel spacing(x_res,y_res,z_res)\n"
+    "\t  \33[31;33m -o <filename> \t        : must be used with -h to rescale two byte to one byte "
+    "account perc of the hist  \n"
+    "\t  \33[31;36m -S  \t                : print the sum of vol  \n"
+    "\t  \33[31;36m -s  \t                : print the sum of vol intensity \n"
+    "\t  \33[31;37m -l  <int>               : print the sum of certain label(value=<int>) \n"
+    "\t  \33[31;32m -h  <float>,<int>       : print the perc(99.00 default) of the hist \n"
+    "\t  \33[31;33m -b                     : batch processing, no visual histograms\n"
+    "\33[0m";
+
+constexpr char histogramFile[] = "hist.dat";
+
+using Voxels = Volume<unsigned short>;
+
+struct Settings {
+  int x = 256, y = 256, z = 0;
+  Fvector3d spacing = {0.9375, 0.9375, 1.5};
+  enum Mode { nothing, count, sum, histogram, labels } mode = nothing;
+  float percentage = 100;
+  int threshold = 0;
+  std::vector<int> labelList;
+  std::string byteOutput;
+  bool verbose = false, batch = false;
+};
+
+// With a slice count the volume is what the file ends with, behind a header of any length.
+Voxels readVolume(const std::string &path, const Settings &s) {
+  if (s.z == 0) return ReadImg<unsigned short>(path, s.x, s.y);
+  InputFile file(path);
+  const long long bytes = 2LL * s.x * s.y * s.z;
+  if (file.length() < bytes)
+    fail("%s: the file is shorter than %d x %d x %d voxels", path.c_str(), s.x, s.y, s.z);
+  return ReadImg<unsigned short>(path, s.x, s.y, s.z, file.length() - bytes);
+}
+
+// The labels stand behind one another, divided by commas.
+void readLabels(const char *value, Settings &s) {
+  s.labelList.clear();
+  for (const char *next = value; next; next = strchr(next, ',')) {
+    if (*next == ',') next++;
+    int label;
+    if (sscanf(next, "%d", &label) != 1) failForOption('l', value);
+    s.labelList.push_back(label);
+    if (s.verbose) printf("labels you want to pick is %d\n", label);
+  }
+}
+
+// How many voxels above the threshold have each value.
+std::vector<int> countValues(const Voxels &volume, int threshold) {
+  std::vector<int> counts(65536);
+  for (unsigned short voxel : volume) counts[voxel] += voxel > threshold;
+  return counts;
+}
+
+void printLabelVolumes(const std::vector<int> &counts, const Settings &s) {
+  const float voxel = s.spacing.x * s.spacing.y * s.spacing.z;
+  for (int label : s.labelList) {
+    float volume = 0;
+    const int voxels = label > 0 && label < 65536 ? counts[label] : 0;
+    for (int i = 0; i < voxels; i++) volume += voxel;
+    printf("%1.1f ", volume);
+  }
+  puts("");
+}
+
+// The value up to which the share of the voxels lies; 0 when there is none.
+int findPercentile(const std::vector<int> &counts, long long total, float percentage) {
+  long long sum = 0;
+  for (size_t p = 1; p < counts.size(); p++) {
+    sum += counts[p];
+    if (sum >= total * double(percentage) / 100) return p;
+  }
+  return 0;
+}
+
+void printBars(const std::vector<int> &counts, int percentile, int largest) {
+  winsize window = {};
+  ioctl(STDOUT_FILENO, TIOCGWINSZ, &window);
+  const int width = window.ws_col ? window.ws_col : 80;
+  const int step = std::max(1, largest / std::max(1, width - 15));
+  printf("for the below histogram, each point represents %d points\n", step);
+  for (int p = 1; p < percentile; p++) {
+    if (counts[p] <= step) continue;
+    const std::string bar((counts[p] + step - 1) / step, '.');
+    printf("%5d\33[33m%s\33[0m%d\n", p, bar.c_str(), counts[p]);
+  }
+}
+
+void writeHistogram(const std::vector<int> &counts, int percentile, int largest) {
+  if (!canOpen(histogramFile, "a")) puts("ERROR open file hist.dat");
+  OutputFile file(histogramFile);
+  file.print("0 0\n");
+  for (int p = 1; p < percentile; p++)
+    if (counts[p] > largest / 100) file.print("%d %d\n", p, counts[p]);
+}
+
+// Shows the histogram file until a key is pressed.
+void plot() {
+  if (access(GNUPLOT, X_OK) != 0)
+    fail("%s cannot be started; the histogram is in %s", GNUPLOT, histogramFile);
+  // A plotter that ends early is seen in its status: writing to it must not end this program.
+  signal(SIGPIPE, SIG_IGN);
+  FILE *plotter = popen(GNUPLOT ">dump1", "w");
+  if (!plotter) fail("%s cannot be started", GNUPLOT);
+  for (const char *command : {"set terminal x11;set title 'histgrams of the input image volume'\n",
+                              "set xlabel 'Intensity';set ylabel 'Points'\n", "set autoscale y\n",
+                              "plot 'hist.dat' with impulses,'hist.dat' with lines"}) {
+    fprintf(plotter, "%s\n", command);
+    fflush(plotter);
+  }
+  printf("press any key to quit.....");
+  fflush(stdout);
+  getchar();
+  if (pclose(plotter) != 0) fail("%s failed; the histogram is in %s", GNUPLOT, histogramFile);
+  unlink(histogramFile);
+}
+
+void showHistogram(const Voxels &volume, const Settings &s) {
+  const std::vector<int> counts = countValues(volume, s.threshold);
+  const long long total = std::accumulate(counts.begin(), counts.end(), 0LL);
+  const int percentile = findPercentile(counts, total, s.percentage);
+  const int largest = *std::max_element(counts.begin() + 1, counts.end());
+  if (s.verbose) {
+    printf("byteNumber=2,histLen=65536\nsigned short input points below zero is 0\n");
+    printf("the value at %f%% of the hist is %d\n", s.percentage, percentile);
+  }
+  if (!s.byteOutput.empty()) {
+    const double white = 1.2 * percentile;
+    WriteImg(s.byteOutput, stretchToBytes(volume, [&](unsigned short voxel) {
+               return voxel < s.threshold ? 0 : limitToVoxel<unsigned char>(255 * voxel / white);
+             }));
+  }
+  if (!s.batch) printBars(counts, percentile, largest);
+  writeHistogram(counts, percentile, largest);
+  if (!s.batch) plot();
+}
+
+int main(int argc, char **argv) {
+  Settings s;
+  auto mode = [&](Settings::Mode mode) { return [&s, mode] { s.mode = mode; }; };
+  readCommandLine(argc, argv, 1, usage,
+                  {{'x', &s.x, 1},
+                   {'y', &s.y, 1},
+                   {'z', &s.z, 1},
+                   {'s', mode(Settings::sum)},
+                   {'S', mode(Settings::count)},
+                   {'h',
+                    [&](const char *value) {
+                      partialOption('h', "%f,%d", &s.percentage, &s.threshold).apply(value);
+                      s.mode = Settings::histogram;
+                    }},
+                   {'l',
+                    [&](const char *value) {
+                      s.mode = Settings::labels;
+                      readLabels(value, s);
+                    }},
+                   {'o',
+                    [&](const char *value) {
+                      s.byteOutput = value;
+                      printf("output file is in byte mode with name %s\n", value);
+                    }},
+                   {'v', &s.verbose},
+                   {'b', &s.batch},
+                   {'V',
+                    [&](const char *value) {
+                      if (sscanf(value, "%f,%f,%f", &s.spacing.x, &s.spacing.y, &s.spacing.z) != 3)
+                        failForOption('V', value);
+                      if (s.verbose)
+                        printf("resolution (%f,%f,%f)\n", s.spacing.z, s.spacing.y, s.spacing.x);
+                    }}},
+                  UnknownOption::showsUsage);
+
+  const Voxels volume = readVolume(argv[1], s);
+  if (s.mode == Settings::count)
+    printf("%td\n", volume.end() - volume.begin() - std::count(volume.begin(), volume.end(), 0));
+  if (s.mode == Settings::sum)
+    printf(s.verbose ? "sum of nonZero Vols intensity is %lld\n" : "%lld\n",
+           std::accumulate(volume.begin(), volume.end(), 0LL));
+  if (s.mode == Settings::labels) printLabelVolumes(countValues(volume, 0), s);
+  if (s.mode == Settings::histogram) showHistogram(volume, s);
+}

@@ -1,0 +1,34 @@
+// Lists the subjects of a longitudinal study that have an image in one of the first visits.
+#include <string>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+constexpr char usage[] =
+    "USAGE: slab-range-extract \n"
+    "\t -d <string>      : directory\n"
+    "\t -y <int>         : total years\n";
+
+constexpr char defaultFolder[] = "/data/study";
+
+bool hasImage(const std::string &folder, const std::string &subject, int visits) {
+  for (int k = 0; k < visits; k++) {
+    const std::string visit = std::to_string(k), code = subject + "0" + visit;
+    const std::string image = folder + "/year" + visit + "/" + code + "/MRI/" + code + "_acpc.img";
+    if (canOpen(image) || canOpen(image + ".Z")) return true;
+  }
+  return false;
+}
+
+int main(int argc, char **argv) {
+  std::string folder = defaultFolder;
+  int visits = 9;
+  readCommandLine(argc, argv, 0, usage, {{'d', &folder}, {'y', &visits}});
+  printf("Dir=%s\ntotalYear=%d\n", folder.c_str(), visits);
+
+  for (char first = 'A'; first <= 'Z'; first++)
+    for (char second = 'A'; second <= 'Z'; second++) {
+      const std::string subject = {first, second};
+      if (hasImage(folder, subject, visits)) puts(subject.c_str());
+    }
+}

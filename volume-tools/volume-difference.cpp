@@ -1,0 +1,85 @@
+// Compares two byte volumes voxel by voxel.
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+constexpr char usage[] =
+    "Usage: volume-difference inp1 inp2 out \n"
+    " -S <float>  : scale the difference (i.e. 2.0)\n"
+    " -M <string>  : Model's segmentation file, i.e. Mdl_segment.img\n"
+    " -T <int>  : Tissue under focus (VN=50 CSF=10 GM=150 WM=250), i.e. 250\n"
+    " -R      : Calculate percentage difference\n"
+    " -t      : Noise threshold\n"
+    " -d      : get absolute difference between two images\n";
+
+struct Settings {
+  float scale = 1;
+  std::string model;
+  int tissue = -1000, noiseThreshold = 0;
+  bool percentage = false, absolute = false;
+};
+
+// The sizes of the volumes do not matter. What a file lacks of `count` voxels is 0.
+std::vector<unsigned char> readVoxels(const std::string &path, size_t count) {
+  InputFile file(path);
+  std::vector<unsigned char> voxels(count);
+  file.read(voxels.data(), count);
+  return voxels;
+}
+
+unsigned char absoluteDifference(int a, int b, float scale) {
+  return std::min(255.0f, std::fabs((a - b) * scale));
+}
+
+unsigned char signedDifference(int a, int b, const Settings &settings) {
+  float difference = (a - b) * settings.scale;
+  if (settings.percentage) difference = a + b ? 200.0f * (a - b) / (a + b) : 0;
+  return 128 + std::clamp(difference, -127.0f, 127.0f);
+}
+
+bool inFocus(int label, int tissue) {
+  return tissue < 0 ? label > 50 : label == tissue;
+}
+
+int main(int argc, char **argv) {
+  Settings settings;
+  readCommandLine(argc, argv, 3, usage,
+                  {{'S', &settings.scale},
+                   {'M', &settings.model},
+                   {'T', &settings.tissue},
+                   {'R', &settings.percentage},
+                   {'d', &settings.absolute},
+                   {'t', &settings.noiseThreshold},
+                   ignoredOption('x', true),
+                   ignoredOption('y', true),
+                   ignoredOption('Z', false)});
+  printf("scale=%f\n", settings.scale);
+  printf("model file: %s\nTISSUE=%d\nNoise_thresold=%d\n", settings.model.c_str(), settings.tissue,
+         settings.noiseThreshold);
+  if (settings.percentage) puts("Calculating percentage difference!");
+  printf("GetAbsoluteDiff=%d\n", settings.absolute);
+
+  const size_t voxels = InputFile(argv[1]).length();
+  const auto a = readVoxels(argv[1], voxels), b = readVoxels(argv[2], voxels);
+  std::vector<unsigned char> labels;
+  if (!settings.model.empty()) {
+    labels = readVoxels(settings.model, voxels);
+    printf("model file: %s\n", settings.model.c_str());
+  }
+  printf("zs=%zu\n", voxels);
+
+  double TotalDiff = 0;
+  std::vector<unsigned char> result(voxels);
+  for (size_t i = 0; i < voxels; i++) {
+    TotalDiff += std::abs(a[i] - b[i]);
+    if (settings.absolute)
+      result[i] = absoluteDifference(a[i], b[i], settings.scale);
+    else if (labels.empty() || inFocus(labels[i], settings.tissue))
+      result[i] = signedDifference(a[i], b[i], settings);
+  }
+  printf("TotalDiff=%f\n", TotalDiff);
+  OutputFile(argv[3]).write(result.data(), result.size());
+}

@@ -1,0 +1,49 @@
+// Places what two volumes show inside the first one's bounding box side by side.
+#include "volume-tools/extent.h"
+#include "volume-tools/volume_pair.h"
+
+constexpr char usage[] =
+    "USAGE: kolt3D <inputed_data1> <inputed_data2> <output_data>\n"
+    "\t -w <int>             : width of image boundary for saving \n"
+    "\t -s <int>             : image size in x and y dimensions\n"
+    "\t -h <int>             : head size one for image data one\n"
+    "\t -t <int>             : head size two for image data two\n";
+
+// The box's last row is left out, and so are the second volume's first and last column.
+Volume<unsigned char> PlaceTwoImgsSidebySide(const VolumePair &pair, Ivector3d min, Ivector3d max) {
+  const int rows = max.x - min.x, width = max.y - min.y;
+  const int slices = std::max(pair.first.slices(), pair.second.slices());
+  printf("size: %d %d %d\n", rows, 2 * width, slices);
+
+  Volume<unsigned char> result(std::max(0, rows), std::max(0, 2 * width), slices);
+  for (int k = 0; k < slices; k++)
+    for (int i = 0; i < result.rows(); i++)
+      for (int j = 0; j < result.columns(); j++) {
+        const bool left = j <= width;
+        const auto &volume = left ? pair.first : pair.second;
+        if (k < volume.slices())
+          result[k][i][j] = volume[k][min.x + i][min.y + (left ? j : j - width)];
+      }
+  return result;
+}
+
+int main(int argc, char **argv) {
+  VolumePair pair;
+  int Width = 0;
+  readCommandLine(argc, argv, 3, usage, pair.options({{'w', &Width, 0}}));
+  pair.printSettings();
+  puts("");
+  pair.read(argv[1], argv[2]);
+
+  auto [min, max] = contentExtent(pair.first, 0, 1000, -1000);
+  printf("(%d,%d)<->(%d,%d)\n", min.x, min.y, max.x, max.y);
+  min.x = std::max(0, min.x - Width);
+  min.y = std::max(0, min.y - Width);
+  max.x = std::min(pair.image_size - 1, max.x + Width);
+  max.y = std::min(pair.image_size - 1, max.y + Width);
+  printf("selected: (%d,%d)<->(%d,%d)\n", min.x, min.y, max.x, max.y);
+
+  const auto result = PlaceTwoImgsSidebySide(pair, min, max);
+  puts(argv[3]);
+  WriteImg(argv[3], result);
+}

@@ -1,0 +1,40 @@
+// Writes the planes of a volume along one axis as images of their own.
+#include <cctype>
+#include <string>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "volume-tools/plane.h"
+
+constexpr char usage[] =
+    "USAGE: volume-slicer-views <input_file> \n"
+    "\t -s <int,int>           : sizes on x and y dimensions (z: 256,256; y:124,256, x:124,256)\n"
+    "\t -v                     : take slices on certain view (x, or y, or z)\n"
+    "\t -C <int>               : input the slice No, which you want to output only\n";
+
+int main(int argc, char **argv) {
+  int rows = 256, columns = 256, only = -1000;
+  char view = ' ';
+  readCommandLine(argc, argv, 1, usage,
+                  {{'s', "%d,%d", &rows, &columns}, {'v', "%c", &view}, {'C', &only}});
+  const char *input = argv[1];
+
+  const auto volume = ReadImg<unsigned char>(input, rows, columns);
+  auto printSizes = [&] {
+    printf("x_size=%d y_size=%d z_size=%d\n\n\n", rows, columns, volume.slices());
+  };
+  printSizes();
+  printf("WhichDimension=%c\n\n%s\n", view, input);
+  printSizes();
+
+  const char axis = tolower(view);
+  const int planes = axis == 'x' ? rows : axis == 'y' ? columns : axis == 'z' ? volume.slices() : 0;
+  if (planes > 0 && only >= planes)
+    fail("option -C: there are only %d planes along %c", planes, axis);
+  for (int k = 0; k < planes; k++) {
+    if (only >= 0 && only != k) continue;
+    char name[32];
+    snprintf(name, sizeof name, "%cslice%03d.raw", toupper(view), k);
+    WriteImg(name, planeOf(volume, axis, k));
+  }
+}

@@ -1,0 +1,41 @@
+// What the programs that combine two byte volumes share. Either file may begin with a header.
+#pragma once
+
+#include <algorithm>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+struct VolumePair {
+  int image_size = 256, head_data1 = 0, head_data2 = 0;
+  Volume<unsigned char> first, second;
+
+  // The options that all of them take, with those of the program.
+  std::vector<Option> options(std::vector<Option> table = {}) {
+    table.push_back({'s', &image_size});
+    table.push_back({'h', &head_data1, 0});
+    table.push_back({'t', &head_data2, 0});
+    return table;
+  }
+
+  void printSettings() const {
+    printf(" image_size=%d\n head_data1=%d\n head_data2=%d", image_size, head_data1, head_data2);
+  }
+
+  void read(const char *path1, const char *path2) {
+    first = ReadImg<unsigned char>(path1, image_size, image_size, slicesByLength, head_data1);
+    printf("z_size1=%d\n", first.slices());
+    second = ReadImg<unsigned char>(path2, image_size, image_size, slicesByLength, head_data2);
+    printf("z_size2=%d\n", second.slices());
+  }
+
+  // Writes combine(a, b) of all voxels in the slices that both volumes have.
+  template <class Combine>
+  void writeCombined(const char *path, Combine combine) const {
+    Volume<unsigned char> result(image_size, image_size, std::min(first.slices(), second.slices()));
+    std::transform(first.begin(), first.begin() + result.size(), second.begin(), result.begin(),
+                   combine);
+    puts(path);
+    WriteImg(path, result);
+  }
+};
