@@ -14,7 +14,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <memory>
-#include <vector>
 
 #include "libvolume/fail.h"
 
@@ -68,7 +67,7 @@ struct Gradient {
 };
 
 // smoothed(p, step) is the image smoothed at pixel p in one direction; the derivative is taken in
-// the other.
+// the other. The names are those of the smoothed planes in a message on missing memory.
 template <class T, class Smoothed>
 Gradient<T> edgeGradient(const EdgeKernel &kernel, int cols, int rows, Smoothed smoothed,
                          const char *nameX = "gsmooth_x", const char *nameY = "gsmooth_y") {
@@ -95,9 +94,8 @@ Gradient<T> edgeGradient(const EdgeKernel &kernel, int cols, int rows, Smoothed 
 template <class Visit>
 void findEdges(const EdgeKernel &kernel, int cols, int rows, const float *gradientX,
                const float *gradientY, Visit visit) {
-  std::vector<double> magnitude(size_t(cols) * rows);
-  for (size_t p = 0; p < magnitude.size(); p++)
-    magnitude[p] = hypotenuse(gradientX[p], gradientY[p]);
+  const EdgePlane<double> magnitude = makeEdgePlane<double>(cols, rows, "magnitude");
+  for (int p = 0; p < cols * rows; p++) magnitude[p] = hypotenuse(gradientX[p], gradientY[p]);
 
   for (int y = kernel.width; y < rows - kernel.width; y++)
     for (int p = y * cols + kernel.width; p < (y + 1) * cols - kernel.width; p++) {

@@ -14,8 +14,8 @@ int eliminate(float **a, int n, float **b, int m) {
     float largest = 0;
     int row = 0, column = 0;
     for (int j = 1; j <= n; j++)
-      for (int k = 1; k <= n && !used[j]; k++)
-        if (!used[k] && std::fabs(a[j][k]) >= largest) {
+      for (int k = 1; k <= n; k++)
+        if (!used[j] && !used[k] && std::fabs(a[j][k]) >= largest) {
           largest = std::fabs(a[j][k]);
           row = j;
           column = k;

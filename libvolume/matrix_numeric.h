@@ -88,7 +88,7 @@ void Mat_EqualCopy(DenseMatrix &to, const DenseMatrix &from);
 void printMatricesInFull();
 void Mat_Print(const DenseMatrix &m);
 void vector_Print(const float *v, int n);
-void printElement(double value);
+void printElement(double value);  // one number in the form of vector_Print
 
 // Linear algebra. Inverses and decompositions are computed in single precision.
 

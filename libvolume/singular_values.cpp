@@ -7,9 +7,8 @@
 #include "libvolume/matrix_numeric.h"
 
 float pythag(float p, float q) {
-  p = std::fabs(p);
-  q = std::fabs(q);
-  const float larger = std::max(p, q), smaller = std::min(p, q);
+  float larger = std::fabs(q), smaller = std::fabs(p);
+  if (smaller > larger) std::swap(smaller, larger);
   if (larger == 0) return 0;
   const float quotient = smaller / larger;
   return float(larger * std::sqrt(1.0 + quotient * quotient));
@@ -19,7 +18,13 @@ template <class Work>
 bool decomposeSingularValues(float **a, int m, int n, float *w, float **v) {
   std::vector<Work> e(n + 1);  // the superdiagonal: e[i] stands above w[i]
   float largest = 0;
-  const auto negligible = [&](Work value) { return Work(std::fabs(value) + largest) == largest; };
+  int pass = 1;  // over the block that yields the next singular value
+  const auto negligible = [&](Work value) {
+    // Where singular values are nearly equal, as in a matrix close to the identity, rounding can
+    // keep an element a little above nothing for ever.
+    if (pass > 20) return std::fabs(value) <= 1e-6 * largest;
+    return Work(std::fabs(value) + largest) == largest;
+  };
   const auto withSignOf = [](double value, float sign) { return sign >= 0 ? value : -value; };
   const auto rotate = [](float **matrix, int rows, int p, int q, float cosine, float sine) {
     for (int row = 1; row <= rows; row++) {
@@ -122,7 +127,7 @@ bool decomposeSingularValues(float **a, int m, int n, float *w, float **v) {
 
   // Implicit QR steps on the bidiagonal matrix, one singular value after the other from the last.
   for (int k = n; k >= 1; k--) {
-    for (int pass = 1;; pass++) {
+    for (pass = 1;; pass++) {
       // Rows first ... k are a block of their own, either because e[first] has vanished or because
       // w[first - 1] has; then e[first] is made to vanish.
       int first = k;

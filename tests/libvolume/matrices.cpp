@@ -302,6 +302,12 @@ TEST(Decomposition, NearestRotation) {
   }
 }
 
+TEST(Decomposition, ConvergesNearTheIdentity) {
+  DenseMatrix m = make({{1 - 3e-7, -1e-7, 2e-7}, {2e-7, 1 - 1e-7, 3e-7}, {3e-7, 4e-7, 1 + 4e-7}});
+  Mat_RemoveScalingsInMatrix(m, m, 0);
+  expectNear(m, identity3, 2e-6);
+}
+
 TEST(Decomposition, EigenvectorsInDescendingOrder) {
   float values[3];
   DenseMatrix vectors(3, 3);
