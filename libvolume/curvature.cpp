@@ -105,8 +105,9 @@ void Fvector3dcurvature2d(int rows, int cols, const Fvector3d *const *P, float *
         points = {{0, 0, 0}, relative(i, j + 1), relative(i + 1, j)};
         for (int row = i - reach; row <= i + reach; row++)
           for (int col = j - reach; col <= j + reach; col++) {
-            const bool first = row == i && (col == j || col == j + 1);
-            if (!first && !(row == i + 1 && col == j)) points.push_back(relative(row, col));
+            const bool inFront =
+                (row == i && (col == j || col == j + 1)) || (row == i + 1 && col == j);
+            if (!inFront) points.push_back(relative(row, col));
           }
         const KappaEstimate kappa = estimate_kappa(points.data(), int(points.size()), P[i][j]);
         residual = kappa.residual;

@@ -43,9 +43,10 @@ std::vector<Place> evenPlaces(const std::vector<double> &lengths, int m) {
   std::vector<Place> places;
   // A little short of the whole, so that rounding cannot carry the last one beyond the end.
   const double step = (lengths.back() - 1e-6) / (m - 1);
-  for (int i = 1, end = 1; i < m; i++) {
+  for (int i = 1; i < m; i++) {
     const double target = i * step;
-    while (lengths[end] < target) end++;
+    const auto found = std::lower_bound(lengths.begin() + 1, lengths.end() - 1, target);
+    const int end = int(found - lengths.begin());
     const double segment = lengths[end] - lengths[end - 1];
     places.push_back({end, segment > 0 ? (target - lengths[end - 1]) / segment : 0});
   }
