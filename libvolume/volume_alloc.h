@@ -5,6 +5,7 @@
 // without gaps, so that V[0][0] is the whole volume in file order.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <utility>
 
@@ -118,6 +119,12 @@ class Volume {
     return *this;
   }
   ~Volume() { freeArray(table_); }
+
+  Volume copy() const {
+    Volume result(rows_, columns_, slices_);
+    std::copy(begin(), end(), result.begin());
+    return result;
+  }
 
   int rows() const { return rows_; }
   int columns() const { return columns_; }
