@@ -29,6 +29,14 @@ void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<
       }
 }
 
+void OpenDeformationField(const Volume<Fvector3d> &previous, float unscaledShare,
+                          Volume<Fvector3d> &field) {
+  printf("Last_image_size=%d Last_z_size=%d\n", previous.rows(), previous.slices());
+  const float ratio = float(previous.slices()) / field.slices();
+  carryField(previous, ratio, unscaledShare + (1.0 - unscaledShare) * (1 / ratio), field);
+  clampToVolume(field);
+}
+
 void clampToVolume(Volume<Fvector3d> &field) {
   for (int k = 0; k < field.slices(); k++)
     for (int i = 0; i < field.rows(); i++)

@@ -20,6 +20,11 @@ void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &fie
 // field holds at ratio * p. Voxels for which the old field has no value keep theirs.
 void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<Fvector3d> &field);
 
+// Takes over the field of a coarser run, scaled by its number of slices. Of its displacements,
+// `unscaledShare` keeps the length that it has in the old voxels, the rest that in the new ones.
+void OpenDeformationField(const Volume<Fvector3d> &previous, float unscaledShare,
+                          Volume<Fvector3d> &field);
+
 // Shortens displacements that lead out of the volume to its border.
 inline void clampToVolume(Fvector3d &v, int row, int column, int slice, int rows, int columns,
                           int slices) {

@@ -29,9 +29,7 @@ unsigned char atMost255(double value) {
 void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<ImgAttribute> &attributes,
                                           unsigned char greyNextToVentricle) {
   puts("\nfinding WM edges and GM+VN edges ...");
-  const auto edges = classifyByFaceNeighbours(
-      attributes, [](const ImgAttribute &a) { return a.Tiss; }, boundaryCode(greyNextToVentricle));
-  for (size_t i = 0; i < edges.size(); i++) attributes.data()[i].Edge = edges.data()[i];
+  markEdges(attributes, boundaryCode(greyNextToVentricle));
 }
 
 void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<unsigned char> &labels) {
@@ -65,6 +63,12 @@ BallCounts::BallCounts(int rows, int columns, int slices, const std::vector<Fvec
   }
 }
 
+std::vector<Fvector3d> describingBall(int radius, const VoxelProportions &proportions) {
+  std::vector<Fvector3d> ball = calculate_hood_special(radius, proportions);
+  printf("bubble_size=%d, pixelNumInBubble=%d\n", radius, int(ball.size()));
+  return ball;
+}
+
 unsigned char roundedShare(int count, int n) {
   return atMost255(float(count) / n * 255 * 1.2);
 }
@@ -76,23 +80,16 @@ unsigned char exactShare(int count, int n) {
 void Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius,
                                const VoxelProportions &proportions) {
   puts("Compute geometric features for each edge voxel.");
-  const std::vector<Fvector3d> ball = calculate_hood_special(radius, proportions);
+  const std::vector<Fvector3d> ball = describingBall(radius, proportions);
   const int n = ball.size();
-  printf("bubble_size=%d, pixelNumInBubble=%d\n", radius, n);
-
   const BallCounts counts(attributes, ball, [](const ImgAttribute &a) {
     return Counts{a.Tiss != tissue::whiteMatter, a.Tiss == tissue::ventricle,
                   a.Tiss <= tissue::fluid};
   });
-  const int sliceMargin = int(radius / proportions.z), margin = int(radius / proportions.x);
-#pragma omp parallel for schedule(dynamic)
-  for (int k = sliceMargin; k < attributes.slices() - sliceMargin; k++)
-    for (int i = margin; i < attributes.rows() - margin; i++)
-      for (int j = margin; j < attributes.columns() - margin; j++) {
-        ImgAttribute &a = attributes[k][i][j];
-        const Counts inBall = a.Edge ? counts(k, i, j) : Counts{};
-        a.Geom = roundedShare(inBall[0], n);
-        a.VNvlm = exactShare(inBall[1], n);
-        a.CSFBG = exactShare(inBall[2], n);
-      }
+  describeEdges(attributes, counts, marginsOf(radius, proportions),
+                [n](ImgAttribute &a, const Counts &inBall) {
+                  a.Geom = roundedShare(inBall[0], n);
+                  a.VNvlm = exactShare(inBall[1], n);
+                  a.CSFBG = exactShare(inBall[2], n);
+                });
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "libvolume/volume_alloc.h"
+#include "registration/common/attribute_bytes.h"
 #include "registration/common/neighbourhood.h"
 
 namespace tissue {
@@ -52,6 +53,14 @@ Volume<unsigned char> classifyByFaceNeighbours(const Volume<T> &volume, Label la
                                      label(volume[k][i - 1][j]), label(volume[k][i + 1][j]),
                                      label(volume[k][i][j - 1]), label(volume[k][i][j + 1])}});
   return classes;
+}
+
+// The same by the attributes' tissue labels, into their Edge.
+template <class Attribute, class Classify>
+void markEdges(Volume<Attribute> &attributes, Classify classify) {
+  setByte(attributes, &Attribute::Edge,
+          classifyByFaceNeighbours(
+              attributes, [](const Attribute &a) { return a.Tiss; }, classify));
 }
 
 // Marks the tissue boundaries of the labels in the attributes' Edge. Grey matter next to ventricle
@@ -102,13 +111,40 @@ class BallCounts {
   std::vector<ptrdiff_t> starts_, ends_;
 };
 
+// The offsets of the ball that describes a voxel's surroundings, with a line about their number.
+std::vector<Fvector3d> describingBall(int radius, const VoxelProportions &proportions = {});
+
 // The share of a count among n as a byte, 255 from five sixths on. The first form is rounded to
 // single precision on the way.
 unsigned char roundedShare(int count, int n);
 unsigned char exactShare(int count, int n);
 
+// The radius, at full resolution, of the balls that describe tissue.
+constexpr double tissueBallRadius = 7;
+
+// The border region in which a ball would leave the volume.
+struct Margins {
+  int slices = 0, inSlice = 0;
+};
+inline Margins marginsOf(int radius, const VoxelProportions &proportions) {
+  return {int(radius / proportions.z), int(radius / proportions.x)};
+}
+
+// Calls describe(voxel, counts) for all voxels but those in the margins. Voxels that are not on an
+// edge have no counts.
+template <class Attribute, class Describe>
+void describeEdges(Volume<Attribute> &attributes, const BallCounts &counts, const Margins &margins,
+                   Describe describe) {
+#pragma omp parallel for schedule(dynamic)
+  for (int k = margins.slices; k < attributes.slices() - margins.slices; k++)
+    for (int i = margins.inSlice; i < attributes.rows() - margins.inSlice; i++)
+      for (int j = margins.inSlice; j < attributes.columns() - margins.inSlice; j++) {
+        Attribute &a = attributes[k][i][j];
+        describe(a, a.Edge ? counts(k, i, j) : Counts{});
+      }
+}
+
 // Describes the ball around every boundary voxel in Geom (not white matter), VNvlm (ventricle) and
-// CSFBG (fluid and background). Voxels nearer to the border than the ball reaches keep what they
-// had.
+// CSFBG (fluid and background). Voxels in the margins keep what they had.
 void Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius,
                                const VoxelProportions &proportions);

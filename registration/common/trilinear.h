@@ -9,10 +9,29 @@
 #include "libvolume/volume_alloc.h"
 #include "libvolume/voxel_value.h"
 
-// The index of the voxel nearest to a coordinate, -1 when it is not among the first n.
+// A coordinate truncated toward zero, and the index of the voxel nearest to it; -1 when that is not
+// among the first n.
+inline int truncatedIndex(double coordinate, int n) {
+  return coordinate > -1 && coordinate < n ? int(coordinate) : -1;
+}
 inline int nearestIndex(float coordinate, int n) {
-  const double shifted = coordinate + 0.5;
-  return shifted > -1 && shifted < n ? int(shifted) : -1;
+  return truncatedIndex(coordinate + 0.5, n);
+}
+
+// The voxel at such indices, null outside the volume.
+template <class T>
+const T *voxelAt(const Volume<T> &volume, int row, int column, int slice) {
+  return row < 0 || column < 0 || slice < 0 ? nullptr : &volume[slice][row][column];
+}
+template <class T>
+const T *truncatedVoxel(const Volume<T> &volume, const Fvector3d &p) {
+  return voxelAt(volume, truncatedIndex(p.x, volume.rows()), truncatedIndex(p.y, volume.columns()),
+                 truncatedIndex(p.z, volume.slices()));
+}
+template <class T>
+const T *nearestVoxel(const Volume<T> &volume, const Fvector3d &p) {
+  return voxelAt(volume, nearestIndex(p.x, volume.rows()), nearestIndex(p.y, volume.columns()),
+                 nearestIndex(p.z, volume.slices()));
 }
 
 struct CellRules {
@@ -119,10 +138,8 @@ T InterpolatedIntensity(const Volume<T> &volume, float row, float column, float 
 // The volume's value at the nearest voxel; 0 outside.
 template <class T>
 T NearestIntensity(const Volume<T> &volume, float row, float column, float slice) {
-  const int i = nearestIndex(row, volume.rows());
-  const int j = nearestIndex(column, volume.columns());
-  const int k = nearestIndex(slice, volume.slices());
-  return i < 0 || j < 0 || k < 0 ? T(0) : volume[k][i][j];
+  const T *voxel = nearestVoxel(volume, {row, column, slice});
+  return voxel ? *voxel : T(0);
 }
 
 // The volume carried along the field: each voxel takes the source's value at its displaced

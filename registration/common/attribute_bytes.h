@@ -1,0 +1,19 @@
+// Attribute volumes taken apart into byte volumes, and put together from them.
+#pragma once
+
+#include "libvolume/volume_alloc.h"
+
+template <class Attribute>
+Volume<unsigned char> byteOf(const Volume<Attribute> &attributes, unsigned char Attribute::*byte) {
+  Volume<unsigned char> bytes(attributes.rows(), attributes.columns(), attributes.slices());
+#pragma omp parallel for
+  for (size_t i = 0; i < bytes.size(); i++) bytes.data()[i] = attributes.data()[i].*byte;
+  return bytes;
+}
+
+template <class Attribute>
+void setByte(Volume<Attribute> &attributes, unsigned char Attribute::*byte,
+             const Volume<unsigned char> &bytes) {
+#pragma omp parallel for
+  for (size_t i = 0; i < bytes.size(); i++) attributes.data()[i].*byte = bytes.data()[i];
+}

@@ -1,0 +1,131 @@
+// Smoothing of a displacement field in place: every vector is pulled towards the mean of its 26
+// neighbours, of which those before it in the volume have their new values already.
+#pragma once
+
+#include <vector>
+
+#include "libvolume/vector_geometry.h"
+#include "registration/common/field_files.h"
+#include "registration/common/lanes.h"
+#include "registration/common/neighbourhood.h"
+#include "registration/common/ordered_pipeline.h"
+
+// What a smoothing rule states. `voxel` is an index into the volume's data.
+struct PlainSmoothing {
+  float factor;
+
+  // Voxels that are left alone still count as neighbours.
+  bool changes(size_t) const { return true; }
+  // What is added to a vector, given the way from it to the mean.
+  Lanes step(size_t, Lanes toMean) const { return toMean * factor; }
+
+  // Whether some neighbours count twice, and which.
+  static constexpr bool weighted = false;
+  bool countsTwice(size_t) const { return false; }
+};
+
+// The mean of the vectors around a voxel, with tests for the border.
+template <class Rule>
+Lanes meanOfNeighbours(const Volume<Fvector3d> &field, int k, int i, int j,
+                       const std::vector<Ivector3d> &offsets, const Rule &rule) {
+  Lanes sum = {};
+  int weight = 0;
+  for (int n = 1; n <= 26; n++) {
+    const Ivector3d &o = offsets[n];
+    if (!field.contains(k + o.z, i + o.x, j + o.y)) continue;
+    const Fvector3d &neighbour = field[k + o.z][i + o.x][j + o.y];
+    for (int times = rule.countsTwice(&neighbour - field.data()) ? 2 : 1; times > 0; times--) {
+      sum += toLanes(neighbour);
+      weight++;
+    }
+  }
+  return weight ? sum / float(weight) : sum;
+}
+
+// For every number of a row the sum of its 24 neighbours in other rows, added in the order of the
+// offset table. They do not change while the row is smoothed, so that the whole row can be summed
+// at once.
+inline void sumOtherRows(const Volume<Fvector3d> &field, int k, int i, float *__restrict sums) {
+  auto row = [&](int slice, int r) { return &field[slice][r][0].x; };
+  const float *a = row(k - 1, i - 1), *b = row(k - 1, i), *c = row(k - 1, i + 1),
+              *d = row(k + 1, i - 1), *e = row(k + 1, i), *f = row(k + 1, i + 1),
+              *g = row(k, i - 1), *h = row(k, i + 1);
+  for (int n = 3; n < 3 * (field.columns() - 1); n++)
+    sums[n] = 0.0f + a[n - 3] + a[n] + a[n + 3] + b[n - 3] + b[n] + b[n + 3] + c[n - 3] + c[n] +
+              c[n + 3] + d[n - 3] + d[n] + d[n + 3] + e[n - 3] + e[n] + e[n + 3] + f[n - 3] + f[n] +
+              f[n + 3] + g[n - 3] + g[n] + g[n + 3] + h[n - 3] + h[n] + h[n + 3];
+}
+
+// Smooths one row after another and keeps the displaced positions inside the volume.
+template <class Rule>
+class RowSmoother {
+ public:
+  RowSmoother(Volume<Fvector3d> &field, const std::vector<Ivector3d> &offsets, const Rule &rule)
+      : field_(field), offsets_(offsets), rule_(rule), sums_(field.columns()) {}
+
+  void operator()(int k, int i) {
+    const int columns = field_.columns();
+    const bool inner =
+        k > 0 && k < field_.slices() - 1 && i > 0 && i < field_.rows() - 1 && !Rule::weighted;
+    if (!inner) {
+      for (int j = 0; j < columns; j++) smoothWithTests(k, i, j);
+      return;
+    }
+    sumOtherRows(field_, k, i, &sums_[0].x);
+    smoothWithTests(k, i, 0);
+    const Fvector3d *row = field_[k][i];
+    for (int j = 1; j < columns - 1; j++)
+      pull(k, i, j, (toLanes(sums_[j]) + toLanes(row[j - 1]) + toLanes(row[j + 1])) / 26.0f);
+    if (columns > 1) smoothWithTests(k, i, columns - 1);
+  }
+
+ private:
+  void smoothWithTests(int k, int i, int j) {
+    pull(k, i, j, meanOfNeighbours(field_, k, i, j, offsets_, rule_));
+  }
+
+  void pull(int k, int i, int j, Lanes mean) {
+    Fvector3d &v = field_[k][i][j];
+    const size_t voxel = &v - field_.data();
+    if (!rule_.changes(voxel)) return;
+    const Lanes old = toLanes(v);
+    v = toVector(old + rule_.step(voxel, mean - old));
+    clampToVolume(v, i, j, k, field_.rows(), field_.columns(), field_.slices());
+  }
+
+  Volume<Fvector3d> &field_;
+  const std::vector<Ivector3d> &offsets_;
+  const Rule &rule_;
+  std::vector<Fvector3d> sums_;
+};
+
+// One pass over the field. The offsets are those of a cube of side 3.
+template <class Rule>
+void smoothInPlace(Volume<Fvector3d> &field, const std::vector<Ivector3d> &offsets,
+                   const Rule &rule) {
+  orderedPipeline(field.slices(), field.rows(), 1,
+                  [&] { return RowSmoother<Rule>(field, offsets, rule); });
+}
+
+struct SmoothingSettings {
+  float DfmSmthCoeff = 0.5f;
+  int DfmSmthTimes = 1;
+  int SmoothingTimes = 0;  // passes that preserve edges; from 2 on, ventricle edges are held
+  static constexpr int OverSmoothTimes = 3;
+  unsigned char GMVN_EDGE = 100;  // the edge code of grey matter next to ventricle
+};
+
+// One plain pass with the factor 0.5.
+void SmoothDeformationField(Volume<Fvector3d> &field);
+
+// Plain passes with the factor set.
+void SmoothDeformationField(Volume<Fvector3d> &field, const Volume<ImgAttribute> &model,
+                            const SmoothingSettings &settings);
+
+// Passes inside the brain only, weaker as the ratio of iterations done grows.
+void SmoothDeformationFieldWithEdgePreserving(Volume<Fvector3d> &field,
+                                              const Volume<ImgAttribute> &model, float ratio,
+                                              const SmoothingSettings &settings);
+
+// One pass along columns, rows and slices in turn, each with a running mean of seven vectors.
+void SmoothDeformationField_FastImplementation(Volume<Fvector3d> &field);

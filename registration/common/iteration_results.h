@@ -1,0 +1,51 @@
+// What registrations write to show their progress: attribute volumes, the warped subject, and the
+// model's surface moved by the field.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "libvolume/files.h"
+
+// Writes the attribute image set "prefix_Tissue", "prefix_Edge" and so on.
+void WriteImgAttribute(const std::string &prefix, const Volume<ImgAttribute> &attributes);
+
+// The end of a result's name. Results made before the first iteration have the number 999.
+struct Stage {
+  int rate, iteration;
+};
+constexpr int beforeIterations = 999;
+std::string resultName(const std::string &stem, const Stage &stage);
+
+// The label for an interpolated value between two labels.
+unsigned char tissueLabel(unsigned char value);
+
+// The subject's labels warped by the field: interpolated and made labels again, or taken from the
+// nearest voxel.
+void SaveCurrentWarpingResultOnSegmentedObj(const Volume<unsigned char> &labels,
+                                            const Volume<Fvector3d> &field, const Stage &stage,
+                                            bool interpolate = true,
+                                            unsigned char (*label)(unsigned char) = tissueLabel);
+
+void SaveCurrentWarpingResultOnOriginalObjImg(const Volume<unsigned char> &volume,
+                                              const Volume<Fvector3d> &field, const Stage &stage);
+
+// Writes how many of the model's labels differ from the subject's where the field leads.
+void EvaluationOfRegistration(const Volume<unsigned char> &model,
+                              const Volume<unsigned char> &subject, const Volume<Fvector3d> &field,
+                              const Stage &stage);
+
+// A mesh vertex file: positions in voxels, normals, and max_nbr + 1 neighbour slots for each
+// vertex.
+struct ModelSurface {
+  int max_nbr = 13;
+  std::vector<Fvector3d> SurfVer, SurfNorms;
+  std::vector<int> SurfNbr;
+};
+
+// Without the file a message is printed and the result false.
+bool ReadModelSurfVer(const std::string &path, ModelSurface &surface);
+
+// Writes the surface with its vertices moved by the field at their nearest voxels.
+void SaveDeformedModelSurfVer(const ModelSurface &surface, const Volume<Fvector3d> &field,
+                              const Stage &stage);

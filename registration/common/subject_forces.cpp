@@ -1,0 +1,54 @@
+#include "registration/common/subject_forces.h"
+
+namespace {
+
+float percentage(int part, int whole) {
+  return whole ? float(part) / whole * 100 : 0;
+}
+
+}  // namespace
+
+Volume<int> numbersAtPositions(const std::vector<Fvector3d> &positions, int rows, int columns,
+                               int slices) {
+  Volume<int> numbers(rows, columns, slices);
+  for (size_t i = 0; i < positions.size(); i++)
+    if (const int *voxel = truncatedVoxel(numbers, positions[i]))
+      numbers.data()[voxel - numbers.data()] = i + 1;
+  return numbers;
+}
+
+void meanForces(const std::vector<std::vector<Pull>> &pulls, int subjectVoxels,
+                std::vector<Fvector3d> &forces) {
+  std::fill(forces.begin(), forces.end(), Fvector3d{});
+  std::vector<float> weights(forces.size());
+  int matches = 0;
+  for (const auto &ofOneVoxel : pulls)
+    for (const Pull &pull : ofOneVoxel) {
+      Fvector3d &force = forces[pull.voxel];
+      force.x += pull.force.x * pull.weight;
+      force.y += pull.force.y * pull.weight;
+      force.z += pull.force.z * pull.weight;
+      weights[pull.voxel] += pull.weight;
+      matches++;
+    }
+  printf("   TotalMatchingPoints=%d (%f)\n", matches, percentage(matches, subjectVoxels));
+
+  int pulled = 0;
+  for (size_t i = 0; i < forces.size(); i++)
+    if (weights[i] > 0) {
+      forces[i] = {forces[i].x / weights[i], forces[i].y / weights[i], forces[i].z / weights[i]};
+      pulled++;
+    }
+  printf("   TotalMdlPntMatched=%d (%f)\n", pulled, percentage(pulled, forces.size()));
+}
+
+std::vector<int> spreadSample(int n, int modelVoxels) {
+  const int wanted = std::min({modelVoxels / 2, n, 20000});
+  // With a single model driving voxel only the first subject voxel is looked at.
+  const float step = float(n) / std::max(wanted, 1);
+  printf("   StepDesign=%f\n", step);
+  std::vector<int> sample;
+  if (modelVoxels > 0)
+    for (float at = 0; int(at) < n; at += step) sample.push_back(int(at));
+  return sample;
+}
