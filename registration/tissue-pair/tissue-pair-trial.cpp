@@ -1,0 +1,39 @@
+// Registers a segmented subject volume to a segmented model volume and counts how often each
+// mixture of tissues occurs around the tissue boundaries.
+#include "registration/tissue-pair/raster_search.h"
+#include "registration/tissue-pair/tissue_pair.h"
+
+struct Trial : RasterSearch<TissuePair> {
+  static constexpr char usage[] = TISSUE_PAIR_USAGE FURTHER_PAIR_USAGE;
+
+  void describe(Volume<ImgAttribute> &attributes, const std::string &prefix) const {
+    computeAttributes(attributes);
+    puts("histogram ...\nhistogram ...");
+    writeHistogram("hist_GMCSFBG.img", attributes, tissue::greyNextToFluid);
+    writeHistogram("hist_WMVN.img", attributes, tissue::whiteNextToVentricle);
+    writeHistogram("hist_WMGM.img", attributes, tissue::whiteNextToGrey);
+    puts("histogram ...");
+    WriteImgAttribute(prefix, attributes);
+  }
+
+ private:
+  // How many boundary voxels of a kind have which Geom, VNvlm and CSFBG, in 64 steps each.
+  void writeHistogram(const char *path, const Volume<ImgAttribute> &attributes,
+                      tissue::Edge edge) const {
+    const Margins margins = marginsOf(ballRadius(tissueBallRadius), {1, 1, 1.5});
+    Volume<unsigned char> counts(64, 64, 64);
+    for (int k = margins.slices; k < attributes.slices() - margins.slices; k++)
+      for (int i = margins.inSlice; i < attributes.rows() - margins.inSlice; i++)
+        for (int j = margins.inSlice; j < attributes.columns() - margins.inSlice; j++) {
+          const ImgAttribute &a = attributes[k][i][j];
+          if (a.Edge != edge) continue;
+          unsigned char &count = counts[a.Geom / 4][a.VNvlm / 4][a.CSFBG / 4];
+          if (count < 255) count++;
+        }
+    WriteImg(path, counts);
+  }
+};
+
+int main(int argc, char **argv) {
+  return PairRegistration<Trial>().run(argc, argv);
+}

@@ -1,0 +1,170 @@
+// Registers a segmented subject volume to a segmented model volume whose ventricles are given as a
+// volume of their own.
+#include "registration/common/pair_registration.h"
+#include "registration/common/tissue_attributes.h"
+#include "registration/tissue-pair/raster_search.h"
+
+namespace {
+
+// What a boundary voxel lies next to.
+enum Edge : unsigned char {
+  whiteNextToGrey = 255,
+  whiteNextToBackground = 220,
+  whiteNextToFluid = 180,
+  greyNextToBackground = 160,
+  greyNextToFluid = 140
+};
+
+// Decided by the labels that most neighbours have; voxels between equals are not on a boundary.
+unsigned char edgeType(unsigned char label, const FaceNeighbours &neighbours) {
+  const int grey = neighbours.count(tissue::greyMatter), fluid = neighbours.count(tissue::fluid),
+            background = neighbours.count(tissue::background);
+  if (label == tissue::whiteMatter) {
+    if (grey > std::max(fluid, background)) return whiteNextToGrey;
+    if (fluid > std::max(grey, background)) return whiteNextToFluid;
+    if (background > std::max(grey, fluid)) return whiteNextToBackground;
+  }
+  if (label == tissue::greyMatter) {
+    if (background > fluid) return greyNextToBackground;
+    if (fluid > background) return greyNextToFluid;
+  }
+  return 0;
+}
+
+unsigned char labelOfValue(unsigned char value) {
+  if (value <= 5) return tissue::background;
+  if (value <= 53) return tissue::fluid;
+  if (value <= 200) return tissue::greyMatter;
+  return value <= 252 ? tissue::whiteMatter : 255;
+}
+
+// Bounds for the attributes of driving voxels.
+struct Thresholds {
+  unsigned char geometric, band, fluid, background, ventricle;
+
+  bool operator()(const HeadImgAttribute &a) const {
+    const bool white = a.Tiss == tissue::whiteMatter;
+    return a.Edge != 0 &&
+           ((white && a.Geom > geometric) ||
+            (white && a.Geom < band && a.Geom > int(band / 4.0) && a.BGvlm == 0) ||
+            (a.CSFvlm > fluid && a.BGvlm == 0) || a.BGvlm > background || a.VNvlm > ventricle);
+  }
+};
+
+}  // namespace
+
+struct VentriclePair : RasterSearch<PairProgram> {
+  using Attribute = HeadImgAttribute;
+  static constexpr char usage[] =
+      "USAGE: " PROGRAM " <model.segmented.image> <obj.segmented.image> \n" BASIC_PAIR_USAGE;
+  static constexpr float focusRatio = 0.25;
+
+  std::vector<Option> options() { return basicOptions(settings); }
+  void printSettings() const { printBasicSettings(settings); }
+
+  void readWithModel(const std::string &modelPath, int slices) {
+    const std::string path = modelPath + ".VN";
+    printf("\n\nVentricle image of the model: %s\n", path.c_str());
+    ventricles_ = ReadImg<unsigned char>(path, settings.Img_XY, settings.Img_XY, slices);
+    puts("\n\n^^^^ Ventricle image of the modle has been input!");
+  }
+
+  void describe(Volume<HeadImgAttribute> &attributes, const std::string &prefix) {
+    puts("\nfinding WM/WM/CSF/BG edges ...");
+    markEdges(attributes, edgeType);
+    const int radius = ballRadius(tissueBallRadius);
+    printf("scale=%d\n", radius);
+    computeShares(attributes, radius);
+    // The model is described first; only it has a volume of ventricles.
+    if (ventricles_.size()) {
+      computeVentricleShares(attributes, radius);
+      ventricles_ = {};
+    }
+    WriteImg(prefix + "_Tissue", byteOf(attributes, &HeadImgAttribute::Tiss));
+    WriteImg(prefix + "_Edge", byteOf(attributes, &HeadImgAttribute::Edge));
+    WriteImg(prefix + "_Geometric", byteOf(attributes, &HeadImgAttribute::Geom));
+    WriteImg(prefix + "_CSFvolume", byteOf(attributes, &HeadImgAttribute::CSFvlm));
+    WriteImg(prefix + "_BGvlm", byteOf(attributes, &HeadImgAttribute::BGvlm));
+    WriteImg(prefix + "_VNvlm", byteOf(attributes, &HeadImgAttribute::VNvlm));
+  }
+
+  void selectModel(Registration<HeadImgAttribute> &run) const {
+    const float r = run.ratio_iteration, rest = 1 - r;
+    auto byte = [](double value) { return static_cast<unsigned char>(value); };
+    const Thresholds initial = {204, 102, 85, 170, 10},
+                     relaxed = {byte(rest * 0.8 * 255), byte(r * 2 * 0.4 * 255),
+                                byte(rest * 255 / 3), byte(rest * 255 / 1.5),
+                                byte(rest * 255 / 25)};
+    Select3DEdgePointsInModelTO1D(run, r > focusRatio ? relaxed : initial);
+  }
+  void selectSubject(Registration<HeadImgAttribute> &run) const {
+    Select3DEdgePointsInObjectTO1D(run, Thresholds{204, 102, 21, 102, 255});
+  }
+  void updateStart(Registration<HeadImgAttribute> &) const {}
+
+  bool computesForces(float ratio) const { return ratio <= 0.65; }
+  bool usesForces(float ratio) const { return ratio <= 0.65; }
+  float weight(float distance, int sigma) const { return gaussianWeight(distance, sigma); }
+  Fvector3d displacementByForce(const Fvector3d &force, const Fvector3d &, const Fvector3d &,
+                                float ratio, int) const {
+    return scaledForce(force, ratio);
+  }
+
+  bool attracts(const HeadImgAttribute &model, const HeadImgAttribute &subject,
+                float threshold) const {
+    return similarity(subject, model) > threshold;
+  }
+  bool matches(const HeadImgAttribute &model, const HeadImgAttribute &subject,
+               float threshold) const {
+    return similarity(subject, model) > threshold;
+  }
+  float agreement(const HeadImgAttribute &model, const HeadImgAttribute &subject) const {
+    return similarity(subject, model);
+  }
+
+  void printSubvolume() const {}
+  void printSurroundings(const Surroundings &) const {}
+
+  void smoothField(Registration<HeadImgAttribute> &run) const { SmoothDeformationField(run.field); }
+  void smoothAfterStep(Registration<HeadImgAttribute> &run) const { smoothField(run); }
+
+  void saveWarpedLabels(const Volume<unsigned char> &labels, const Volume<Fvector3d> &field,
+                        const Stage &stage) const {
+    SaveCurrentWarpingResultOnSegmentedObj(labels, field, stage, true, labelOfValue);
+  }
+
+ private:
+  static void computeShares(Volume<HeadImgAttribute> &attributes, int radius) {
+    puts("Compute geometric features for each edge voxel.");
+    const std::vector<Fvector3d> ball = describingBall(radius);
+    const int n = ball.size();
+    auto count = [](const HeadImgAttribute &a) {
+      return Counts{a.Tiss != tissue::whiteMatter, a.Tiss == tissue::fluid,
+                    a.Tiss == tissue::background};
+    };
+    const BallCounts counts(attributes, ball, count, count({}));
+    describeEdges(attributes, counts, {}, [n](HeadImgAttribute &a, const Counts &inBall) {
+      a.Geom = roundedShare(inBall[0], n);
+      a.CSFvlm = exactShare(inBall[1], n);
+      a.BGvlm = exactShare(inBall[2], n);
+    });
+  }
+
+  void computeVentricleShares(Volume<HeadImgAttribute> &attributes, int radius) const {
+    puts("Compute ventricle features for each edge voxel.");
+    const std::vector<Fvector3d> ball = describingBall(radius);
+    const int n = ball.size();
+    const BallCounts counts(
+        sampleVolume(ventricles_, settings.XYZres, attributes.rows(), attributes.slices()), ball,
+        [](unsigned char label) { return Counts{label == tissue::ventricle}; });
+    describeEdges(attributes, counts, {}, [n](HeadImgAttribute &a, const Counts &inBall) {
+      a.VNvlm = exactShare(inBall[0], n);
+    });
+  }
+
+  Volume<unsigned char> ventricles_;
+};
+
+int main(int argc, char **argv) {
+  return PairRegistration<VentriclePair>().run(argc, argv);
+}

@@ -1,0 +1,241 @@
+#include <algorithm>
+#include <filesystem>
+#include <map>
+
+#include "libvolume/vector_geometry.h"
+#include "registration/common/field_files.h"
+#include "registration/common/trilinear.h"
+#include "tests/support/phantom.h"
+#include "tests/support/support.h"
+
+namespace {
+
+constexpr int side = 64, slices = 32;
+using Labels = std::vector<unsigned char>;
+
+const Labels model = phantom(side, slices), shifted = phantom(side, slices, {2});
+
+// How many voxels differ when each is carried along the field to the subject.
+int differences(const Labels &model, const Labels &subject, const Volume<Fvector3d> &field) {
+  Volume<unsigned char> volume(side, side, slices);
+  std::copy(subject.begin(), subject.end(), volume.begin());
+  const auto warped = warpVolume(volume, field, false);
+  int n = 0;
+  for (size_t i = 0; i < model.size(); i++) n += model[i] != warped.data()[i];
+  return n;
+}
+
+int differencesBefore(const Labels &model, const Labels &subject) {
+  return differences(model, subject, Volume<Fvector3d>(side, side, slices));
+}
+int differencesAfter(const Labels &model, const Labels &subject) {
+  return differences(model, subject, ReadSizedField("DeformationField.float.img"));
+}
+
+struct Program {
+  const char *name;
+  // The oldest program takes slices of 256 x 256 voxels only, and ventricles from their own volume.
+  bool oldest = false;
+
+  void writeInput(const Labels &model, const Labels &subject) const {
+    if (!oldest) {
+      writeFile("model", model);
+      writeFile("subject", subject);
+      return;
+    }
+    auto write = [](const char *path, const Labels &labels, int inVentricle, bool onlyThere) {
+      writeFile(path, makeVolume<unsigned char>(256, 256, 4 * slices, [&](int k, int i, int j) {
+                  const int label = labels[(k / 4 * side + i / 4) * side + j / 4];
+                  return label == 50 ? inVentricle : onlyThere ? 0 : label;
+                }));
+    };
+    write("model", model, 10, false);
+    write("model.VN", model, 50, true);
+    write("subject", subject, 10, false);
+  }
+
+  Outcome operator()(std::vector<std::string> options) const {
+    options.insert(options.begin(), {"model", "subject"});
+    const char *size[] = {oldest ? "-s" : "-X", oldest ? "4" : "64"};
+    options.insert(options.end(), size, size + 2);
+    return run(name, options);
+  }
+};
+
+const Program standard = {"tissue-pair-standard"};
+const Program programs[] = {standard,
+                            {"tissue-pair-trial"},
+                            {"tissue-pair-snapshots"},
+                            {"tissue-pair-extrasmooth"},
+                            {"tissue-pair-ventricle", true}};
+
+// Every file of the folder with its contents.
+std::map<std::string, std::string> contents() {
+  std::map<std::string, std::string> files;
+  for (const auto &entry : std::filesystem::directory_iterator("."))
+    files[entry.path().filename()] = readText(entry.path());
+  return files;
+}
+
+void writeConstantField(const Fvector3d &v, int side, int slices) {
+  Volume<Fvector3d> field(side, side, slices);
+  std::fill(field.begin(), field.end(), v);
+  WriteDeformationField("DeformationField.float.img", field);
+}
+
+}  // namespace
+
+TEST(TissuePair, ProgramsUndoAShift) {
+  for (const Program &program : programs) {
+    WorkingFolder folder;
+    program.writeInput(model, shifted);
+    const Outcome outcome = program({"-i", "15"});
+    ASSERT_EQ(outcome.status, 0) << program.name << outcome.err;
+    EXPECT_LT(differencesAfter(model, shifted), differencesBefore(model, shifted) / 3)
+        << program.name;
+  }
+}
+
+TEST(TissuePair, EqualVolumesStayInPlace) {
+  WorkingFolder folder;
+  standard.writeInput(model, model);
+  ASSERT_EQ(standard({"-i", "15"}).status, 0);
+  const auto field = ReadSizedField("DeformationField.float.img");
+  double sum = 0;
+  for (const Fvector3d &v : field) sum += Fvector3dmag(v);
+  EXPECT_LT(sum / field.size(), 0.2);
+}
+
+TEST(TissuePair, ACoarseRunHelpsTheNextWithALargeShift) {
+  const Labels far = phantom(side, slices, {6});
+  WorkingFolder folder;
+  standard.writeInput(model, far);
+  ASSERT_EQ(standard({}).status, 0);
+  const int alone = differencesAfter(model, far);
+  ASSERT_EQ(standard({"-s", "2"}).status, 0);
+  ASSERT_EQ(standard({"-F", "-C", "1"}).status, 0);
+  EXPECT_LT(differencesAfter(model, far), alone / 2);
+}
+
+TEST(TissuePair, TakesOverTheFieldOfACoarserRun) {
+  const struct {
+    std::vector<std::string> options;
+    float factor;
+  } cases[] = {{{}, 1}, {{"-C", "1"}, 2}, {{"-E", "4"}, 1.5}};
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    standard.writeInput(model, shifted);
+    writeConstantField({1, -2, 0.5}, side / 2, slices / 2);
+    std::vector<std::string> options = {"-F", "-i", "0"};
+    options.insert(options.end(), c.options.begin(), c.options.end());
+    ASSERT_EQ(standard(options).status, 0);
+    const Fvector3d v = ReadSizedField("DeformationField.float.img")[16][30][31];
+    EXPECT_FLOAT_EQ(v.x, c.factor);
+    EXPECT_FLOAT_EQ(v.y, -2 * c.factor);
+    EXPECT_FLOAT_EQ(v.z, 0.5f * c.factor);
+  }
+}
+
+TEST(TissuePair, TheSurfaceMovesWithTheField) {
+  WorkingFolder folder;
+  standard.writeInput(model, shifted);
+  writeConstantField({1, -2, 0.5}, side, slices);
+  const int slots = 3;
+  // Two vertices, two normals, two rows of neighbours. The second vertex is outside the volume.
+  const std::vector<float> vertices = {10.25, 20.5, 5, 63.6f, 20, 5, 1, 0, 0, 0, -1, 0};
+  const std::vector<int> neighbours = {1, -1, -1, 0, -1, -1};
+  OutputFile file("mesh");
+  file.write(vertices.data(), vertices.size());
+  file.write(neighbours.data(), neighbours.size());
+  file.close();
+  ASSERT_EQ(standard({"-F", "-i", "0", "-S", "mesh", "-h", std::to_string(slots - 1)}).status, 0);
+  const std::string result = "SurfaceMdl.Deformed.ver.norm.nbr.sample1.999";
+  const auto moved = readFile<float>(result);
+  ASSERT_EQ(moved.size(), vertices.size() + neighbours.size());
+  const std::vector<float> expected = {11.25, 18.5, 5.5, 63.6f, 20, 5};
+  EXPECT_EQ(std::vector<float>(moved.begin(), moved.begin() + 6), expected);
+  EXPECT_EQ(readText(result).substr(24), readText("mesh").substr(24));
+}
+
+TEST(TissuePair, EveryNumberOfThreadsGivesTheSameFilesAndLines) {
+  const char *const before = getenv("OMP_NUM_THREADS");
+  const std::string threadsBefore = before ? before : "";
+  for (const Program &program : programs) {
+    std::map<std::string, std::string> files[2];
+    std::string lines[2];
+    for (int i : {0, 1}) {
+      setenv("OMP_NUM_THREADS", i ? "8" : "1", 1);
+      WorkingFolder folder;
+      program.writeInput(model, shifted);
+      std::vector<std::string> options = {"-i", "4", "-e"};
+      if (!program.oldest) options.insert(options.end(), {"-E", "2", "-B", "-Y"});
+      const Outcome outcome = program(options);
+      ASSERT_EQ(outcome.status, 0) << outcome.err;
+      lines[i] = outcome.out;
+      files[i] = contents();
+    }
+    EXPECT_TRUE(lines[0] == lines[1]) << program.name;
+    EXPECT_TRUE(files[0] == files[1]) << program.name;
+  }
+  setenv("OMP_NUM_THREADS", threadsBefore.c_str(), 1);
+}
+
+TEST(TissuePair, SnapshotsKeepEveryField) {
+  WorkingFolder folder;
+  const Program &snapshots = programs[2];
+  snapshots.writeInput(model, shifted);
+  ASSERT_EQ(snapshots({"-s", "2", "-i", "2", "-T"}).status, 0);
+  for (const char *name : {"DeformationField.float.img2.0", "DeformationField.float.img2.1",
+                           "DeformationField.float.img", "Res.img.sample2.1"})
+    EXPECT_TRUE(exists(name)) << name;
+  EXPECT_FALSE(exists("Res.img.sample2.0"));
+  EXPECT_NE(readText("DeformationField.float.img2.1"), readText("DeformationField.float.img"));
+}
+
+TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
+  const struct {
+    const char *missing;  // one of the input files
+    std::vector<std::string> options;
+    const char *message;
+  } cases[] = {
+      {"model", {}, "./model: No such file or directory\n"},
+      {"subject", {}, "subject: No such file or directory\n"},
+      {"", {"-O", "grey"}, "grey: No such file or directory\n"},
+      {"DeformationField.float.img",
+       {"-F"},
+       "DeformationField.float.img: No such file or directory\n"},
+      {"",
+       {"-F"},
+       "DeformationField.float.img: the file is shorter than the 64 x 64 x 32 vectors that it "
+       "announces\n"},
+      {"", {"-s", "0"}, "option -s: 0 is not above 0\n"},
+      {"",
+       {"-s", "40"},
+       "option -s: a sampling rate of 40 leaves nothing of 64 x 64 x 32 voxels\n"},
+  };
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    standard.writeInput(model, shifted);
+    writeFile("DeformationField.float.img", std::vector<int>{64, 32, 0, 0, 0});
+    std::filesystem::remove(c.missing);
+    const auto before = contents();
+    const Outcome outcome = standard(c.options);
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_EQ(outcome.err, c.message);
+    EXPECT_TRUE(contents() == before) << c.message;
+  }
+  EXPECT_EQ(run("tissue-pair-standard", {"model"}).status, 1);
+}
+
+TEST(TissuePair, MissingShapeFilesOnlyLeaveTheirPartOut) {
+  WorkingFolder folder;
+  standard.writeInput(model, shifted);
+  // A mesh of four vertices, but no shape model.
+  writeFile("MDL.ver.norm.nbr", std::vector<float>{9, 0, 0, 0, 9, 0, 0, 0, 9, 1, 1, 1, 0, 0,
+                                                   0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+  const Outcome outcome = standard({"-i", "1", "-S", "mesh", "-d", "-h", "0"});
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_NE(outcome.out.find("This is invalidate surface model."), std::string::npos);
+  EXPECT_NE(outcome.out.find("cannot open file\n"), std::string::npos);
+  EXPECT_FALSE(exists("SurfaceMdl.Deformed.ver.norm.nbr.sample1.0"));
+}

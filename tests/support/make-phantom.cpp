@@ -1,0 +1,18 @@
+// Writes a made-up model and subject, for the demonstration and the benchmark.
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "tests/support/phantom.h"
+
+constexpr char usage[] = "make-phantom <model> <subject> -s <side>,<slices>\n";
+
+int main(int argc, char **argv) {
+  int side = 64, slices = 32;
+  readCommandLine(argc, argv, 2, usage, {{'s', "%d,%d", &side, &slices}});
+  requirePositive('s', side, slices);
+  for (int bend : {0, 1}) {
+    const std::vector<unsigned char> voxels = phantom(side, slices, {0, double(bend)});
+    OutputFile file(argv[1 + bend]);
+    file.write(voxels.data(), voxels.size());
+    file.close();
+  }
+}

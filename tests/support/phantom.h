@@ -1,0 +1,34 @@
+// A made-up brain: folded shells of cerebrospinal fluid, grey and white matter around an off-centre
+// ventricle, with the labels that the registrations of segmented volumes expect.
+#pragma once
+
+#include <cmath>
+#include <vector>
+
+// The label at a position; the brain reaches from about -0.9 to 0.9 along each axis.
+inline unsigned char phantomLabel(double x, double y, double z) {
+  if (std::hypot(1.6 * (x - 0.08), y + 0.05, 1.3 * z) < 0.26) return 50;
+  const double folds = 0.09 * std::sin(27 * x) * std::sin(23 * y + 1) * std::sin(19 * z + 1);
+  const double depth = std::hypot(x, 1.15 * y, z) + folds;
+  return depth < 0.6 ? 250 : depth < 0.78 ? 150 : depth < 0.88 ? 10 : 0;
+}
+
+struct PhantomShape {
+  double rowShift = 0;  // in voxels
+  double bend = 0;      // how much another brain differs, 1 being a lot
+};
+
+inline std::vector<unsigned char> phantom(int side, int slices, const PhantomShape &shape = {}) {
+  std::vector<unsigned char> voxels;
+  voxels.reserve(size_t(side) * side * slices);
+  auto position = [](double at, int n) { return (2 * at + 1) / n - 1; };
+  for (int k = 0; k < slices; k++)
+    for (int i = 0; i < side; i++)
+      for (int j = 0; j < side; j++) {
+        const double x = position(i - shape.rowShift, side), y = position(j, side),
+                     z = position(k, slices), bend = 0.08 * shape.bend;
+        voxels.push_back(phantomLabel(x + bend * std::sin(3 * y + 1), y + bend * std::cos(4 * x),
+                                      z + bend * std::sin(3 * x - y)));
+      }
+  return voxels;
+}
