@@ -44,7 +44,6 @@ Volume<VOXEL> resample(const Volume<VOXEL> &volume, const Mapping &to, bool near
                        CellRules rules) {
   puts(nearest ? "Nearest interpolation!" : "linear interpolation!");
   Volume<VOXEL> result(to.rows.size(), to.columns.size(), to.slices.size());
-#pragma omp parallel for
   for (int k = 0; k < result.slices(); k++)
     for (int i = 0; i < result.rows(); i++)
       for (int j = 0; j < result.columns(); j++)

@@ -62,10 +62,10 @@ int main(int argc, char **argv) {
   if (!canOpen(input)) printf("Error: Cannot open file%s\n", input);
   const auto volume = ReadImg<unsigned char>(input, rows, columns);
   Volume<unsigned char> result(rows, columns, volume.slices());
+#pragma omp parallel for schedule(dynamic)
   for (int k = w; k < volume.slices() - w; k++) {
     putchar('.');
     fflush(stdout);
-#pragma omp parallel for
     for (int i = w; i < rows - w; i++) filterRow(volume, k, i, w, result[k][i]);
   }
   if (!canOpen(output, "a")) printf("Error: Cannot open file%s\n", output);

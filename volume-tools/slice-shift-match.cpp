@@ -49,7 +49,6 @@ std::vector<Shift> findShifts(const Bytes &required, const Bytes &segmentation, 
     for (int row : {-1, 0, 1})
       for (int column : {-1, 0, 1}) candidates.push_back({slice, row, column});
   std::vector<std::vector<int>> counts(candidates.size());
-#pragma omp parallel for
   for (size_t c = 0; c < candidates.size(); c++)
     counts[c] = countDifferences(required, segmentation, candidates[c], axis, groups);
 
@@ -73,7 +72,6 @@ std::vector<Shift> findShifts(const Bytes &required, const Bytes &segmentation, 
 
 Bytes applyShifts(const Bytes &volume, const std::vector<Shift> &shifts, Axis axis) {
   Bytes result(image_size, image_size, volume.slices());
-#pragma omp parallel for
   for (int k = 0; k < volume.slices(); k++)
     for (int i = 0; i < image_size; i++)
       for (int j = 0; j < image_size; j++) {

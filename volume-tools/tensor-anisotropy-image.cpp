@@ -27,20 +27,18 @@ unsigned char anisotropy(const DTItensor &t, DenseMatrix &matrix, DenseMatrix &v
 
 Volume<unsigned char> CalculateFAmapFromDTI(const Volume<DTItensor> &tensors) {
   Volume<unsigned char> map(tensors.rows(), tensors.columns(), tensors.slices());
+#pragma omp parallel for ordered schedule(dynamic)
   for (int k = 0; k < map.slices(); k++) {
+#pragma omp ordered
     printf("z=%d\n", k);
-#pragma omp parallel
-    {
-      DenseMatrix matrix(3, 3), vectors(3, 3);
-#pragma omp for
-      for (int i = 0; i < map.rows(); i++)
-        for (int j = 0; j < map.columns(); j++) {
-          const DTItensor &t = tensors[k][i][j];
-          // Most of a volume is background.
-          if (t.Dxx != 0 || t.Dyy != 0 || t.Dzz != 0 || t.Dxy != 0 || t.Dxz != 0 || t.Dyz != 0)
-            map[k][i][j] = anisotropy(t, matrix, vectors);
-        }
-    }
+    DenseMatrix matrix(3, 3), vectors(3, 3);
+    for (int i = 0; i < map.rows(); i++)
+      for (int j = 0; j < map.columns(); j++) {
+        const DTItensor &t = tensors[k][i][j];
+        // Most of a volume is background.
+        if (t.Dxx != 0 || t.Dyy != 0 || t.Dzz != 0 || t.Dxy != 0 || t.Dxz != 0 || t.Dyz != 0)
+          map[k][i][j] = anisotropy(t, matrix, vectors);
+      }
   }
   return map;
 }
