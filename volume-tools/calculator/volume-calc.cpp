@@ -1,6 +1,7 @@
 // The volume calculator: two volumes in, one operation, one volume out. Built once for each type
 // of voxels.
 #include "libvolume/files.h"
+#include "volume-tools/byte_order.h"
 #include "volume-tools/calculator/orientation.h"
 #include "volume-tools/calculator/sizes.h"
 #include "volume-tools/calculator/smoothing.h"
@@ -26,12 +27,6 @@ long long measureInput(Settings &s) {
   return std::max(header, 0LL);
 }
 
-template <class T>
-void endianSwap(T &voxel) {
-  char *bytes = reinterpret_cast<char *>(&voxel);
-  std::reverse(bytes, bytes + sizeof(T));
-}
-
 // What a short file lacks stays 0, but not in the other byte order.
 template <class T>
 Volume<T> readInput(const std::string &path, long long header, const Settings &s) {
@@ -42,7 +37,7 @@ Volume<T> readInput(const std::string &path, long long header, const Settings &s
   const bool complete = file.read(volume.data(), bytes) == bytes;
   if (s.swapBytes) {
     if (!complete) failWithStatus255(" Error in dataFormatEndianTypeConversionArray data reading");
-    for (T &voxel : volume) endianSwap(voxel);
+    flipByteOrder(volume.data(), sizeof(T), volume.size());
   }
   return volume;
 }
