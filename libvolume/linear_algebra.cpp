@@ -49,10 +49,17 @@ int eliminate(float **a, int n, float **b, int m) {
   return 0;
 }
 
-void gaussj(float **a, int n, float **b, int m) {
-  const int singular = eliminate(a, n, b, m);
+namespace {
+
+void requireRegular(int singular) {
   if (singular == 1) nrerrorKOLT("gaussj: Singular Matrix-1");
   if (singular == 2) nrerrorKOLT("gaussj: Singular Matrix-2");
+}
+
+}  // namespace
+
+void gaussj(float **a, int n, float **b, int m) {
+  requireRegular(eliminate(a, n, b, m));
 }
 
 void svdcmpKOLT(float **a, int m, int n, float *w, float **v) {
@@ -97,23 +104,23 @@ class WorkingCopy {
   Volume<float> volume_;
 };
 
-void invertSquare(const DenseMatrix &A, DenseMatrix &R) {
-  WorkingCopy a(A), unused(A.rows, 1);
-  gaussj(a, A.rows, unused, 1);
-  for (int i = 0; i < R.rows; i++)
-    for (int j = 0; j < R.cols; j++) R[i][j] = a[i + 1][j + 1];
-}
-
-void printLabelled(const char *label, const DenseMatrix &m) {
-  puts(label);
-  Mat_Print(m);
-}
-
 }  // namespace
 
-void Mat_Inverse(const DenseMatrix &A, DenseMatrix &R) {
+int tryInverse(const DenseMatrix &A, DenseMatrix &R) {
+  WorkingCopy a(A), unused(A.rows, 1);
+  const int singular = eliminate(a, A.rows, unused, 1);
+  for (int i = 0; i < R.rows; i++)
+    for (int j = 0; j < R.cols; j++) R[i][j] = a[i + 1][j + 1];
+  return singular;
+}
+
+void Mat_Inverse(const DenseMatrix &A, DenseMatrix &R, void (*print)(const DenseMatrix &)) {
   if (R.rows != A.cols || R.cols != A.rows) nrerrorKOLT("marix size not matching");
-  if (A.rows == A.cols) return invertSquare(A, R);
+  if (A.rows == A.cols) return requireRegular(tryInverse(A, R));
+  const auto printLabelled = [=](const char *label, const DenseMatrix &m) {
+    puts(label);
+    print(m);
+  };
 
   DenseMatrix At(A.cols, A.rows), AtA(A.cols, A.cols);
   for (int i = 0; i < A.rows; i++)
@@ -122,7 +129,7 @@ void Mat_Inverse(const DenseMatrix &A, DenseMatrix &R) {
   printLabelled("At", At);
   printLabelled("A", A);
   printLabelled("AtA", AtA);
-  invertSquare(AtA, AtA);
+  requireRegular(tryInverse(AtA, AtA));
   printLabelled("AtAI", AtA);
   Mat_A_equal_BxC(R, AtA, At);
 }

@@ -97,7 +97,10 @@ void Mat_times_Vector(float *out, const DenseMatrix &M, const float *in);
 
 // R may be A. A singular matrix ends the program. Of a matrix that is not square, R gets the
 // least-squares pseudo-inverse, and the matrices on the way to it are printed.
-void Mat_Inverse(const DenseMatrix &A, DenseMatrix &R);
+void Mat_Inverse(const DenseMatrix &A, DenseMatrix &R,
+                 void (*print)(const DenseMatrix &) = Mat_Print);
+// For square matrices only. Returns what eliminate returns; R is then as far as that came.
+int tryInverse(const DenseMatrix &A, DenseMatrix &R);
 
 // A = U W V^T, singular values unsorted on W's diagonal. `verbose` 1 prints the factors, here and
 // in the next two.
