@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "libvolume/voxel_value.h"
-#include "registration/common/trilinear.h"
 
 namespace fieldcompose {
 

@@ -100,28 +100,28 @@ void fillHoles(dbox &out, dbox &weights) {
   bool progress;
   do {
     points left, filled;
-    std::vector<float> values;
+    std::vector<float> fillings;
     for (const Ivector3d &hole : holes) {
-      float around[6] = {};
+      float values[6] = {};
       int neighbours = 0;
       for (int i = 0; i < 6; i++) {
         Ivector3d p = hole;
         (i / 2 == 0 ? p.x : i / 2 == 1 ? p.y : p.z) += i % 2 ? 1 : -1;
         if (!out.contains(p.z, p.y, p.x)) continue;
-        around[i] = out[p.z][p.y][p.x];
+        values[i] = out[p.z][p.y][p.x];
         neighbours += reached(p);
       }
       if (neighbours == 0) {
         left.push_back(hole);
         continue;
       }
-      std::sort(around, around + 6, std::greater<>());
+      std::sort(values, values + 6, std::greater<>());
       filled.push_back(hole);
-      values.push_back(std::max(around[2], 0.0f));
+      fillings.push_back(std::max(values[2], 0.0f));
     }
     for (size_t i = 0; i < filled.size(); i++) {
       const Ivector3d &p = filled[i];
-      out[p.z][p.y][p.x] = values[i];
+      out[p.z][p.y][p.x] = fillings[i];
       weights[p.z][p.y][p.x] = 1;
     }
     progress = !filled.empty();
