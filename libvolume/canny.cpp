@@ -6,7 +6,7 @@ float gaussian(float x, float s) {
   return float(std::exp(double(-x * x / ((s + s) * s))));
 }
 
-EdgeKernel::EdgeKernel(double sigma) {
+EdgeKernel::EdgeKernel(double sigma, bool normalised) {
   const float s = float(sigma);
   for (width = 0; width < maxWidth; width++) {
     const float x = float(width), here = gaussian(x, s);
@@ -15,6 +15,7 @@ EdgeKernel::EdgeKernel(double sigma) {
     smoothing[width] = (here + before + after) / 3 / (6.283185 * sigma * sigma);
     derivative[width] = after - before;
   }
+  if (!normalised) return;
   double smoothingSum = smoothing[0] / 2, derivativeSum = 0;
   for (int k = 1; k < width; k++) {
     smoothingSum += smoothing[k];

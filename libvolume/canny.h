@@ -27,7 +27,8 @@ inline double hypotenuse(double a, double b) {
 // One half of a symmetric smoothing kernel and of an antisymmetric derivative kernel. `step` is the
 // distance between the neighbours taken: 1 along the row, the number of columns across the rows.
 struct EdgeKernel {
-  explicit EdgeKernel(double sigma);
+  // Without `normalised` the weights are the plain samples.
+  explicit EdgeKernel(double sigma, bool normalised = true);
 
   template <class Image>
   auto smooth(const Image &image, int p, int step) const {

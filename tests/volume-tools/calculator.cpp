@@ -349,7 +349,7 @@ TYPED_TEST(Calculator, PrintsWhatItMeasures) {
   EXPECT_EQ(readFile<T>("out"), (std::vector<T>{10, 20, 40, 250}));
   EXPECT_EQ(calculate<T>(1, 4, {"-0"}).out,
             sizeof(T) == 1 ? "" : " 10.000000 20.000000 40.000000 250.000000fmax = 250.000000\n");
-  EXPECT_EQ(calculate<T>(1, 4, {"-l", "10,150,250"}).out, "JUNK 1,JUNK 2,JUNK");
+  EXPECT_EQ(calculate<T>(1, 4, {"-l", "10,150,250"}).out, "JUNK 1,JUNK 2,JUNK\n");
   EXPECT_EQ(calculate<T>(1, 4, {"-d", "-2", "-v"}, "4").out.find("please input the delta age: "),
             0u);
   EXPECT_EQ(readFile<float>("out")[3], float(247.0 / 3 * 100 / 4));

@@ -109,7 +109,7 @@ void readLabels(const char *value, Settings &s) {
     if (!s.labels.empty()) printf("JUNK %d,", int(s.labels.size()));
     s.labels.push_back(atoi(label));
   }
-  printf("JUNK");
+  puts("JUNK");
   if (s.verbose)
     for (int label : s.labels) printf("labels you want to pick is %d\n", label);
 }

@@ -68,8 +68,9 @@ Volume<T> allocateVolume(long long rows, long long columns, long long slices) {
 template <class T, class Rule>
 void combine(Run<T> &run, Rule rule) {
   const size_t shared = std::min(run.first.size(), run.output.size());
-  std::transform(run.first.begin(), run.first.begin() + shared, run.second.begin(),
-                 run.output.begin(), rule);
+  const T *first = run.first.data(), *second = run.second.data();
+  T *output = run.output.data();
+  for (size_t p = 0; p < shared; p++) output[p] = rule(first[p], second[p]);
 }
 
 // Moves the slices' content by these rows and columns; what leaves the output is dropped.

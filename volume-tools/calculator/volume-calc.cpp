@@ -126,10 +126,12 @@ int main(int argc, char **argv) {
 
   run.first = readInput<VOXEL>(s.original, header, s);
   run.second = readInput<VOXEL>(s.partner, 0, s);
+  if (s.verbose) puts("memory allocated successfully");
+  if (s.verbose && s.swapBytes) puts("small endian!");
   makeOutput(run);
   operate(run);
 
-  if (s.verbose) printf("save output image");
+  if (s.verbose) puts("save output image");
   if (run.difference.size())
     WriteImg(s.output, run.difference);
   else

@@ -1,0 +1,248 @@
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <vector>
+
+#include "libvolume/canny.h"
+#include "libvolume/fail.h"
+#include "libvolume/files.h"
+#include "libvolume/voxel_value.h"
+#include "volume-tools/extent.h"
+#include "volume-tools/multitool/operations.h"
+#include "volume-tools/stretch.h"
+
+namespace {
+
+// One neighbour that takes part in a weighted mean.
+struct Tap {
+  int row, column, slice;
+  float weight;
+};
+
+// The taps of a ball. Their weights sum to 1.
+struct GaussianFilter {
+  int radius;
+  std::vector<Tap> taps;
+};
+
+// The filter ends where the weight falls below the threshold; within it, weights that do not exceed
+// the threshold count only next to the centre.
+GaussianFilter makeFilter(float sigma, double threshold) {
+  int beyond = 0;
+  while (!(gaussian(beyond, sigma) < threshold))
+    if (++beyond == 100) fail("a Gaussian of sigma %f is too wide to filter with", sigma);
+  const int radius = beyond - 1;
+  printf("filter_width=%d\n", radius);
+
+  std::vector<Tap> cube;
+  double sum = 0;
+  for (int a = -radius; a <= radius; a++)
+    for (int b = -radius; b <= radius; b++)
+      for (int c = -radius; c <= radius; c++) {
+        const double distance = std::sqrt(double(a * a + b * b + c * c));
+        const float weight = gaussian(float(distance), sigma);
+        const bool counts = weight > threshold || distance < 2;
+        cube.push_back({a, b, c, counts ? float(weight / (sigma * sigma * 6.283185)) : 0});
+        sum += cube.back().weight;
+      }
+
+  GaussianFilter filter = {radius, {}};
+  for (Tap &tap : cube) {
+    tap.weight = float(tap.weight / sum);
+    printf(" %f ", tap.weight);
+    if (tap.slice == radius) printf("\n");
+    if (tap.slice == radius && tap.column == radius) printf("\n");
+    if (tap.weight != 0) filter.taps.push_back(tap);
+  }
+  return filter;
+}
+
+// The volume within a margin of zeros, in which a filter needs no test for the border.
+Volume<float> withMargin(const Volume<float> &volume, int margin) {
+  Volume<float> result(volume.rows() + 2 * margin, volume.columns() + 2 * margin,
+                       volume.slices() + 2 * margin);
+  for (int k = 0; k < volume.slices(); k++)
+    for (int i = 0; i < volume.rows(); i++)
+      std::copy_n(volume[k][i], volume.columns(), result[k + margin][i + margin] + margin);
+  return result;
+}
+
+// Filters one row of the volume within the margin. Each tap is taken for the whole row, so every
+// voxel still meets its neighbours in the order of the taps.
+void filterRow(const GaussianFilter &filter, const Volume<float> &padded, int slice, int row,
+               float *sums, int columns) {
+  std::fill_n(sums, columns, 0.0f);
+  for (const Tap &tap : filter.taps) {
+    const float *neighbours =
+        padded[slice + filter.radius + tap.slice][row + filter.radius + tap.row] + filter.radius +
+        tap.column;
+    for (int j = 0; j < columns; j++) sums[j] += tap.weight * neighbours[j];
+  }
+}
+
+Volume<float> filterVolume(const GaussianFilter &filter, const Volume<float> &volume) {
+  const Volume<float> padded = withMargin(volume, filter.radius);
+  Volume<float> result(volume.rows(), volume.columns(), volume.slices());
+#pragma omp parallel for schedule(dynamic)
+  for (int k = 0; k < volume.slices(); k++)
+    for (int i = 0; i < volume.rows(); i++)
+      filterRow(filter, padded, k, i, result[k][i], volume.columns());
+  return result;
+}
+
+// The volume of value(voxel).
+template <class Value>
+Volume<float> toFloats(const ByteVolume &volume, Value value) {
+  Volume<float> result(volume.rows(), volume.columns(), volume.slices());
+  std::transform(volume.begin(), volume.end(), result.begin(), value);
+  return result;
+}
+
+void showRows(const Tool &tool) {
+  for (int i = 0; i < tool.rows; i++)
+    if (tool.build.showsRows)
+      printf("i=%d\n", i);
+    else if (i % 10 == 0)
+      putchar('.');
+}
+
+struct Content {
+  double sum = 0;
+  int count = 0;
+};
+
+// The sum and number of the values above 0.
+template <class T>
+Content contentOf(const Volume<T> &volume) {
+  Content content;
+  for (T voxel : volume)
+    if (voxel > 0) {
+      content.sum += voxel;
+      content.count++;
+    }
+  return content;
+}
+
+void writeRounded(const Tool &tool, const Volume<float> &volume) {
+  WriteImg(tool.output, stretchToBytes(volume, [](float voxel) {
+             return limitToVoxel<unsigned char>(voxel + 0.5);
+           }));
+}
+
+}  // namespace
+
+void Smoothing3DimageWithGuassian(Tool &tool) {
+  const ByteVolume input = readInput(tool);
+  printf("Smooth_Sigma=%f\n", tool.sigma);
+  const GaussianFilter filter = makeFilter(tool.sigma, 0.005);
+
+  if (!tool.build.showsRows) printf("working ");
+  const Volume<float> smooth =
+      filterVolume(filter, toFloats(input, [](int voxel) { return voxel; }));
+  showRows(tool);
+  if (!tool.build.showsRows) printf(" write file ");
+  writeRounded(tool, smooth);
+  if (!tool.build.showsRows) printf("done\n");
+}
+
+// Only voxels above the focus are smoothed, with neighbours above it: the region keeps its shape,
+// and its border is not mixed with the background. The total intensity is kept.
+void Smoothing3DimageWithShapeBasedGuassian(Tool &tool) {
+  const ByteVolume input = readInput(tool);
+  const int focus = tool.build.hasFocus ? tool.focus : 0;
+  printf("\n\nStarting ...\nSmooth_Sigma=%f\nfilterCoefficientThreshold=%f\n", tool.sigma, 0.1);
+  const GaussianFilter filter = makeFilter(tool.sigma, 0.1f);
+
+  // Voxels that do not take part count as 0 in both sums of the weighted mean.
+  const auto inside = toFloats(input, [=](int voxel) { return voxel > focus; });
+  const auto weights = filterVolume(filter, inside);
+  auto current = toFloats(input, [=](int voxel) { return voxel > focus ? voxel : 0; });
+  for (int t = 0; t < tool.smoothTimes; t++) {
+    if (tool.build.showsRows)
+      printf("The %dth smoothing time ...\n", t);
+    else
+      printf("Smoothing time %d ...\nworking ", t + 1);
+    current = filterVolume(filter, current);
+    showRows(tool);
+    for (size_t p = 0; p < input.size(); p++)
+      current.data()[p] = input.data()[p] > focus ? current.data()[p] / weights.data()[p] : 0;
+    if (!tool.build.showsRows) printf(" done!\n");
+  }
+  for (size_t p = 0; p < input.size(); p++)
+    if (tool.smoothTimes < 1)
+      current.data()[p] = 0;
+    else if (input.data()[p] <= focus)
+      current.data()[p] = input.data()[p];
+
+  const Content before = contentOf(input), after = contentOf(current);
+  printf("original: average=%f, num=%f\n", before.sum / before.count, double(before.count));
+  printf("current:  average=%f, num=%f\n", after.sum / after.count, double(after.count));
+  for (float &voxel : current) voxel = float(voxel * (before.sum / after.sum));
+  writeRounded(tool, current);
+}
+
+// The mean over the neighbouring slices that exist.
+void UrethraSmooth(Tool &tool, int halfWidth) {
+  if (halfWidth < 0) fail("option -U: a half-width of %d is not possible", halfWidth);
+  const ByteVolume input = readInput(tool);
+  printf("Urethra smoothing\n%s\n", tool.input.c_str());
+
+  ByteVolume result(input.rows(), input.columns(), input.slices());
+  const int sliceSize = input.rows() * input.columns();
+  std::vector<int> sums(sliceSize);
+  int first = 0, end = 0;  // the slices in the sums
+  for (int k = 0; k < input.slices(); k++) {
+    printf("k=%d\n", k);
+    for (; end < input.slices() && end - k <= halfWidth; end++)
+      for (int p = 0; p < sliceSize; p++) sums[p] += input[end][0][p];
+    for (; k - first > halfWidth; first++)
+      for (int p = 0; p < sliceSize; p++) sums[p] -= input[first][0][p];
+    for (int p = 0; p < sliceSize; p++) result[k][0][p] = float(sums[p]) / float(end - first);
+  }
+
+  puts("write smooth result ...");
+  WriteImg(tool.output, result);
+}
+
+namespace {
+
+bool touchesBackground(const ByteVolume &volume, int slice, int row, int column) {
+  for (int k = slice - 1; k <= slice + 1; k++)
+    for (int i = row - 1; i <= row + 1; i++)
+      for (int j = column - 1; j <= column + 1; j++)
+        if (volume.contains(k, i, j) && volume[k][i][j] == 0) return true;
+  return false;
+}
+
+}  // namespace
+
+// Every pass takes one layer off the dark voxels that border on the background.
+void EroseImageFrom0Background(Tool &tool, int times) {
+  ByteVolume volume = readInput(tool);
+  printf("Erose_times=%d\n%s\n", times, tool.input.c_str());
+  const Fvector3d centre = contentCentroid(volume, 10).mean();
+  printf("center.x=%f center.y=%f center.z=%f\n", centre.x, centre.y, centre.z);
+
+  // Far from the centre, and around the middle columns already near it, the erosion runs ahead
+  // within a pass: voxels cleared at once count as background for those that follow.
+  const auto runsAhead = [&](int slice, int row, int column) {
+    const float aside = std::fabs(column - centre.y);
+    return slice > centre.z + 13 || row > centre.x + 55 || (aside <= 2 && slice > centre.z + 2) ||
+           (aside <= 6 && (slice > centre.z + 10 || row > centre.x + 40));
+  };
+  for (int t = 0; t < times; t++) {
+    ByteVolume eroded(volume.rows(), volume.columns(), volume.slices());
+    for (int k = 0; k < volume.slices(); k++)
+      for (int i = 0; i < volume.rows(); i++)
+        for (int j = 0; j < volume.columns(); j++) {
+          unsigned char &voxel = volume[k][i][j];
+          const bool cleared = voxel >= 1 && voxel <= 99 && touchesBackground(volume, k, i, j);
+          eroded[k][i][j] = cleared ? 0 : voxel;
+          if (cleared && runsAhead(k, i, j)) voxel = 0;
+        }
+    volume = std::move(eroded);
+  }
+
+  puts("write erose result ...");
+  WriteImg(tool.output, volume);
+}
