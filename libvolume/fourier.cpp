@@ -46,7 +46,7 @@ namespace {
 // Transforms all rows, then all columns. The matrices' indices begin at `first`.
 void transform(double **outReal, double **outImaginary, const double *const *inReal,
                const double *const *inImaginary, int rows, int cols, int sign, int first) {
-  std::vector<double> line(2 * std::max(rows, cols) + 1);
+  std::vector<double> line(2 * cols + 1);
   for (int r = first; r < first + rows; r++) {
     for (int c = 0; c < cols; c++) {
       line[2 * c + 1] = inReal[r][first + c];
@@ -58,16 +58,23 @@ void transform(double **outReal, double **outImaginary, const double *const *inR
       outImaginary[r][first + c] = line[2 * c + 2];
     }
   }
-  for (int c = first; c < first + cols; c++) {
-    for (int r = 0; r < rows; r++) {
-      line[2 * r + 1] = outReal[first + r][c];
-      line[2 * r + 2] = outImaginary[first + r][c];
-    }
-    four1(line.data(), rows, sign);
-    for (int r = 0; r < rows; r++) {
-      outReal[first + r][c] = line[2 * r + 1];
-      outImaginary[first + r][c] = line[2 * r + 2];
-    }
+  // Several columns at once, since each visit to a row brings neighbours into the cache.
+  constexpr int group = 8;
+  std::vector<double> lines[group];
+  for (auto &column : lines) column.resize(2 * rows + 1);
+  for (int c = first; c < first + cols; c += group) {
+    const int count = std::min(group, first + cols - c);
+    for (int r = 0; r < rows; r++)
+      for (int k = 0; k < count; k++) {
+        lines[k][2 * r + 1] = outReal[first + r][c + k];
+        lines[k][2 * r + 2] = outImaginary[first + r][c + k];
+      }
+    for (int k = 0; k < count; k++) four1(lines[k].data(), rows, sign);
+    for (int r = 0; r < rows; r++)
+      for (int k = 0; k < count; k++) {
+        outReal[first + r][c + k] = lines[k][2 * r + 1];
+        outImaginary[first + r][c + k] = lines[k][2 * r + 2];
+      }
   }
 }
 

@@ -27,6 +27,7 @@ TEST(VolumeTools, RefuseWhatTheyCannotUse) {
       {"intensity-profile-align", {"in", "in", "out"}, {"-a", "0,1"}},
       {"lesion-image-synth", {"in", "out"}, {"-d", "1,0"}},
       {"occupied-extent-block", {"in", "out"}, {"-v", "0"}},
+      {"oriented-filter-edges", {"in", "out"}, {"-S", "0,1"}},
       {"scaled-8bit-export", {"in", "out"}, {"-d", "0,0"}},
       {"sixteen-to-eight", {"in", "out"}, {"-d", "0,0"}},
       {"slab-range-extract", {"in", "out"}, {"-v", "0"}},

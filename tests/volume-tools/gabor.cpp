@@ -1,0 +1,201 @@
+#include "volume-tools/gabor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "tests/support/support.h"
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+
+Bytes readBytes(const std::string &name) {
+  return readFile<unsigned char>(name);
+}
+
+double strength(const Features &features, int channel, int r, int c) {
+  return std::hypot(features.real[channel][r][c], features.imaginary[channel][r][c]);
+}
+
+// Stripes across the direction of an orientation, which is 0 along the rows.
+ByteImage stripes(int side, double frequency, double direction) {
+  ByteImage image(side, side, 1);
+  for (int r = 0; r < side; r++)
+    for (int c = 0; c < side; c++) {
+      const double along = r * std::cos(direction) + c * std::sin(direction);
+      image[0][r][c] = 128 + 100 * std::cos(2 * M_PI * frequency * along);
+    }
+  return image;
+}
+
+}  // namespace
+
+TEST(Gabor, FiltersAnswerToTheirFrequencyAndOrientation) {
+  GaborBank bank;
+  bank.halfWidth = 60;
+  const struct { int scale, orientation; } cases[] = {{0, 1}, {1, 3}, {2, 5}, {3, 0}};
+  for (const auto &c : cases) {
+    const auto image = stripes(256, 0.025 * (1 << c.scale), c.orientation * M_PI / 6);
+    const Features features = GetGaborFeatureOfOneImage(bank, image);
+    int strongest = 0;
+    for (int channel = 0; channel < bank.channels(); channel++)
+      if (strength(features, channel, 128, 128) > strength(features, strongest, 128, 128))
+        strongest = channel;
+    EXPECT_EQ(strongest, c.scale * 6 + c.orientation);
+  }
+
+  // A step between columns shows where it is.
+  ByteImage image(128, 128, 1);
+  for (int r = 0; r < 128; r++) std::fill_n(&image[0][r][64], 64, 100);
+  const Features features = GetGaborFeatureOfOneImage(bank, image);
+  int strongest = 32;
+  for (int c = 32; c < 96; c++)
+    if (strength(features, 3, 64, c) > strength(features, 3, 64, strongest)) strongest = c;
+  EXPECT_NEAR(strongest, 63.5, 0.5);
+}
+
+TEST(Gabor, FiltersLoseTheirMeanWhenAsked) {
+  GaborBank bank;
+  bank.halfWidth = 20;
+  const auto sum = [&] {
+    const ComplexMatrix filter = Gabor(bank, 2, 1);
+    return std::accumulate(filter.real[0], filter.real[0] + 41 * 41, 0.0);
+  };
+  EXPECT_NEAR(sum(), 0, 1e-12);
+  bank.removesMean = false;
+  EXPECT_GT(std::fabs(sum()), 1e-6);
+}
+
+TEST(Gabor, OrientationsTurnWithTheDirectionFromTheCentre) {
+  GaborBank bank;
+  Features features(9, 9, bank.channels());
+  for (int channel = 0; channel < bank.channels(); channel++)
+    for (int p = 0; p < 81; p++) {
+      features.real[channel][0][p] = channel % 6 + 1;
+      features.imaginary[channel][0][p] = 10 * (channel % 6 + 1);
+    }
+  CalculateGaborRotationInvariants_ToProbeCenter(bank, {4, 4}, features);
+  const struct {
+    int r, c;
+    double real[6], imaginary[6];
+  } cases[] = {
+      {4, 4, {1, 2, 3, 4, 5, 6}, {10, 20, 30, 40, 50, 60}},
+      {8, 4, {1, 2, 3, 4, 5, 6}, {10, 20, 30, 40, 50, 60}},
+      // A quarter turn is three orientations, half a turn all six.
+      {4, 8, {4, 5, 6, 1, 2, 3}, {40, 50, 60, -10, -20, -30}},
+      {0, 4, {1, 2, 3, 4, 5, 6}, {-10, -20, -30, -40, -50, -60}},
+      // An eighth of a turn lies between two.
+      {6, 6, {2.5, 3.5, 4.5, 5.5, 3.5, 1.5}, {25, 35, 45, 55, 25, -15}},
+  };
+  for (const auto &c : cases)
+    for (int n = 0; n < 6; n++) {
+      EXPECT_NEAR(features.real[6 + n][c.r][c.c], c.real[n], 1e-5) << c.r << c.c;
+      EXPECT_NEAR(features.imaginary[6 + n][c.r][c.c], c.imaginary[n], 1e-4) << c.r << c.c;
+    }
+}
+
+TEST(Gabor, PolarFeaturesCoverTheHalfAboveTheCentre) {
+  GaborBank bank;
+  bank.halfWidth = 5;
+  const ByteImage image = stripes(32, 0.1, 0.3);
+  const Fvector2d centre = {20, 16};
+  const Features features = GetGaborFeatureOfOneImage_ThroughPolarCoordinate(bank, image, centre);
+  const Features polar = GetGaborFeatureOfOneImage(bank, polarImage(image, centre));
+  // Straight above at distance 12: the middle angle, counted from the last column.
+  EXPECT_EQ(features.real[3][8][16], polar.real[3][31 - 12][31 - 16]);
+  EXPECT_EQ(features.imaginary[9][8][16], polar.imaginary[9][31 - 12][31 - 16]);
+  for (int channel = 0; channel < bank.channels(); channel++)
+    EXPECT_EQ(strength(features, channel, 28, 16), 0);
+}
+
+TEST(Gabor, WritesItsPiecesForALook) {
+  WorkingFolder folder;
+  GaborBank bank;
+  bank.halfWidth = 1;
+  const Outcome outcome = runHere([&] {
+    PolarizeImg(stripes(8, 0.1, 0), {7, 4});
+    CalculateAndSaveGaborFilters_ForVisualEffect(bank);
+  });
+  EXPECT_EQ(outcome.out.find("Polariing image ... finished\nGetGabor (0, 0)\nGetGabor (0, 1)\n"),
+            0u);
+  EXPECT_EQ(readBytes("PolarImg.img").size(), 64u);
+  const std::string text = readText("Gabor.view.text");
+  EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), 24 * 2 * 5);
+  EXPECT_EQ(text.find("Real (S,O)=(0, 0)\n"), 0u);
+  EXPECT_NE(text.find("\n\nImginary (S,O)=(3, 5)\n"), std::string::npos);
+}
+
+TEST(OrientedFilterEdges, FindAStepAndNothingInAConstantImage) {
+  WorkingFolder folder;
+  for (const bool texture : {false, true}) {
+    std::vector<std::string> arguments = {"in", "out", "-S", "256,256", "-w", "30"};
+    if (texture) arguments.push_back("-G");
+
+    writeFile("in", Bytes(256 * 256, 90));
+    EXPECT_EQ(run("oriented-filter-edges", arguments).status, 0);
+    EXPECT_EQ(readBytes("out"), Bytes(256 * 256, 0));
+    EXPECT_EQ(exists("Features.0_0.img"), texture);
+    if (texture) {
+      EXPECT_EQ(readBytes("Features.3_5.img"), Bytes(256 * 256, 128));
+    }
+
+    writeFile("in", makeVolume<unsigned char>(256, 256, 1,
+                                              [](int, int, int c) { return c < 128 ? 40 : 160; }));
+    EXPECT_EQ(run("oriented-filter-edges", arguments).status, 0);
+    const Bytes edges = readBytes("out"), carved = readBytes("CarvedImg.img"),
+                smooth = readBytes("SmoothedImg.img");
+    const unsigned char *row = &edges[100 * 256];
+    // Texture differs most at the step, so its edges lie on both sides.
+    EXPECT_NEAR(std::max_element(row + 20, row + 236) - row, 127.5, texture ? 16 : 1);
+    for (size_t p = 0; p < edges.size(); p++)
+      ASSERT_EQ(carved[p], std::min(255, smooth[p] + edges[p] / 2));
+  }
+}
+
+TEST(OrientedFilterEdges, SmoothFirst) {
+  WorkingFolder folder;
+  // The low-pass by hand, on a 2 x 2 image.
+  writeFile("in", Bytes{200, 0, 0, 0});
+  run("oriented-filter-edges", {"in", "out", "-S", "2,2"});
+  EXPECT_EQ(readBytes("SmoothedByFourier.img"), (Bytes{158, 19, 19, 2}));
+
+  // With a centre far to the left the short axis lies along the columns.
+  writeFile("in", makeVolume<unsigned char>(4, 8, 1, [](int, int r, int c) {
+              return 60 + 37 * (r + 1) * (c + 3) % 120;
+            }));
+  run("oriented-filter-edges", {"in", "out", "-S", "4,8", "-M", "0,2", "-C", "0,-1000000"});
+  const Bytes before = readBytes("SmoothedByFourier.img"), after = readBytes("SmoothedImg.img");
+  for (int r = 0; r < 4; r++)
+    for (int c = 0; c < 8; c++) {
+      Bytes window(&before[r * 8 + std::max(0, c - 2)], &before[r * 8 + std::min(7, c + 2)] + 1);
+      std::sort(window.begin(), window.end());
+      EXPECT_EQ(after[r * 8 + c], window[window.size() / 2 - 1]) << r << c;
+    }
+  // The centre has no direction.
+  run("oriented-filter-edges", {"in", "out", "-S", "4,8", "-M", "0,0", "-C", "2,3"});
+  Bytes expected = before;
+  expected[2 * 8 + 3] = 0;
+  EXPECT_EQ(readBytes("SmoothedImg.img"), expected);
+}
+
+TEST(OrientedFilterEdges, RefuseImpossibleSizes) {
+  WorkingFolder folder;
+  writeFile("in", Bytes(16, 1));
+  const struct {
+    const char *option, *value, *message;
+  } cases[] = {
+      {"-S", "0,4", "option -S: 0 is not above 0\n"},
+      {"-e", "x", "option -e: 0 is not above 0\n"},
+      {"-C", "1,nan", "option -C: a centre at (1.000000,nan) is not possible\n"},
+      {"-w", "-1", "option -w: a half size of -1 is not possible\n"},
+      {"-M", "2,-1", "option -M: axes of 2 and -1 are not possible\n"},
+  };
+  for (const auto &c : cases) {
+    const Outcome outcome = run("oriented-filter-edges", {"in", "out", c.option, c.value});
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_EQ(outcome.err, c.message);
+  }
+  EXPECT_EQ(run("oriented-filter-edges", {"none", "out"}).err, "none: No such file or directory\n");
+  EXPECT_FALSE(exists("SmoothedByFourier.img"));
+}

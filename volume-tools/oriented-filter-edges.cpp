@@ -1,0 +1,178 @@
+// Edges of an image taken with a probe, found in its smoothed grey values or in its texture.
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/voxel_value.h"
+#include "volume-tools/gabor.h"
+
+constexpr char usage[] =
+    "USAGE: oriented-filter-edges <input_file> <output_edgeMap_file>\n"
+    "\t -S  <int>,<int>       : image size (height, width)\n"
+    "\t -e  <float>           : Guassian variation (i.e. 1.0)\n"
+    "\t -w  <int>             : Gabor window half size (i.e. 30)\n"
+    "\t -f  <int>             : flag, to use DC part or not (i.e. 1.0 to remove, others not)\n"
+    "\t -C  <float>,<float>   : Prober center (cx,xy), which will be automatically determined in "
+    "the "
+    "later version\n"
+    "\t -M  <int>,<int>       : the size of smoothing filter  (LongAxis, ShortAxis)\n"
+    "\t -P                    : Use polar coordinates\n";
+
+struct Settings {
+  int rows = 475, columns = 512;
+  float edgeSigma = 1;
+  GaborBank bank;
+  int meanFlag = 1;
+  bool usesTexture = false, usesPolarCoordinates = false;
+  Fvector2d centre = {400, 258};
+  int longAxis = 2, shortAxis = 6;
+};
+
+Settings readSettings(int argc, char **argv) {
+  Settings s;
+  const auto list = [](const char *format, auto *...targets) {
+    return [=](const char *value) { sscanf(value, format, targets...); };
+  };
+  readCommandLine(argc, argv, 2, usage,
+                  {{'S', list("%d,%d", &s.rows, &s.columns)},
+                   {'e', [&](const char *value) { s.edgeSigma = float(atof(value)); }},
+                   {'w', [&](const char *value) { s.bank.halfWidth = atoi(value); }},
+                   {'f', [&](const char *value) { s.meanFlag = atoi(value); }},
+                   {'G', &s.usesTexture},
+                   {'C', list("%f,%f", &s.centre.x, &s.centre.y)},
+                   {'M', list("%d,%d", &s.longAxis, &s.shortAxis)},
+                   {'P', &s.usesPolarCoordinates}});
+  s.bank.removesMean = s.meanFlag == 1;
+  requirePositive('S', s.rows, s.columns);
+  requirePositive('e', s.edgeSigma);
+  if (!std::isfinite(s.centre.x) || !std::isfinite(s.centre.y))
+    fail("option -C: a centre at (%f,%f) is not possible", s.centre.x, s.centre.y);
+  if (s.bank.halfWidth < 0) fail("option -w: a half size of %d is not possible", s.bank.halfWidth);
+  if (s.longAxis < 0 || s.shortAxis < 0)
+    fail("option -M: axes of %d and %d are not possible", s.longAxis, s.shortAxis);
+  return s;
+}
+
+void printSettings(const Settings &s) {
+  printf("image size: (%d,%d)\nCannyGuassianSigma=%f\nside=%d\nflag=%d\n", s.rows, s.columns,
+         s.edgeSigma, s.bank.halfWidth, s.meanFlag);
+  puts(s.usesTexture ? "Use Gabor filter!"
+                     : "Use Canny edge detection from intensity image directly!");
+  printf("center=(%f,%f)\nSmoothLongAxis=%d   SmoothShortAxis=%d\n", s.centre.x, s.centre.y,
+         s.longAxis, s.shortAxis);
+}
+
+// The weights fall with the transform's plain indices, so the frequencies below zero, which stand
+// at the end, are damped most.
+void SmoothingImgByRemovingHighFrequencyFourierParemters(ByteImage &image) {
+  puts("Smoothing image using Fourier transformation ... \n");
+  ComplexMatrix spectrum = transformImage(image);
+  const int rows = spectrum.real.rows, cols = spectrum.real.cols;
+  printf("(xs,ys)=(%d,%d)\n", rows, cols);
+  const double spread = 2 * (double(rows) * rows + double(cols) * cols) / 4;
+  for (int u = 0; u < rows; u++)
+    for (int v = 0; v < cols; v++) {
+      const float weight = float(std::exp(-(double(u) * u + double(v) * v) / spread));
+      spectrum.real[u][v] *= weight;
+      spectrum.imaginary[u][v] *= weight;
+    }
+  Mat_IFFT2(spectrum.real, spectrum.imaginary, spectrum.real, spectrum.imaginary);
+  for (int r = 0; r < image.rows(); r++)
+    for (int c = 0; c < image.columns(); c++)
+      image[0][r][c] = truncateToVoxel<unsigned char>(spectrum.real[r][c]);
+}
+
+// The grey value that half of the samples do not exceed, at pixel (r, c). The window turns with the
+// direction from the centre: the short axis points along it, the long one across.
+int orientedMedian(const Settings &s, const ByteImage &image, int r, int c) {
+  const float x = r - s.centre.x, y = c - s.centre.y;
+  const float distance = std::sqrt(x * x + y * y);
+  const float alongRow = x / distance, alongColumn = y / distance;
+  const float stretch = 1 + distance / image.rows();
+  // Nothing of the image lies further away than its sides together.
+  const int reach =
+      std::min(limitToVoxel<int>(s.longAxis * stretch), image.rows() + image.columns());
+
+  int histogram[256] = {}, samples = 0;
+  for (int i = -s.shortAxis; i <= s.shortAxis; i++)
+    for (int t = -reach; t <= reach; t++) {
+      const double row = r + i * alongRow + t * alongColumn + 0.5;
+      const double column = c + i * alongColumn - t * alongRow + 0.5;
+      if (row < 0 || row >= image.rows() || column < 0 || column >= image.columns()) continue;
+      histogram[image[0][int(row)][int(column)]]++;
+      samples++;
+    }
+  int grey = 0;
+  for (int sum = histogram[0]; sum < std::max(samples / 2, 1); sum += histogram[grey]) grey++;
+  return grey;
+}
+
+void SmoothingFilterOnTheOrientedEllipseDomain(const Settings &s, ByteImage &image) {
+  puts("Smoothing image using oriented Median filter ... \n");
+  ByteImage result(image.rows(), image.columns(), 1);
+  for (int r = 0; r < image.rows(); r++)
+    for (int c = 0; c < image.columns(); c++) {
+      const bool hasDirection = r != s.centre.x || c != s.centre.y;
+      result[0][r][c] = hasDirection ? orientedMedian(s, image, r, c) : 0;
+    }
+  puts("finshed!");
+  image = std::move(result);
+}
+
+// One image for each filter, of its imaginary response.
+void SaveFaturesAsImgs(const GaborBank &bank, const Features &features) {
+  const int rows = features.imaginary.rows(), columns = features.imaginary.columns();
+  ByteImage image(rows, columns, 1);
+  for (int channel = 0; channel < bank.channels(); channel++) {
+    const double *response = features.imaginary[channel][0];
+    std::transform(response, response + image.size(), image.begin(), [](double value) {
+      return limitToVoxel<unsigned char>(10 * float(12.8 + value));
+    });
+    WriteImg("Features." + std::to_string(channel / bank.orientations) + "_" +
+                 std::to_string(channel % bank.orientations) + ".img",
+             image);
+  }
+}
+
+ByteImage edgesOfTexture(const Settings &s, const ByteImage &image) {
+  puts("Get edge map from Gabor features!");
+  puts(s.usesPolarCoordinates ? "Use polar coordinate .." : "Use XY coordinate ..");
+  Features features = s.usesPolarCoordinates ? GetGaborFeatureOfOneImage_ThroughPolarCoordinate(
+                                                   s.bank, image, s.centre)
+                                             : GetGaborFeatureOfOneImage(s.bank, image);
+  if (!s.usesPolarCoordinates)
+    CalculateGaborRotationInvariants_ToProbeCenter(s.bank, s.centre, features);
+  // The orientations of the lowest frequency.
+  ByteImage edges = DetectEdgeFromGaborFeatureVectors(features, s.bank.orientations, s.edgeSigma);
+  SaveFaturesAsImgs(s.bank, features);
+  return edges;
+}
+
+ByteImage edgesOfIntensity(const Settings &s, const ByteImage &image) {
+  puts("Get edge map from intensity image!");
+  Features features(image.rows(), image.columns(), 1);
+  std::copy(image.begin(), image.end(), features.real.begin());
+  return DetectEdgeFromGaborFeatureVectors(features, 1, s.edgeSigma);
+}
+
+int main(int argc, char **argv) {
+  const Settings s = readSettings(argc, argv);
+  const char *input = argv[1], *output = argv[2];
+  printSettings(s);
+  auto image = ReadImg<unsigned char>(input, s.rows, s.columns, 1);
+  SmoothingImgByRemovingHighFrequencyFourierParemters(image);
+  WriteImg("SmoothedByFourier.img", image);
+  SmoothingFilterOnTheOrientedEllipseDomain(s, image);
+  WriteImg("SmoothedImg.img", image);
+
+  const ByteImage edges = s.usesTexture ? edgesOfTexture(s, image) : edgesOfIntensity(s, image);
+  std::transform(image.begin(), image.end(), edges.begin(), image.begin(),
+                 [](int grey, int edge) { return std::min(255, grey + edge / 2); });
+  WriteImg("CarvedImg.img", image);
+  puts("Write edge file!");
+  WriteImg(output, edges);
+}
