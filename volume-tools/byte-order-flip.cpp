@@ -1,6 +1,7 @@
 // Reverses the bytes of every item of a file.
 #include <cstdlib>
-#include <vector>
+#include <memory>
+#include <new>
 
 #include "libvolume/command_line.h"
 #include "libvolume/files.h"
@@ -23,10 +24,18 @@ int main(int argc, char **argv) {
 
   if (!canOpen(input)) puts("Error open file");
   InputFile file(input);
-  std::vector<unsigned char> data(file.length());
-  file.readAll(data.data(), data.size());
-  flipByteOrder(data.data(), itemBytes, data.size() / itemBytes);
+  const size_t length = file.length();
+  const std::unique_ptr<unsigned char[]> data(new (std::nothrow) unsigned char[length]);
+  if (!data) {
+    puts("Error allocation memory for deforamtion field");
+    return 1;
+  }
+  if (file.read(data.get(), length) != length) {
+    puts("Error reading in deforamtion field");
+    return 1;
+  }
+  flipByteOrder(data.get(), itemBytes, length / itemBytes);
 
   if (!canOpen(output, "a")) printf("Error open filei %s\n", output);
-  OutputFile(output).write(data.data(), data.size());
+  OutputFile(output).write(data.get(), length);
 }

@@ -24,12 +24,14 @@ enum Axis { sliceAxis, rowAxis, columnAxis };
 std::vector<int> countDifferences(const Bytes &required, const Bytes &segmentation, Shift shift,
                                   Axis axis, int groups) {
   std::vector<int> counts(groups);
-  const int first = std::max(0, -shift[2]), last = image_size - std::max(0, shift[2]);
+  const int first = std::max(0, -shift[columnAxis]),
+            last = image_size - std::max(0, shift[columnAxis]);
   for (int k = 0; k < required.slices(); k++)
     for (int i = 0; i < image_size; i++) {
-      if (!segmentation.contains(k + shift[0], i + shift[1], 0)) continue;
+      if (!segmentation.contains(k + shift[sliceAxis], i + shift[rowAxis], 0)) continue;
       const unsigned char *wanted = required[k][i];
-      const unsigned char *found = segmentation[k + shift[0]][i + shift[1]] + shift[2];
+      const unsigned char *found =
+          segmentation[k + shift[sliceAxis]][i + shift[rowAxis]] + shift[columnAxis];
       if (axis == columnAxis) {
         for (int j = first; j < last; j++) counts[j] += wanted[j] != found[j];
       } else {
@@ -58,14 +60,14 @@ std::vector<Shift> findShifts(const Bytes &required, const Bytes &segmentation, 
     for (size_t c = 0; c < candidates.size(); c++) {
       const Shift &shift = candidates[c];
       const int moved = g + shift[axis];
-      const bool anyInside = moved >= 0 && moved < groups && std::abs(shift[0]) < slices;
+      const bool anyInside = moved >= 0 && moved < groups && std::abs(shift[sliceAxis]) < slices;
       if (anyInside && counts[c][g] < min) {
         min = counts[c][g];
         best[g] = shift;
       }
     }
-    printf("%c=%d: (%d,%d,%d) min=%f\n", "zij"[axis], g, best[g][1], best[g][2], best[g][0],
-           double(min));
+    printf("%c=%d: (%d,%d,%d) min=%f\n", "zij"[axis], g, best[g][rowAxis], best[g][columnAxis],
+           best[g][sliceAxis], double(min));
   }
   return best;
 }
@@ -76,7 +78,8 @@ Bytes applyShifts(const Bytes &volume, const std::vector<Shift> &shifts, Axis ax
     for (int i = 0; i < image_size; i++)
       for (int j = 0; j < image_size; j++) {
         const Shift &shift = shifts[axis == sliceAxis ? k : axis == rowAxis ? i : j];
-        const int slice = k + shift[0], row = i + shift[1], column = j + shift[2];
+        const int slice = k + shift[sliceAxis], row = i + shift[rowAxis],
+                  column = j + shift[columnAxis];
         if (volume.contains(slice, row, column)) result[k][i][j] = volume[slice][row][column];
       }
   return result;

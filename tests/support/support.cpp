@@ -102,6 +102,12 @@ Outcome run(const std::string &program, const std::vector<std::string> &argument
   });
 }
 
+std::vector<std::string> with(std::vector<std::string> arguments,
+                              const std::vector<std::string> &more) {
+  arguments.insert(arguments.end(), more.begin(), more.end());
+  return arguments;
+}
+
 Outcome runHere(const std::function<void()> &code) {
   return runChild("", code);
 }

@@ -28,6 +28,10 @@ struct Outcome {
 Outcome run(const std::string &program, const std::vector<std::string> &arguments,
             const std::string &input = "");
 
+// Arguments followed by more of them.
+std::vector<std::string> with(std::vector<std::string> arguments,
+                              const std::vector<std::string> &more);
+
 // Runs library code in a process of its own: for what prints, and for what ends the program.
 Outcome runHere(const std::function<void()> &code);
 

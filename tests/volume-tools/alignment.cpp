@@ -101,9 +101,9 @@ TEST(ProfileAlign, FindsALinearMap) {
 
   for (const std::vector<std::string> &options :
        {std::vector<std::string>{"-s", "0.4"}, std::vector<std::string>{"-t", "250"}}) {
-    std::vector<std::string> arguments = {"a", "b", "out2", "-a", "32,32", "-b", "64,64"};
-    arguments.insert(arguments.end(), options.begin(), options.end());
-    EXPECT_EQ(run("intensity-profile-align", arguments).status, 1);
+    const Outcome refused = run("intensity-profile-align",
+                                with({"a", "b", "out2", "-a", "32,32", "-b", "64,64"}, options));
+    EXPECT_EQ(refused.status, 1);
     EXPECT_FALSE(exists("out2"));
   }
 }

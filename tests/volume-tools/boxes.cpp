@@ -61,10 +61,8 @@ TEST(OccupiedExtent, IsMarkedOrGiven) {
   volume[16 + 4 * 1 + 1] = 9;
   volume[16 + 4 * 2 + 3] = 9;
   writeFile("in", volume);
-  auto marked = [](std::vector<std::string> options) {
-    std::vector<std::string> arguments = {"in", "out", "-v", "4"};
-    arguments.insert(arguments.end(), options.begin(), options.end());
-    const Outcome outcome = run("occupied-extent-block", arguments);
+  auto marked = [](const std::vector<std::string> &options) {
+    const Outcome outcome = run("occupied-extent-block", with({"in", "out", "-v", "4"}, options));
     EXPECT_NE(outcome.out.find("min=("), std::string::npos);
     std::vector<int> found;
     const Bytes mask = readFile<unsigned char>("out");

@@ -65,8 +65,6 @@ TEST(VolumeTools, RefuseWhatTheyCannotUse) {
     for (const char *name : {"in", "in1", "i0.img", "i00.img"})
       writeText(name, std::string(1 << 17, '\1'));
     if (p.zeroSize.empty()) continue;
-    arguments = p.names;
-    arguments.insert(arguments.end(), p.zeroSize.begin(), p.zeroSize.end());
-    expectRefusal(arguments, false);
+    expectRefusal(with(p.names, p.zeroSize), false);
   }
 }

@@ -4,12 +4,6 @@ namespace {
 
 using Bytes = std::vector<unsigned char>;
 
-std::vector<std::string> with(std::vector<std::string> arguments,
-                              const std::vector<std::string> &more) {
-  arguments.insert(arguments.end(), more.begin(), more.end());
-  return arguments;
-}
-
 }  // namespace
 
 TEST(Juxtapose, ShowsBothInTheFirstOnesBox) {

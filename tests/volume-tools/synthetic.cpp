@@ -7,11 +7,11 @@ namespace {
 
 using Bytes = std::vector<unsigned char>;
 
-std::vector<std::string> synth(const std::vector<std::string> &options) {
-  std::vector<std::string> arguments = {"in", "out", "-d", "8,9", "-r", "1"};
-  arguments.insert(arguments.end(), options.begin(), options.end());
-  return arguments;
-}
+// A volume of 8 rows and 9 columns, and a small box.
+const std::vector<std::string> names = {"in", "out", "-d", "8,9", "-r", "1"};
+// Neither shading nor noise nor averaging.
+const std::vector<std::string> plain = {"-A", "0", "-B", "0", "-C", "0",
+                                        "-s", "0", "-a", "0", "-b", "0"};
 
 }  // namespace
 
@@ -28,12 +28,9 @@ TEST(ImageSynth, ClassIntensitiesInAndOutOfTheBox) {
                {77, {}, 77, 77, 77, 77},      {250, {"-w", "300"}, 62, 44, 57, 44}};
   for (const auto &c : cases) {
     writeFile("in", Bytes(8 * 9 * 7, c.label));
-    std::vector<std::string> options = {"-A", "0", "-B", "0", "-C", "0",
-                                        "-s", "0", "-a", "0", "-b", "0"};
-    options.insert(options.end(), c.options.begin(), c.options.end());
     for (bool lesion : {true, false}) {
-      const Outcome outcome =
-          run(lesion ? "lesion-image-synth" : "tissue-image-synth", synth(options));
+      const Outcome outcome = run(lesion ? "lesion-image-synth" : "tissue-image-synth",
+                                  with(with(names, plain), c.options));
       EXPECT_EQ(outcome.status, 0);
       EXPECT_EQ(outcome.out.find("LESION") != std::string::npos, lesion);
       const Bytes out = readFile<unsigned char>("out");
@@ -44,16 +41,15 @@ TEST(ImageSynth, ClassIntensitiesInAndOutOfTheBox) {
       EXPECT_EQ(out[(3 * 8 + 4) * 9 + 8], 0);
     }
   }
-  EXPECT_EQ(run("tissue-image-synth", synth({"-l", "9"})).status, 1);
+  EXPECT_EQ(run("tissue-image-synth", with(names, {"-l", "9"})).status, 1);
 }
 
 TEST(ImageSynth, ShadingIsARampAroundTheClassIntensity) {
   WorkingFolder folder;
   writeFile("in", Bytes(8 * 9 * 7, 50));
-  EXPECT_EQ(run("tissue-image-synth",
-                synth({"-A", "2", "-B", "1", "-C", "5", "-s", "0", "-a", "0", "-b", "0"}))
-                .status,
-            0);
+  EXPECT_EQ(
+      run("tissue-image-synth", with(with(names, plain), {"-A", "2", "-B", "1", "-C", "5"})).status,
+      0);
   const Bytes out = readFile<unsigned char>("out");
   // 35 + 2 (row - 3.5) + (column - 4) + 8 (slice - 3), halves upward.
   for (int k : {1, 5})
@@ -66,8 +62,7 @@ TEST(ImageSynth, NoiseHasItsDeviationAndRepeats) {
   WorkingFolder folder;
   const int side = 32, slices = 32;
   writeFile("in", Bytes(side * side * slices, 77));
-  const std::vector<std::string> arguments = {"in", "out", "-d", "32,32", "-A", "0",  "-B",
-                                              "0",  "-C",  "0",  "-a",    "0",  "-b", "0"};
+  const auto arguments = with(with(names, plain), {"-d", "32,32", "-s", "6"});
   EXPECT_EQ(run("tissue-image-synth", arguments).status, 0);
   const Bytes first = readFile<unsigned char>("out");
   EXPECT_EQ(run("tissue-image-synth", arguments).status, 0);

@@ -68,9 +68,8 @@ TEST(ToBytes, CastVoxelsBehindAHeader) {
     Words file = {1, 2, 3};  // the header
     file.insert(file.end(), c.voxels.begin(), c.voxels.end());
     writeFile("in", file);
-    std::vector<std::string> arguments = {"in", "out", "-x", "1", "-y", "2", "-h", "6"};
-    arguments.insert(arguments.end(), c.options.begin(), c.options.end());
-    const Outcome outcome = run("header-16to8-cast", arguments);
+    const Outcome outcome =
+        run("header-16to8-cast", with({"in", "out", "-x", "1", "-y", "2", "-h", "6"}, c.options));
     EXPECT_EQ(outcome.out,
               "x_size=1\ny_size=2\nhead=6\nDetermining File size\nZ_SIZE=1\nReading File: in\n");
     expectBytes("out", c.expected);
