@@ -1,5 +1,7 @@
 #include "registration/common/field_files.h"
 
+#include <algorithm>
+
 #include "registration/common/trilinear.h"
 
 Volume<Fvector3d> ReadSizedField(const std::string &path) {
@@ -12,6 +14,14 @@ Volume<Fvector3d> ReadSizedField(const std::string &path) {
     fail("%s: the file is shorter than the %d x %d x %d vectors that it announces", path.c_str(),
          side, side, slices);
   return ReadImg<Fvector3d>(path, side, side, slices, sizedFieldHeader);
+}
+
+void Open3dDeformationField(const std::string &path, Volume<Fvector3d> &field) {
+  InputFile file(path);
+  const int stored = sliceCount(file, field.rows(), field.columns(), sizeof(Fvector3d));
+  printf("given: Last_image_size=%d Last_z_size=%d\n", field.rows(), stored);
+  const int slices = std::min(stored, field.slices());
+  file.readAll(field.data(), size_t(slices) * field.rows() * field.columns());
 }
 
 void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &field) {

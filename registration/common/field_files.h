@@ -13,6 +13,10 @@ constexpr long long sizedFieldHeader = 2 * sizeof(int);
 // Ends the program when the size words are below 1 or announce more than the file holds.
 Volume<Fvector3d> ReadSizedField(const std::string &path);
 
+// Reads a bare field file into the first slices of a field, as many as both have, and prints how
+// many the file holds. The field's other slices stay as they are.
+void Open3dDeformationField(const std::string &path, Volume<Fvector3d> &field);
+
 // Writes a sized field file.
 void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &field);
 

@@ -10,9 +10,11 @@
 #include "libvolume/voxel_value.h"
 
 // A coordinate truncated toward zero, and the index of the voxel nearest to it; -1 when that is not
-// among the first n.
+// among the first n. It selects instead of branching, so that a loop over many coordinates works on
+// several at a time.
 inline int truncatedIndex(double coordinate, int n) {
-  return coordinate > -1 && coordinate < n ? int(coordinate) : -1;
+  coordinate = coordinate > -1 ? coordinate : -1;
+  return int(coordinate < n ? coordinate : -1);
 }
 inline int nearestIndex(float coordinate, int n) {
   return truncatedIndex(coordinate + 0.5, n);
@@ -95,7 +97,7 @@ struct CellWeights {
 
 // The mean of an interior cell's voxels; value(voxel) is the number taken from each.
 template <class T, class Value>
-float cellMean(const CellWeights &weights, const Cell &cell, const Volume<T> &volume, Value value) {
+auto cellMean(const CellWeights &weights, const Cell &cell, const Volume<T> &volume, Value value) {
   const T *below = &volume[cell.slice][cell.row][cell.column];
   const size_t nextRow = volume.columns();
   auto planar = [&](const T *voxel) {

@@ -1,0 +1,36 @@
+// The programs that apply a field to a raw volume; they differ in the voxels' type.
+#pragma once
+
+#include <string>
+
+#include "libvolume/command_line.h"
+#include "registration/common/field_files.h"
+#include "registration/common/trilinear.h"
+
+template <class T>
+int applyWarp(int argc, char **argv, const std::string &program) {
+  const std::string usage = "USAGE: " + program + R"( <VectorField> <input img> <output img>
+	 -v <int>             : xy_size in vector field, default : 256  
+	 -s <int>             : xy_size for input image image size, default : 256 
+	 -I                   : no interpolation on intensities
+)";
+  int fieldSide = 256, side = 256;
+  bool interpolate = true;
+  readCommandLine(argc, argv, 3, usage.c_str(),
+                  {{'v', &fieldSide}, {'s', &side}, {'I', &interpolate, false}});
+  puts("No head in vector field file!");
+
+  const Volume<T> image = ReadImg<T>(argv[2], side, side);
+  puts("\n\n^^^^  Original object image input!");
+  printf("image size: image_size=%d  z_size=%d\n", side, image.slices());
+
+  const Volume<Fvector3d> stored = ReadImg<Fvector3d>(argv[1], fieldSide, fieldSide);
+  printf("given: Last_image_size=%d Last_z_size=%d\n", fieldSide, stored.slices());
+  printf("vector field size: image_size=%d  z_size=%d\n", fieldSide, stored.slices());
+  Volume<Fvector3d> field(side, side, image.slices());
+  carryField(stored, 1, 1, field);
+
+  printf("INTERPOLATE=%d\n", interpolate);
+  WriteImg(argv[3], warpVolume(image, field, interpolate));
+  return 0;
+}

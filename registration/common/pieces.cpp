@@ -1,0 +1,65 @@
+#include "registration/common/pieces.h"
+
+#include "libvolume/fail.h"
+
+namespace {
+
+int piecesAlongAxis(int s) {
+  if (s < 0 || s > 100) fail("a voxel cannot be cut into pieces at %d steps to each side", s);
+  return 2 * s + 1;
+}
+
+}  // namespace
+
+float pieceInterval(int s) {
+  return float(1.0 / piecesAlongAxis(s));
+}
+
+PieceWalk::PieceWalk(const Volume<Fvector3d> &field, int s)
+    : field_(field.rows(), field.columns(), field.slices()),
+      side_(piecesAlongAxis(s)),
+      rows_(placesAlong(field.rows())),
+      columns_(placesAlong(field.columns())),
+      slices_(placesAlong(field.slices())),
+      pieces_(side_ * side_ * side_) {
+  Float4 *copy = field_.data();
+  for (const Fvector3d &v : field) *copy++ = Float4{v.x, v.y, v.z, 0};
+}
+
+std::vector<PieceWalk::Place> PieceWalk::placesAlong(int n) const {
+  std::vector<Place> places;
+  const int s = side_ / 2;
+  const float interval = pieceInterval(s);
+  for (int i = 0; i < n; i++)
+    for (int offset = -s; offset <= s; offset++) {
+      const float coordinate = i + offset * interval;
+      const int index = int(coordinate);
+      places.push_back({coordinate, coordinate - index, index, index == n - 1});
+    }
+  return places;
+}
+
+void PieceWalk::movePieces(int slice, int row, int column) {
+  const Place *rows = &rows_[row * side_], *columns = &columns_[column * side_],
+              *slices = &slices_[slice * side_];
+  int p = 0;
+  for (int k = 0; k < side_; k++)
+    for (int l = 0; l < side_; l++)
+      for (int m = 0; m < side_; m++, p++) {
+        const Place &r = rows[l], &c = columns[m], &s = slices[k];
+        const int last = r.last + c.last + s.last;
+        if (last == 0) {
+          const Cell cell{Cell::interior, r.index,    c.index,   s.index,
+                          r.fraction,     c.fraction, s.fraction};
+          displacement_ = cellMean(CellWeights(cell), cell, field_, [](Float4 v) { return v; });
+        } else if (last == 1) {
+          displacement_ = field_[s.index][r.index][c.index];
+        }
+        pieces_.row[p] = r.coordinate;
+        pieces_.column[p] = c.coordinate;
+        pieces_.slice[p] = s.coordinate;
+        pieces_.x[p] = displacement_[0];
+        pieces_.y[p] = displacement_[1];
+        pieces_.z[p] = displacement_[2];
+      }
+}
