@@ -1,5 +1,5 @@
 #include "fields/warp_apply.h"
 
 int main(int argc, char **argv) {
-  return applyWarp<unsigned char>(argc, argv, "warp-apply-byte");
+  return applyWarp<unsigned char>(argc, argv);
 }

@@ -1,5 +1,5 @@
 #include "fields/warp_apply.h"
 
 int main(int argc, char **argv) {
-  return applyWarp<float>(argc, argv, "warp-apply-float");
+  return applyWarp<float>(argc, argv);
 }

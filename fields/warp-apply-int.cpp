@@ -1,5 +1,5 @@
 #include "fields/warp_apply.h"
 
 int main(int argc, char **argv) {
-  return applyWarp<int>(argc, argv, "warp-apply-int");
+  return applyWarp<int>(argc, argv);
 }

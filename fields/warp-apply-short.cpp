@@ -1,5 +1,5 @@
 #include "fields/warp_apply.h"
 
 int main(int argc, char **argv) {
-  return applyWarp<short>(argc, argv, "warp-apply-short");
+  return applyWarp<short>(argc, argv);
 }

@@ -1,22 +1,20 @@
 // The programs that apply a field to a raw volume; they differ in the voxels' type.
 #pragma once
 
-#include <string>
-
 #include "libvolume/command_line.h"
 #include "registration/common/field_files.h"
 #include "registration/common/trilinear.h"
 
 template <class T>
-int applyWarp(int argc, char **argv, const std::string &program) {
-  const std::string usage = "USAGE: " + program + R"( <VectorField> <input img> <output img>
+int applyWarp(int argc, char **argv) {
+  const char usage[] = "USAGE: " PROGRAM R"( <VectorField> <input img> <output img>
 	 -v <int>             : xy_size in vector field, default : 256  
 	 -s <int>             : xy_size for input image image size, default : 256 
 	 -I                   : no interpolation on intensities
 )";
   int fieldSide = 256, side = 256;
   bool interpolate = true;
-  readCommandLine(argc, argv, 3, usage.c_str(),
+  readCommandLine(argc, argv, 3, usage,
                   {{'v', &fieldSide}, {'s', &side}, {'I', &interpolate, false}});
   puts("No head in vector field file!");
 

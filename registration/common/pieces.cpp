@@ -22,8 +22,8 @@ PieceWalk::PieceWalk(const Volume<Fvector3d> &field, int s)
       columns_(placesAlong(field.columns())),
       slices_(placesAlong(field.slices())),
       pieces_(side_ * side_ * side_) {
-  Float4 *copy = field_.data();
-  for (const Fvector3d &v : field) *copy++ = Float4{v.x, v.y, v.z, 0};
+  Lanes *copy = field_.data();
+  for (const Fvector3d &v : field) *copy++ = toLanes(v);
 }
 
 std::vector<PieceWalk::Place> PieceWalk::placesAlong(int n) const {
@@ -51,7 +51,7 @@ void PieceWalk::movePieces(int slice, int row, int column) {
         if (last == 0) {
           const Cell cell{Cell::interior, r.index,    c.index,   s.index,
                           r.fraction,     c.fraction, s.fraction};
-          displacement_ = cellMean(CellWeights(cell), cell, field_, [](Float4 v) { return v; });
+          displacement_ = cellMean(CellWeights(cell), cell, field_, [](Lanes v) { return v; });
         } else if (last == 1) {
           displacement_ = field_[s.index][r.index][c.index];
         }

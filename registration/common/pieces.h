@@ -7,10 +7,8 @@
 
 #include <vector>
 
+#include "registration/common/lanes.h"
 #include "registration/common/trilinear.h"
-
-// Four numbers that are added and multiplied at once.
-typedef float Float4 __attribute__((vector_size(16)));
 
 // The pieces of one voxel, each coordinate in a row of its own, so that a loop over them works on
 // several at a time. Entries from `count` to `padded` fill the last group up.
@@ -62,11 +60,11 @@ class PieceWalk {
   std::vector<Place> placesAlong(int n) const;
   void movePieces(int slice, int row, int column);
 
-  Volume<Float4> field_;
+  Volume<Lanes> field_;
   const int side_;  // pieces along an axis
   const std::vector<Place> rows_, columns_, slices_;
   Pieces pieces_;
-  Float4 displacement_ = {};
+  Lanes displacement_ = {};
 };
 
 // Spreads what the pieces carry over the eight voxels around the position that each moves to.
