@@ -51,8 +51,7 @@ namespace {
 
 // Voxels below the threshold become grey matter or CSF, by the majority around them.
 void vote(dbox &labels, const deformationfield &f, float threshold) {
-  dbox voted = new_dbox(labels.columns(), labels.rows(), labels.slices());
-  copy_dbox(labels, voted);
+  dbox voted = labels.copy();
   const Box all = extent(f);
   forEachVoxelAtOnce({1, all.x1 - 1, 1, all.y1 - 1, 1, all.z1 - 1}, [&](int x, int y, int z) {
     if (!(length(f[z][y][x]) > 0) || !(labels[z][y][x] < threshold)) return;
@@ -142,8 +141,7 @@ float nearestLabel(float value) {
 }  // namespace
 
 dbox volume_transform_forward(const dbox &source, const deformationfield &f) {
-  dbox out = new_dbox(source.columns(), source.rows(), source.slices());
-  copy_dbox(source, out);
+  dbox out = source.copy();
   forEachVoxel(extent(f), [&](int x, int y, int z) {
     const float label = source[z][y][x];
     const Ivector3d t = nearestVoxel(get_deformation_point(f, x, y, z));

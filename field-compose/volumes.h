@@ -47,7 +47,7 @@ void forEachVoxel(const Box &box, Visit visit) {
 // The same shared among threads: for visits that do not depend on each other.
 template <class Visit>
 void forEachVoxelAtOnce(const Box &box, Visit visit) {
-#pragma omp parallel for
+#pragma omp parallel for schedule(dynamic)
   for (int z = box.z0; z <= box.z1; z++)
     forEachVoxel({box.x0, box.x1, box.y0, box.y1, z, z}, visit);
 }
