@@ -29,6 +29,10 @@ Option ignoredOption(char letter, bool takesValue) {
   return option;
 }
 
+Option switchWithValue(char letter, bool *target) {
+  return Option(letter, [=](const char *) { *target = true; });
+}
+
 void failForOption(char letter, const char *value) {
   fail("option -%c: '%s' is not a value it takes", letter, value);
 }

@@ -45,6 +45,9 @@ struct Option {
 // An option that is accepted, with a value when it takes one, and changes nothing.
 Option ignoredOption(char letter, bool takesValue);
 
+// A switch that is followed by a value all the same, which says nothing.
+Option switchWithValue(char letter, bool *target);
+
 // An option with several numbers whose last ones may be missing: those keep their values.
 template <class... Target>
 Option partialOption(char letter, const char *format, Target *...targets) {

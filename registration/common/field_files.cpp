@@ -16,6 +16,17 @@ Volume<Fvector3d> ReadSizedField(const std::string &path) {
   return ReadImg<Fvector3d>(path, side, side, slices, sizedFieldHeader);
 }
 
+void printSizeWords(const std::string &path) {
+  InputFile file(path);
+  const int side = file.value<int>(), slices = file.value<int>();
+  printf("Last_image_size=%d Last_z_size=%d\n", side, slices);
+}
+
+Volume<Fvector3d> ReadField(const std::string &path, int side, int slices, bool header) {
+  if (header) printSizeWords(path);
+  return ReadImg<Fvector3d>(path, side, side, slices, header ? sizedFieldHeader : 0);
+}
+
 void Open3dDeformationField(const std::string &path, Volume<Fvector3d> &field) {
   InputFile file(path);
   const int stored = sliceCount(file, field.rows(), field.columns(), sizeof(Fvector3d));

@@ -13,6 +13,11 @@ constexpr long long sizedFieldHeader = 2 * sizeof(int);
 // Ends the program when the size words are below 1 or announce more than the file holds.
 Volume<Fvector3d> ReadSizedField(const std::string &path);
 
+// For programs that know the field's size from elsewhere: with `header` the file is a sized one,
+// whose size words are printed and not used. Vectors that the file lacks are 0.
+Volume<Fvector3d> ReadField(const std::string &path, int side, int slices, bool header);
+void printSizeWords(const std::string &path);
+
 // Reads a bare field file into the first slices of a field, as many as both have, and prints how
 // many the file holds. The field's other slices stay as they are.
 void Open3dDeformationField(const std::string &path, Volume<Fvector3d> &field);

@@ -73,11 +73,11 @@ class PieceScatter {
  public:
   // `margin` voxels of the grid lie in front of the field's first voxel on every axis. On the
   // grid's last planes a piece goes whole to one voxel or, without `lastPlanes`, is dropped.
-  PieceScatter(Volume<T> &grid, int margin, bool lastPlanes, const PieceWalk &walk)
+  PieceScatter(Volume<T> &grid, int margin, bool lastPlanes, int paddedPieces)
       : grid_(grid),
         margin_(margin),
         lastPlanes_(lastPlanes),
-        row_(walk.paddedPieces()),
+        row_(paddedPieces),
         column_(row_),
         slice_(row_) {
     for (std::vector<float> &share : shares_) share.resize(row_.size());

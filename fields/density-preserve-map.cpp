@@ -1,0 +1,102 @@
+#include <algorithm>
+#include <filesystem>
+
+#include "fields/density.h"
+#include "libvolume/command_line.h"
+#include "registration/common/field_files.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: density-preserve-map <VectorField_subj2Mdl> <Subj img> <output img>
+	 -v <int>             : labels to focus (WM 250, GM 150, CSF 10, VN 50) 
+	 -h                   : there is head information in vector field 
+	 -s <int>             : resample rate (i.e. 1,2,) 
+	 -H                   : get TESSAL map by hard distribution of subvolumes 
+	 -F <int>             : factor to scale the TESSAL value (default: 20) 
+	 -S                   : output TESSAL map with 2 bytes 
+	 -X                   : image size at x and y dimensions (should be same) 
+)";
+
+struct Settings {
+  int label = -1;
+  bool HeadInField = false;
+  int s = 1;
+  float CompareAxis = -1000;  // the midline's column
+  bool SoftlyDistributeVolume = true;
+  int Factor4Scaling = 20;
+  bool OutputShortImg = false;
+  int side = 256;
+};
+
+// Measures how unevenly the tissue lies on the two sides of the midline and logs it.
+void compareSides(const Volume<float> &map, float midline, const std::string &mapName) {
+  constexpr double voxelVolume = 0.9375 * 0.9375;
+  float left = 0, right = 0;
+  for (int k = 0; k < map.slices(); k++)
+    for (int i = 0; i < map.rows(); i++)
+      for (int j = 0; j < map.columns(); j++)
+        (j - midline > 0 ? right : left) += map[k][i][j] * voxelVolume;
+  const float total = left + right, ratio = total == 0 ? 0 : (right - left) / total;
+  printf("Estimated (Left, Right), ratio= (%f, %f -> %f) %f\n", left, right, total, ratio);
+
+  const char log[] = "TessalMap_Results.txt";
+  const bool first = !std::filesystem::exists(log) || std::filesystem::file_size(log) == 0;
+  OutputFile file(log, "a");
+  if (!first) file.print("\n");
+  file.print("\n\n%s:\n", mapName.c_str());
+  file.print("Estimated (Left, Right), ratio= (%f, %f) %f\n", left, right, ratio);
+  file.close();
+}
+
+// The densities times the factor, rounded, within the voxel type's range.
+template <class T>
+Volume<T> scaleMap(const Volume<float> &map, int factor) {
+  Volume<T> scaled(map.rows(), map.columns(), map.slices());
+  for (size_t i = 0; i < map.size(); i++)
+    scaled.data()[i] = limitToVoxel<T>(0.5 + factor * map.data()[i]);
+  return scaled;
+}
+
+void OutPutTESSALmapByShort(const std::string &path, const Volume<float> &map, int factor) {
+  constexpr short largest = 32767;
+  printf("MaxValueofShort=%d\n", largest);
+  Volume<short> scaled = scaleMap<short>(map, factor);
+  for (short &voxel : scaled) voxel = std::max<short>(voxel, -largest);
+  WriteImg(path, scaled);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  Settings settings;
+  readCommandLine(argc, argv, 3, usage,
+                  {{'v', &settings.label, 0},
+                   switchWithValue('h', &settings.HeadInField),
+                   {'s', &settings.s, 0},
+                   {'c', &settings.CompareAxis},
+                   {'H', &settings.SoftlyDistributeVolume, false},
+                   {'F', &settings.Factor4Scaling},
+                   {'S', &settings.OutputShortImg},
+                   {'X', &settings.side}});
+  if (settings.label < 0) fail("option -v: the label to map is needed");
+  printf("CompareAxis=%f\nFactor4Scaling=%d\nOutputShortImg=%d\n", settings.CompareAxis,
+         settings.Factor4Scaling, settings.OutputShortImg);
+
+  const int side = settings.side;
+  const auto subject = ReadImg<unsigned char>(argv[2], side, side);
+  puts("\n\n^^^^  Segmented Subj image input!");
+  printf("image size: image_size=%d  z_size=%d\n", side, subject.slices());
+  const auto field = ReadField(argv[1], side, subject.slices(), settings.HeadInField);
+
+  const Volume<float> map =
+      carryContent(subject, field, settings.s, settings.SoftlyDistributeVolume,
+                   [&](unsigned char label) { return label == settings.label; });
+  if (settings.CompareAxis > 0) compareSides(map, settings.CompareAxis, argv[3]);
+  printExtremes(map);
+  if (settings.OutputShortImg)
+    OutPutTESSALmapByShort(argv[3], map, settings.Factor4Scaling);
+  else
+    WriteImg(argv[3], scaleMap<unsigned char>(map, settings.Factor4Scaling));
+  return 0;
+}

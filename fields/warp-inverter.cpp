@@ -1,0 +1,71 @@
+#include <algorithm>
+
+#include "libvolume/command_line.h"
+#include "registration/common/field_files.h"
+#include "registration/common/pieces.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: warp-inverter <VectorField> <output-reversed-field>
+	 -h                   : there is head information in vector field 
+	 -s <int>             : upsample rate (i.e. 1,2; default: 1) 
+	 -z <int>             : your required z slice numer (should be bigger than z slice number in deformation field) 
+	 -X <int>             : image size in XY plane; default: 256 
+)";
+
+// Marks voxels of the target grid that no piece reaches.
+constexpr float noInverse = 100000;
+
+// The mean way back of the pieces that land around each voxel of a grid with this many slices.
+Volume<Fvector3d> EstimateInverseDeformationField(const Volume<Fvector3d> &field, int s,
+                                                  int slices) {
+  // Pieces beyond the border still count for the voxels inside, so the grid gets a margin. The
+  // fourth lane sums the weights.
+  constexpr int margin = 2;
+  Volume<Lanes> sums(field.rows() + 2 * margin, field.columns() + 2 * margin, slices + 2 * margin);
+  PieceWalk walk(field, s);
+  PieceScatter<Lanes> scatter(sums, margin, false, walk.paddedPieces());
+  for (int z = 0; z < field.slices(); z++) {
+    printf("z=%d\n", z);
+    walk.slice(
+        z, [](int, int) { return true; },
+        [&](int, int, const Pieces &pieces) {
+          scatter.add(
+              pieces, [](float r, float c, float s) { return r * c * s; },
+              [&](int p) {
+                return Lanes{pieces.x[p], pieces.y[p], pieces.z[p], 1};
+              });
+        });
+  }
+
+  Volume<Fvector3d> inverse(field.rows(), field.columns(), slices);
+  for (int k = 0; k < slices; k++)
+    for (int i = 0; i < inverse.rows(); i++)
+      for (int j = 0; j < inverse.columns(); j++) {
+        const Lanes sum = sums[k + margin][i + margin][j + margin];
+        inverse[k][i][j] =
+            sum[3] > 0 ? toVector(sum / -sum[3]) : Fvector3d{noInverse, noInverse, noInverse};
+      }
+  return inverse;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int side = 256, s = 1, slices = 0;
+  bool header = false;
+  readCommandLine(argc, argv, 2, usage,
+                  {switchWithValue('h', &header), {'s', &s, 0}, {'z', &slices}, {'X', &side}});
+
+  const auto field = header ? ReadSizedField(argv[1]) : ReadImg<Fvector3d>(argv[1], side, side);
+  if (header) printf("image_size=%d z_size=%d\n", field.rows(), field.slices());
+  printf("vector field size: image_size=%d  z_size=%d\n", field.rows(), field.slices());
+  slices = std::max(slices, field.slices());
+  printf("Your required slice number is %d\n", slices);
+  if (header) printSizeWords(argv[1]);
+  printf("interval=%f SampleNum=%d\n", pieceInterval(s), s);
+
+  WriteImg(argv[2], EstimateInverseDeformationField(field, s, slices));
+  return 0;
+}

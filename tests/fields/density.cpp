@@ -1,0 +1,115 @@
+#include <numeric>
+
+#include "libvolume/vectors.h"
+#include "tests/support/support.h"
+
+namespace {
+
+constexpr int side = 24, slices = 14;
+constexpr int blockVoxels = 8 * 10 * 5;
+
+bool inBlock(int k, int i, int j) {
+  return k >= 4 && k < 9 && i >= 7 && i < 15 && j >= 8 && j < 18;
+}
+
+void writeInputs(const Fvector3d &shift) {
+  writeFile("field", std::vector<Fvector3d>(side * side * slices, shift));
+  writeFile("labels", makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
+              return inBlock(k, i, j) ? 150 : 10;
+            }));
+  writeFile("values", makeVolume<float>(side, side, slices, [](int k, int i, int j) {
+              return inBlock(k, i, j) ? i - 9.5f : 0;
+            }));
+}
+
+template <class T>
+double total(const std::string &path) {
+  const auto map = readFile<T>(path);
+  EXPECT_EQ(map.size(), size_t(side * side * slices));
+  return std::accumulate(map.begin(), map.end(), 0.0);
+}
+
+Outcome runMap(const std::vector<std::string> &options) {
+  return run("density-preserve-map",
+             with({"field", "labels", "map", "-X", "24", "-v", "150"}, options));
+}
+
+}  // namespace
+
+TEST(Density, NothingIsLostOnTheWay) {
+  WorkingFolder folder;
+  writeInputs({0.3f, -1.7f, 0.5f});
+  for (const char *pieces : {"0", "1", "2"})
+    for (const bool soft : {true, false}) {
+      const std::vector<std::string> options =
+          with({"-s", pieces}, soft ? std::vector<std::string>{} : std::vector<std::string>{"-H"});
+      ASSERT_EQ(runMap(with(options, {"-S", "-F", "1000"})).status, 0);
+      // Every voxel is rounded to a thousandth.
+      EXPECT_NEAR(total<short>("map") / 1000, blockVoxels, 0.1) << pieces << soft;
+      ASSERT_EQ(run("density-preserve-func", with({"field", "values", "map", "-X", "24"}, options))
+                    .status,
+                0);
+      EXPECT_NEAR(total<float>("map"), total<float>("values"), 0.01) << pieces << soft;
+    }
+}
+
+// With -n what leaves the volume is made up for.
+TEST(Density, TotalsCanBeNormalized) {
+  WorkingFolder folder;
+  const struct {
+    Fvector3d shift;
+    double share;  // of the input's total
+  } cases[] = {{{-10, 0, 0}, 1}, {{100, 0, 0}, 0}};
+  for (const auto &c : cases) {
+    writeInputs(c.shift);
+    const Outcome outcome =
+        run("density-preserve-func", {"field", "values", "map", "-X", "24", "-n"});
+    ASSERT_EQ(outcome.status, 0);
+    EXPECT_EQ(outcome.out.substr(0, 26), "normalize total function \n");
+    EXPECT_NEAR(total<float>("map"), c.share * total<float>("values"), 0.01);
+  }
+}
+
+TEST(Density, TheMapIsScaledAndLimited) {
+  WorkingFolder folder;
+  writeInputs({0, 0, 0});
+  const struct {
+    const char *factor;
+    int byte, word;
+  } cases[] = {{"20", 20, 20}, {"300", 255, 300}, {"40000", 255, 32767}, {"-40000", 0, -32767}};
+  for (const auto &c : cases) {
+    const auto expected = [](int value) {
+      return [=](int k, int i, int j) { return inBlock(k, i, j) ? value : 0; };
+    };
+    ASSERT_EQ(runMap({"-s", "0", "-F", c.factor}).status, 0);
+    EXPECT_EQ(readFile<unsigned char>("map"),
+              makeVolume<unsigned char>(side, side, slices, expected(c.byte)));
+    ASSERT_EQ(runMap({"-s", "0", "-F", c.factor, "-S"}).status, 0);
+    EXPECT_EQ(readFile<short>("map"), makeVolume<short>(side, side, slices, expected(c.word)));
+  }
+}
+
+TEST(Density, SidesAreComparedInALogThatGrows) {
+  WorkingFolder folder;
+  writeInputs({0, 0, 0});
+  // Columns 8 to 11 of 8 to 17 lie left of the midline, the midline's own included.
+  const std::string entry =
+      "\n\nmap:\nEstimated (Left, Right), ratio= (140.625000, 210.937500) 0.200000\n";
+  const Outcome outcome = runMap({"-s", "0", "-c", "11"});
+  EXPECT_NE(
+      outcome.out.find(
+          "Estimated (Left, Right), ratio= (140.625000, 210.937500 -> 351.562500) 0.200000\n"),
+      std::string::npos);
+  EXPECT_EQ(readText("TessalMap_Results.txt"), entry);
+  runMap({"-s", "0", "-c", "11"});
+  EXPECT_EQ(readText("TessalMap_Results.txt"), entry + "\n" + entry);
+}
+
+TEST(Density, MapsAreRescaled) {
+  WorkingFolder folder;
+  writeFile<unsigned char>("map", {5, 200, 0, 100, 7, 1});
+  ASSERT_EQ(run("density-map-rescale", {"map", "half", "-V", "0.5", "-X", "1,3"}).status, 0);
+  EXPECT_EQ(readFile<unsigned char>("half"), (std::vector<unsigned char>{2, 100, 0, 50, 3, 0}));
+  ASSERT_EQ(run("density-map-rescale", {"map", "map", "-V", "2", "-X", "1,3"}).status, 0);
+  EXPECT_EQ(readFile<unsigned char>("map"), (std::vector<unsigned char>{10, 255, 0, 200, 14, 2}));
+}
