@@ -15,16 +15,27 @@ namespace {
   fail("%s: %s", path.c_str(), strerror(errno));
 }
 
+// Null with errno when the file cannot be opened. The system opens folders, too, but cannot read
+// them and gives them a length beyond all memory.
+FILE *openFile(const std::string &path, const char *mode) {
+  FILE *stream = fopen(path.c_str(), mode);
+  struct stat status;
+  if (!stream || fstat(fileno(stream), &status) != 0 || !S_ISDIR(status.st_mode)) return stream;
+  fclose(stream);
+  errno = EISDIR;
+  return nullptr;
+}
+
 }  // namespace
 
 FILE *myopen(const std::string &path, const char *mode) {
-  FILE *stream = fopen(path.c_str(), mode);
+  FILE *stream = openFile(path, mode);
   if (!stream) failWithSystemMessage(path);
   return stream;
 }
 
 bool canOpen(const std::string &path, const char *mode) {
-  FILE *stream = fopen(path.c_str(), mode);
+  FILE *stream = openFile(path, mode);
   return stream && fclose(stream) == 0;
 }
 
@@ -87,7 +98,8 @@ int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, 
   return slices > 0 ? int(slices) : 0;
 }
 
-void failWithoutSlice(const InputFile &file, int rows, int columns) {
-  fail("%s: %lld bytes do not hold a slice of %d x %d voxels", file.path().c_str(), file.length(),
-       rows, columns);
+void failWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {
+  const std::string header = skip ? " behind a header of " + std::to_string(skip) : "";
+  fail("%s: %lld bytes%s do not hold a slice of %d x %d voxels", file.path().c_str(),
+       std::max(0LL, file.length() - skip), header.c_str(), rows, columns);
 }

@@ -100,14 +100,15 @@ void WriteImg(const std::string &path, const Volume<T> &volume,
   file.close();
 }
 
-void failWithoutSlice(const InputFile &file, int rows, int columns);
+[[noreturn]] void failWithoutSlice(const InputFile &file, int rows, int columns,
+                                   long long skip = 0);
 
 template <class T>
 Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices, long long skip) {
   InputFile file(path);
   if (slices == slicesByLength) {
     slices = sliceCount(file, rows, columns, sizeof(T), skip);
-    if (slices == 0) failWithoutSlice(file, rows, columns);
+    if (slices == 0) failWithoutSlice(file, rows, columns, skip);
   }
   Volume<T> volume(rows, columns, slices);
   file.seek(skip);

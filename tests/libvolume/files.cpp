@@ -48,9 +48,11 @@ TEST(Files, FailuresNameTheFileAndLeaveNothingHalfWritten) {
     const char *message;
   } cases[] = {
       {[] { myopen("missing", "r"); }, "missing: No such file or directory\n"},
-      {[] { ReadImg<char>(".", 1, 1, 1); }, ".: Is a directory\n"},
+      {[] { ReadImg<char>(".", 1, 1); }, ".: Is a directory\n"},
       {[] { ReadImg<char>("short", 2, 2); },
        "short: 3 bytes do not hold a slice of 2 x 2 voxels\n"},
+      {[] { ReadImg<char>("short", 1, 3, slicesByLength, 1); },
+       "short: 2 bytes behind a header of 1 do not hold a slice of 1 x 3 voxels\n"},
       {[] { ReadImg<char>("short", 0, 2); }, "short: a slice of 0 x 2 voxels is not possible\n"},
       {[] { InputFile("short").value<int>(); }, "short: the file ends too early\n"},
       {[] { WriteImg("/dev/full", Volume<char>(64, 64, 64)); },
