@@ -1,7 +1,7 @@
 #include <algorithm>
-#include <filesystem>
 
 #include "fields/density.h"
+#include "fields/result_log.h"
 #include "libvolume/command_line.h"
 #include "registration/common/field_files.h"
 
@@ -40,13 +40,10 @@ void compareSides(const Volume<float> &map, float midline, const std::string &ma
   const float total = left + right, ratio = total == 0 ? 0 : (right - left) / total;
   printf("Estimated (Left, Right), ratio= (%f, %f -> %f) %f\n", left, right, total, ratio);
 
-  const char log[] = "TessalMap_Results.txt";
-  const bool first = !std::filesystem::exists(log) || std::filesystem::file_size(log) == 0;
-  OutputFile file(log, "a");
-  if (!first) file.print("\n");
-  file.print("\n\n%s:\n", mapName.c_str());
-  file.print("Estimated (Left, Right), ratio= (%f, %f) %f\n", left, right, ratio);
-  file.close();
+  char entry[200];
+  snprintf(entry, sizeof entry, "Estimated (Left, Right), ratio= (%f, %f) %f\n", left, right,
+           ratio);
+  appendResult("TessalMap_Results.txt", SetOff::fromFilledLog, "\n\n" + mapName + ":\n" + entry);
 }
 
 // The densities times the factor, rounded, within the voxel type's range.

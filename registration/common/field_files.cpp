@@ -16,6 +16,15 @@ Volume<Fvector3d> ReadSizedField(const std::string &path) {
   return ReadImg<Fvector3d>(path, side, side, slices, sizedFieldHeader);
 }
 
+Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide) {
+  Volume<Fvector3d> field =
+      bareSide ? ReadImg<Fvector3d>(path, bareSide, bareSide) : ReadSizedField(path);
+  if (!bareSide) printf("image_size=%d z_size=%d\n", field.rows(), field.slices());
+  printf("vector field size: image_size=%d  z_size=%d\n", field.rows(), field.slices());
+  puts("Vector fields reading finished!");
+  return field;
+}
+
 void printSizeWords(const std::string &path) {
   InputFile file(path);
   const int side = file.value<int>(), slices = file.value<int>();

@@ -13,6 +13,9 @@ constexpr long long sizedFieldHeader = 2 * sizeof(int);
 // Ends the program when the size words are below 1 or announce more than the file holds.
 Volume<Fvector3d> ReadSizedField(const std::string &path);
 
+// Reads a sized field file, or a bare one when its side is given, and prints its size.
+Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide);
+
 // For programs that know the field's size from elsewhere: with `header` the file is a sized one,
 // whose size words are printed and not used. Vectors that the file lacks are 0.
 Volume<Fvector3d> ReadField(const std::string &path, int side, int slices, bool header);

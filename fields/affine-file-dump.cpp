@@ -1,0 +1,26 @@
+#include "libvolume/command_line.h"
+#include "registration/common/affine_file.h"
+
+namespace {
+
+const char usage[] = "\nUSAGE: affine-file-dump GlobalTransformationMatrixFile\n\n";
+
+// How much the matrix enlarges a volume: the product of its singular values.
+float Determinant(const DenseMatrix &matrix) {
+  DenseMatrix vectors(3, 3);
+  float values[3];
+  Mat_Calculate_EigenVectors_EigenValues(matrix, values, vectors, 0);
+  return values[0] * values[1] * values[2];
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  readCommandLine(argc, argv, 1, usage, {});
+  printMatricesInFull();
+  AffineFile affine;
+  const bool found = Open_Transformation(argv[1], affine);
+  printTransformation(affine);
+  printf("matrix magnitude=%f\n", Determinant(affine.M));
+  return found ? 0 : 1;
+}

@@ -1,0 +1,70 @@
+#include "libvolume/command_line.h"
+#include "registration/common/affine_file.h"
+#include "registration/common/field_files.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: affine-rebase-warp <VectorField> <transformed VectorField>
+	 
+	 The current deformation field is from model to the affine transformed subject. The goal of this program is to make the deformation field pointing from the model to the original subject, using transformation parameters saved under GlobalTransformation.Affine in the currect directory 
+	 
+	 -v <int>             : xy_size (i.e. 256 ) in vector field for the case that there is no head info in the file
+	 -I                   : The current one, the deformation is from the rigid transformed model to a certain subject. If we have file GlobalTransformation.Affine that links the rigid transformed model to its original version, then we can make the deformation field directly from the original model to that certain subject. 
+	 -H                   : write the sizes of fields (image_size, z_size) into the file
+)";
+
+// Replaces every voxel's vector by the way to target(voxel).
+template <class Target>
+void redirect(Volume<Fvector3d> &field, Target target) {
+#pragma omp parallel for
+  for (int k = 0; k < field.slices(); k++)
+    for (int i = 0; i < field.rows(); i++)
+      for (int j = 0; j < field.columns(); j++) {
+        const Fvector3d to = target({float(i), float(j), float(k)}, field[k][i][j]);
+        field[k][i][j] = {to.x - i, to.y - j, to.z - k};
+      }
+}
+
+Fvector3d sum(const Fvector3d &a, const Fvector3d &b) {
+  return {a.x + b.x, a.y + b.y, a.z + b.z};
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int bareSide = 0;
+  bool modelSide = false, WriteHeadInField = false;
+  readCommandLine(argc, argv, 2, usage,
+                  {{'v', &bareSide, 1}, {'I', &modelSide}, {'H', &WriteHeadInField}});
+  puts(bareSide ? "No head in vector field file!"
+                : "There is size information in vector field file!");
+  Volume<Fvector3d> field = ReadFieldOfEitherForm(argv[1], bareSide);
+
+  if (modelSide) puts("inverse");
+  const AffineFile affine = RequireTransformation(globalTransformation);
+  printTransformation(affine);
+  if (modelSide) {
+    const AffineMap map = fileMap(affine);
+    Mat_Print(map.matrix);
+    Volume<Fvector3d> rebased(field.rows(), field.columns(), field.slices());
+    redirect(rebased, [&](const Fvector3d &voxel, const Fvector3d &) {
+      const Fvector3d start = map(voxel);
+      Fvector3d displacement = {};
+      InterpolatedDisplacement(displacement, field, start.x, start.y, start.z);
+      return sum(start, displacement);
+    });
+    field = std::move(rebased);
+  } else {
+    const AffineMap map = inverseFileMap(affine);
+    redirect(field, [&](const Fvector3d &voxel, const Fvector3d &displacement) {
+      return map(sum(voxel, displacement));
+    });
+  }
+
+  if (bareSide && !WriteHeadInField)
+    WriteImg(argv[2], field);
+  else
+    WriteDeformationField(argv[2], field);
+  return 0;
+}

@@ -1,0 +1,93 @@
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "registration/common/affine_file.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: external-affine-convert FSL-matrix My-matrix
+	 
+	 -r <float,float,float>   : float image voxel size,        default: -r0.9375,0.9375,1.5
+	 -R <float,float,float>   : reference image voxel size,    default: -R0.9375,0.9375,1.5
+)";
+
+// Along rows, columns and slices.
+struct VoxelSize {
+  float along[3] = {0.9375f, 0.9375f, 1.5f};
+};
+
+// Sizes that the value leaves out keep their defaults.
+Option voxelSizeOption(char letter, VoxelSize *size) {
+  return {letter, [=](const char *value) {
+            const int given =
+                sscanf(value, "%f,%f,%f", &size->along[0], &size->along[1], &size->along[2]);
+            if (given < 1) failForOption(letter, value);
+            for (float s : size->along)
+              if (s == 0) failForOption(letter, value);
+          }};
+}
+
+DenseMatrix readFlirtMatrix(const char *path) {
+  FILE *stream = fopen(path, "r");
+  if (!stream) {
+    puts("cannot open file");
+    fail("%s: not a file that can be read", path);
+  }
+  DenseMatrix matrix(4, 4);
+  for (int i = 0; i < 4; i++)
+    for (int j = 0; j < 4; j++) {
+      float number;
+      if (fscanf(stream, "%f", &number) != 1) fail("%s: not a matrix of 4 x 4 numbers", path);
+      matrix[i][j] = number;
+    }
+  fclose(stream);
+  return matrix;
+}
+
+// The first axis of the matrix is the column axis of volumes.
+void exchangeFirstAxes(DenseMatrix &matrix) {
+  for (int j = 0; j < 4; j++) std::swap(matrix[0][j], matrix[1][j]);
+  for (int i = 0; i < 4; i++) std::swap(matrix[i][0], matrix[i][1]);
+}
+
+// Turns the millimetres of a map from the reference image to the float image into voxels.
+void useVoxels(DenseMatrix &matrix, const VoxelSize &floating, const VoxelSize &reference) {
+  for (int i = 0; i < 3; i++) {
+    for (int j = 0; j < 4; j++) matrix[i][j] /= floating.along[i];
+    for (int j = 0; j < 3; j++) matrix[i][j] *= reference.along[j];
+  }
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  VoxelSize floating, reference;
+  readCommandLine(argc, argv, 2, usage,
+                  {voxelSizeOption('r', &floating), voxelSizeOption('R', &reference)});
+  printMatricesInFull();
+  // The labels are exchanged; scripts read the line as it is.
+  const float *r = floating.along, *R = reference.along;
+  printf("float: (%f,%f,%f); Reference: (%f,%f,%f)\n", R[0], R[1], R[2], r[0], r[1], r[2]);
+
+  DenseMatrix map = readFlirtMatrix(argv[1]);
+  Mat_Inverse(map, map);
+  exchangeFirstAxes(map);
+  printf("Matrix before transforming to my format:");
+  Mat_Print(map);
+  useVoxels(map, floating, reference);
+  Mat_Inverse(map, map);
+
+  AffineFile affine;
+  Mat_Copy(affine.M, map, 0, 0, 0, 0, 2, 2);
+  affine.center1 = {128, 128, 62};  // the middle of the usual volume
+  const float center[3] = {128, 128, 62};
+  float moved[3];
+  Mat_times_Vector(moved, affine.M, center);
+  affine.center2 = {moved[0] + float(map[0][3]), moved[1] + float(map[1][3]),
+                    moved[2] + float(map[2][3])};
+  Mat_Inverse(affine.M, affine.M);
+  printf("Matrix at my format:");
+  Mat_Print(affine.M);
+  Write_Transformation(argv[2], affine);
+  return 0;
+}

@@ -1,0 +1,180 @@
+#include <algorithm>
+#include <cmath>
+
+#include "fields/moments.h"
+#include "fields/result_log.h"
+#include "libvolume/command_line.h"
+#include "libvolume/voxel_value.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: midplane-split input_3Dimg SeparatedImg
+	 -g               : general case, no constraints on the directions of the principal axes
+	 -T <int>         : Save only this tissue to the left and right images
+	 -s <s>           : image filename, which is the estimated VN image
+	 -t <int>         : thresold for the above image
+	 -O               : output separated images 
+	 -R               : Rigid transformed version 
+	 -V               : sort the resulted file by volume size
+	 -D               : sort the resulted file by Left-Right difference
+)";
+
+constexpr int side = 256;
+
+using Image = Volume<unsigned char>;
+
+struct Settings {
+  bool generalCase = false;
+  int TissueType = -1;  // none
+  std::string EstimImgFile;
+  int Threshold4EstimImg = 100;
+  bool outputHalves = false;
+  bool thinSlices = false;
+  bool SortByVolume = false, SortByDiff = false;
+
+  // In cubic millimetres.
+  float VoxelSize() const { return 0.9375 * 0.9375 * (thinSlices ? 1 : 1.5); }
+};
+
+// A volume on the two sides of the midplane.
+struct Sides {
+  float left = 0, right = 0;
+
+  float total() const { return left + right; }
+  float asymmetry() const { return total() == 0 ? 0 : (right - left) / total(); }
+};
+
+struct Measures {
+  Sides segmented, estimated;
+  float overlap = 0;
+
+  std::string text() const {
+    const float o = segmented.total(), e = estimated.total(), both = o + e;
+    const float difference = both == 0 ? 0 : 2 * (o - e) / both;
+    const double overlay = both == 0 ? 0 : 1 - 2.0 * overlap / both;
+    char text[1000];
+    snprintf(text, sizeof text,
+             "Orig      (Left, Right), ratio= (%f, %f) %f\n"
+             "Estimated (Left, Right), ratio= (%f, %f) %f\n"
+             "Volume difference: %f    TotalVolume=%f\nvolume overlay: %f\n",
+             segmented.left, segmented.right, segmented.asymmetry(), estimated.left,
+             estimated.right, estimated.asymmetry(), difference, o, overlay);
+    return text;
+  }
+};
+
+// The midplane is the column of the centre of what the volume shows.
+float findMidplane(const Image &image, const char *name) {
+  const MomentRules rules{9, true, 1.5, 255, "%5.1f "};
+  const Fvector3d center = CenterOf3DImage<float>(image, rules, name);
+  const DenseMatrix moments = MomentsOf3DImage<float>(image, center, rules);
+  DenseMatrix axes(3, 3);
+  float lengths[3];
+  Mat_Calculate_EigenVectors_EigenValues(moments, lengths, axes, 0);
+  Mat_Print(axes);
+  printf("eigenvalues: %f, %f, %f\n", lengths[0], lengths[1], lengths[2]);
+  int acrossMidplane = 0;
+  for (int i = 1; i < 3; i++)
+    if (std::fabs(axes[1][i]) > std::fabs(axes[1][acrossMidplane])) acrossMidplane = i;
+  printf("Select_i=%d\n", acrossMidplane);
+  return center.y;
+}
+
+// Small ventricles are estimated with less certainty: the smaller the tissue's volume, the brighter
+// a voxel of the estimated image must be.
+int adaptThreshold(float volume, int threshold) {
+  constexpr float small = 22000, large = 105000;
+  if (volume < small) return 210;
+  if (volume < large) return int(210 - 110 * std::pow((volume - small) / (large - small), 1.0 / 3));
+  return volume > large ? 100 : threshold;
+}
+
+Measures SeparateSymetricParts(const Image &image, const Image &estimated, float midplane,
+                               const Settings &settings, Image &left, Image &right) {
+  const bool wholeImage = settings.TissueType < 0, compare = estimated.size() && !wholeImage;
+  Measures measures;
+  for (int k = 0; k < image.slices(); k++)
+    for (int i = 0; i < image.rows(); i++)
+      for (int j = 0; j < image.columns(); j++) {
+        const bool onRight = j - midplane > 0;
+        const bool tissue = image[k][i][j] == settings.TissueType;
+        if (tissue || wholeImage) (onRight ? right : left)[k][i][j] = image[k][i][j];
+        if (!compare) continue;
+        const bool estimate = estimated[k][i][j] > settings.Threshold4EstimImg;
+        const auto add = [&](Sides &sides) {
+          (onRight ? sides.right : sides.left) += settings.VoxelSize();
+        };
+        if (tissue) add(measures.segmented);
+        if (estimate) add(measures.estimated);
+        if (tissue && estimate) measures.overlap += settings.VoxelSize();
+      }
+  return measures;
+}
+
+// A folder of such files lists many runs in the order of what their names tell.
+void writeSortableResult(const Measures &measures, bool byDifference, const std::string &entry) {
+  const float asymmetry = measures.segmented.asymmetry();
+  char name[100];
+  if (byDifference)
+    snprintf(name, sizeof name, "Diff_%4.3f_%4.3f_Sort", 1 + asymmetry, asymmetry);
+  else
+    snprintf(name, sizeof name, "Vol_%6d_Sort", limitToVoxel<int>(measures.segmented.total()));
+  OutputFile file(name);
+  file.print("\n%s", entry.c_str());
+  file.close();
+}
+
+void writeHalf(const char *baseName, const char *ending, const Image &half) {
+  const std::string name = std::string(baseName) + ending;
+  puts(name.c_str());
+  WriteImg(name, half);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  Settings settings;
+  readCommandLine(argc, argv, 2, usage,
+                  {{'g', &settings.generalCase},
+                   {'T', &settings.TissueType},
+                   {'s', &settings.EstimImgFile},
+                   {'t', &settings.Threshold4EstimImg},
+                   {'O', &settings.outputHalves},
+                   {'R', &settings.thinSlices},
+                   {'V', &settings.SortByVolume},
+                   {'D', &settings.SortByDiff}});
+  printf("generalCase=%d \nTissueType=%d \nThreshold4EstimImg=%d\nEstimImgFile: %s\n",
+         settings.generalCase, settings.TissueType, settings.Threshold4EstimImg,
+         settings.EstimImgFile.c_str());
+  if (settings.outputHalves) puts("Output separated images.");
+  printf("\n\n%s!\n", argv[1]);
+  const Image image = ReadImg<unsigned char>(argv[1], side, side);
+  Image estimated;
+  if (!settings.EstimImgFile.empty()) {
+    printf("%s!\n", settings.EstimImgFile.c_str());
+    estimated = ReadImg<unsigned char>(settings.EstimImgFile, side, side, image.slices());
+  }
+
+  const float midplane = findMidplane(image, argv[1]);
+  const float tissueVolume =
+      settings.VoxelSize() * std::count(image.begin(), image.end(), settings.TissueType);
+  settings.Threshold4EstimImg = adaptThreshold(tissueVolume, settings.Threshold4EstimImg);
+  printf("Total_tissue_Vol=%f    Threshold4EstimImg=%d\nthe center on y dimension: %f\n",
+         tissueVolume, settings.Threshold4EstimImg, midplane);
+  Image left(side, side, image.slices()), right(side, side, image.slices());
+  const Measures measures =
+      SeparateSymetricParts(image, estimated, midplane, settings, left, right);
+  const std::string results = measures.text();
+  fputs(results.c_str(), stdout);
+
+  const std::string entry = "\n\n" + std::string(argv[1]) + ":\n" + results;
+  appendResult("SubjVol_Results.txt", SetOff::fromAnyLog, entry);
+  if (settings.SortByVolume || settings.SortByDiff)
+    writeSortableResult(measures, settings.SortByDiff, entry);
+  if (settings.outputHalves) {
+    writeHalf(argv[2], ".left", left);
+    writeHalf(argv[2], ".right", right);
+  }
+  return 0;
+}

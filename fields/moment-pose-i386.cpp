@@ -1,0 +1,22 @@
+#include "fields/moment_pose.h"
+
+namespace {
+
+const char usage[] = R"(
+USAGE: moment-pose-align data_A data_B transformed_A [options]
+	 -x <int, int>    : Image size for x and y dimension, default: x:256, y:256
+	 -g               : general case, no constraints on the directions of the principal axes
+	 -T <string>      : another image file, in order to operate the same transformation on it
+	 -R               : Rigid body transformation only
+	 -B               : for the brain application case where the brain pose is roughly oriented!
+	 -F               : Don't fix digital resampling errors!
+
+)";
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  PoseSettings settings;
+  readPoseOptions(argc, argv, usage, settings, {'x', "%d,%d", &settings.rows, &settings.columns});
+  return alignByMoments<long double>(argv + 1, settings);
+}

@@ -1,0 +1,151 @@
+// The programs that align one volume to another by their moments; they differ in some options and
+// in the precision of their sums.
+#pragma once
+
+#include <unistd.h>
+
+#include <cmath>
+
+#include "fields/moments.h"
+#include "libvolume/command_line.h"
+#include "registration/common/affine_file.h"
+
+struct PoseSettings {
+  int rows = 256, columns = 256;
+  MomentRules rules;
+  bool generalCase = false;
+  bool RigidTransformOnly = false;
+  bool BrainCaseWhereOrientDiffLT90degree = false;
+  std::string OtherImgFile;  // is moved along
+};
+
+// `own` is the option that only this program has.
+inline void readPoseOptions(int argc, char **argv, const char *usage, PoseSettings &settings,
+                            const Option &own) {
+  readCommandLine(argc, argv, 3, usage,
+                  {{'g', &settings.generalCase},
+                   {'T', &settings.OtherImgFile},
+                   {'R', &settings.RigidTransformOnly},
+                   {'B', &settings.BrainCaseWhereOrientDiffLT90degree},
+                   ignoredOption('F', false),
+                   own});
+}
+
+// Eigenvectors are defined but for their sign.
+inline void alignSigns(DenseMatrix &vectors, const DenseMatrix &target) {
+  for (int i = 0; i < 3; i++) {
+    float product = 0;
+    for (int j = 0; j < 3; j++) product += target[i][j] * vectors[i][j];
+    if (product >= 0) continue;
+    printf("******* reversed on the %dth eigenvector!\n", i);
+    for (int j = 0; j < 3; j++) vectors[i][j] = -vectors[i][j];
+  }
+  Mat_Print(vectors);
+}
+
+// a diag(scaleA) diag(scaleB) b^T
+inline DenseMatrix combineAxes(const DenseMatrix &a, const double *scaleA, const double *scaleB,
+                               const DenseMatrix &b) {
+  DenseMatrix scaled(3, 3), transposed(3, 3), result(3, 3);
+  for (int i = 0; i < 3; i++)
+    for (int j = 0; j < 3; j++) {
+      scaled[i][j] = a[i][j] * scaleA[j] * scaleB[j];
+      transposed[i][j] = b[j][i];
+    }
+  Mat_A_equal_BxC(result, scaled, transposed);
+  return result;
+}
+
+// Carries the principal axes of B onto those of A, with their lengths or as a mere rotation.
+inline DenseMatrix mapPrincipalAxes(const DenseMatrix &momentsA, const DenseMatrix &momentsB,
+                                    const PoseSettings &settings) {
+  DenseMatrix axesA(3, 3), axesB(3, 3);
+  float lengthsA[3], lengthsB[3];
+  Mat_Calculate_EigenVectors_EigenValues(momentsA, lengthsA, axesA, 0);
+  Mat_Calculate_EigenVectors_EigenValues(momentsB, lengthsB, axesB, 0);
+  Mat_Print(axesA);
+  Mat_Print(axesB);
+  if (settings.BrainCaseWhereOrientDiffLT90degree || settings.generalCase) alignSigns(axesA, axesB);
+
+  double scaleA[3] = {1, 1, 1}, scaleB[3] = {1, 1, 1};
+  if (!settings.RigidTransformOnly)
+    for (int i = 0; i < 3; i++) {
+      scaleA[i] = std::sqrt(double(lengthsA[i]));
+      scaleB[i] = 1 / std::sqrt(double(lengthsB[i]));
+    }
+  return combineAxes(axesA, scaleA, scaleB, axesB);
+}
+
+// Stretches every axis of its own.
+inline DenseMatrix scaleAxes(const DenseMatrix &momentsA, const DenseMatrix &momentsB) {
+  DenseMatrix scale(3, 3);
+  float ratios[3];
+  for (int i = 0; i < 3; i++) {
+    ratios[i] = float(momentsA[i][i] / momentsB[i][i]);
+    scale[i][i] = std::sqrt(double(ratios[i]));
+  }
+  printf("\ndelta %f %f %f \n", ratios[0], ratios[1], ratios[2]);
+  Mat_Print(scale);
+  return scale;
+}
+
+// The affine file whose inverse map leads from B to A.
+template <class Sum>
+AffineFile findPose(const Volume<unsigned char> &a, const Volume<unsigned char> &b, char **names,
+                    const PoseSettings &settings) {
+  const Fvector3d centerA = CenterOf3DImage<Sum>(a, settings.rules, names[0]);
+  const Fvector3d centerB = CenterOf3DImage<Sum>(b, settings.rules, names[1]);
+  const DenseMatrix momentsA = MomentsOf3DImage<Sum>(a, centerA, settings.rules);
+  const DenseMatrix momentsB = MomentsOf3DImage<Sum>(b, centerB, settings.rules);
+
+  AffineFile pose{mapPrincipalAxes(momentsA, momentsB, settings), centerA, centerB};
+  if (!settings.generalCase) {
+    DenseMatrix scale = scaleAxes(momentsA, momentsB);
+    if (!settings.RigidTransformOnly) pose.M = std::move(scale);
+  }
+  if (settings.RigidTransformOnly) Mat_Print(pose.M);
+  for (int i = 0; i < 3; i++)
+    for (int j = 0; j < 3; j++)
+      if (!std::isfinite(pose.M[i][j]))
+        fail("%s, %s: what they show is flat and cannot be aligned", names[0], names[1]);
+  return pose;
+}
+
+inline Volume<unsigned char> readImage(const std::string &path, const PoseSettings &settings) {
+  printf("%s!\n", path.c_str());
+  return ReadImg<unsigned char>(path, settings.rows, settings.columns);
+}
+
+inline void writeMoved(const std::string &path, const Volume<unsigned char> &moved) {
+  puts(path.c_str());
+  WriteImg(path, moved);
+}
+
+template <class Sum>
+int alignByMoments(char **names, const PoseSettings &settings) {
+  printf("generalCase=%d\n", settings.generalCase);
+  if (!settings.OtherImgFile.empty()) puts("Same transformation on the second image!");
+  const Volume<unsigned char> a = readImage(names[0], settings), b = readImage(names[1], settings);
+  Volume<unsigned char> other;
+  if (!settings.OtherImgFile.empty()) {
+    if (access(settings.OtherImgFile.c_str(), R_OK) == 0)
+      other = readImage(settings.OtherImgFile, settings);
+    else
+      perror(settings.OtherImgFile.c_str());
+  }
+
+  const AffineFile pose = findPose<Sum>(a, b, names, settings);
+  const AffineMap map = inverseFileMap(pose);
+  const auto move = [&](const Volume<unsigned char> &image) {
+    Volume<unsigned char> moved(b.rows(), b.columns(), b.slices());
+    resample(image, map, false, moved);
+    return moved;
+  };
+  puts("\nFinally calculated transformation:");
+  Mat_Print(pose.M);
+  puts("\n\n");
+  Write_Transformation(globalTransformation, pose);
+  writeMoved(names[2], move(a));
+  if (other.size()) writeMoved(settings.OtherImgFile + ".rig", move(other));
+  return 0;
+}

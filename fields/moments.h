@@ -1,0 +1,70 @@
+// Centre and spread of what a volume shows.
+#pragma once
+
+#include <cstdio>
+
+#include "libvolume/files.h"
+#include "libvolume/matrix_numeric.h"
+
+struct MomentRules {
+  int threshold = 10;             // only brighter voxels take part
+  bool weighByValue = false;      // otherwise all weigh the same
+  double sliceDistance = 1;       // in voxel sides
+  double unit = 1;                // the weight that the moments are told for
+  const char *format = "%5.3f ";  // of a moment
+
+  // Half-filled voxels are marked by a value of their own.
+  int weight(unsigned char value) const { return value == 204 ? 128 : weighByValue ? value : 255; }
+};
+
+// Calls use(row, column, slice, weight) for the voxels that take part.
+template <class Use>
+void forEachWeight(const Volume<unsigned char> &volume, const MomentRules &rules, Use use) {
+  for (int k = 0; k < volume.slices(); k++)
+    for (int i = 0; i < volume.rows(); i++)
+      for (int j = 0; j < volume.columns(); j++)
+        if (volume[k][i][j] > rules.threshold) use(i, j, k, rules.weight(volume[k][i][j]));
+}
+
+// Sum is the type in which sums are kept. `name` is the volume's file, for the message when no
+// voxel takes part.
+template <class Sum>
+Fvector3d CenterOf3DImage(const Volume<unsigned char> &volume, const MomentRules &rules,
+                          const char *name) {
+  Sum row = 0, column = 0, slice = 0, total = 0;
+  forEachWeight(volume, rules, [&](int i, int j, int k, int weight) {
+    const double w = weight / 255.0;
+    row += w * i;
+    column += w * j;
+    slice += w * k;
+    total += w;
+  });
+  if (total == 0) fail("%s: no voxel is brighter than %d", name, rules.threshold);
+  const Fvector3d center = {float(row / total), float(column / total), float(slice / total)};
+  printf("center=(%f, %f, %f)\n", center.x, center.y, center.z);
+  return center;
+}
+
+// The second moments around the centre, along rows, columns and slices.
+template <class Sum>
+DenseMatrix MomentsOf3DImage(const Volume<unsigned char> &volume, const Fvector3d &center,
+                             const MomentRules &rules) {
+  Sum sums[3][3] = {}, total = 0;
+  forEachWeight(volume, rules, [&](int i, int j, int k, int weight) {
+    const double offset[3] = {i - center.x, j - center.y, (k - center.z) * rules.sliceDistance};
+    const double w = weight / rules.unit;
+    for (int a = 0; a < 3; a++)
+      for (int b = a; b < 3; b++) sums[a][b] += w * offset[a] * offset[b];
+    total += weight;
+  });
+  DenseMatrix moments(3, 3);
+  puts("moments:");
+  for (int a = 0; a < 3; a++) {
+    for (int b = 0; b < 3; b++) {
+      moments[a][b] = sums[std::min(a, b)][std::max(a, b)] / total;
+      printf(rules.format, moments[a][b]);
+    }
+    puts("");
+  }
+  return moments;
+}

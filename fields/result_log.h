@@ -1,0 +1,18 @@
+// Text logs that grow by an entry a run.
+#pragma once
+
+#include <filesystem>
+
+#include "libvolume/files.h"
+
+enum class SetOff { fromAnyLog, fromFilledLog };
+
+// Appends the entry, behind a line end that sets it off from what the log holds.
+inline void appendResult(const std::string &log, SetOff setOff, const std::string &entry) {
+  const bool exists = std::filesystem::exists(log);
+  const bool setsOff =
+      exists && (setOff == SetOff::fromAnyLog || std::filesystem::file_size(log) > 0);
+  OutputFile file(log, "a");
+  file.print("%s%s", setsOff ? "\n" : "", entry.c_str());
+  file.close();
+}

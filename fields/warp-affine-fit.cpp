@@ -1,0 +1,207 @@
+#include <cmath>
+
+#include "libvolume/alignment.h"
+#include "libvolume/command_line.h"
+#include "registration/common/affine_file.h"
+#include "registration/common/field_files.h"
+#include "registration/common/tissue_attributes.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: warp-affine-fit <VectorField> <Brain.img> <output file for transformation matrix>
+	 Output file will be the one like GlobalTransformation.Affine
+	 -v <int>             : xy_size (i.e. 256 ) in vector field for the case that there is no head info in the file
+	 -R                   : Rotation transformation matrix only
+	 -r                   : rigid body transformation matrix only
+	 -D                   : conside DIGITAL effect, i.e. (int)(x+0.5) for deformed positions 
+	 -A                   : use all brain voxels to compute transformation; default: edge voxels only 
+)";
+
+struct Settings {
+  int bareSide = 0;
+  bool RotationOnly = false, RigidOnly = false, DigitalEffect = false,
+       UseEdgeCorrespondences = true;
+};
+
+// The voxels to fit, and where the field carries them.
+struct Points {
+  const Volume<Fvector3d> &field;
+  const Volume<unsigned char> &brain;
+
+  // Calls use(voxel, target) in file order, each position an array of three floats.
+  template <class Use>
+  void forEach(Use use) const {
+    for (int k = 0; k < field.slices(); k++)
+      for (int i = 0; i < field.rows(); i++)
+        for (int j = 0; j < field.columns(); j++) {
+          if (brain[k][i][j] <= 20) continue;
+          const Fvector3d &v = field[k][i][j];
+          const float voxel[3] = {float(i), float(j), float(k)};
+          const float target[3] = {i + v.x, j + v.y, k + v.z};
+          use(voxel, target);
+        }
+  }
+};
+
+struct Centers {
+  int count = 0;
+  float voxel[3] = {}, target[3] = {};
+};
+
+Fvector3d toVector(const float *v) {
+  return {v[0], v[1], v[2]};
+}
+
+void printCenterDisplacement(const Fvector3d &center) {
+  printf("center displacement=(%f, %f, %f)\n", center.x, center.y, center.z);
+}
+
+void printPair(const char *title, const float *voxel, const float *target) {
+  printf("Model %s (%f,%f,%f)  ->  Obj (%f,%f,%f)\n", title, voxel[0], voxel[1], voxel[2],
+         target[0], target[1], target[2]);
+}
+
+Centers findCenters(const Points &points) {
+  Centers centers;
+  points.forEach([&](const float *voxel, const float *target) {
+    centers.count++;
+    for (int i = 0; i < 3; i++) {
+      centers.voxel[i] += voxel[i];
+      centers.target[i] += target[i];
+    }
+  });
+  if (centers.count == 0) fail("no voxel of the brain volume takes part in the fit");
+  for (int i = 0; i < 3; i++) {
+    centers.voxel[i] /= centers.count;
+    centers.target[i] /= centers.count;
+  }
+  printPair("center", centers.voxel, centers.target);
+  return centers;
+}
+
+// How the targets vary with the voxels, both around their centers.
+DenseMatrix covariance(const Points &points, const Centers &centers, double divisor) {
+  DenseMatrix sums(3, 3);
+  points.forEach([&](const float *voxel, const float *target) {
+    for (int i = 0; i < 3; i++)
+      for (int j = 0; j < 3; j++)
+        sums[i][j] += (double(target[i]) - centers.target[i]) *
+                      (double(voxel[j]) - centers.voxel[j]) / divisor;
+  });
+  return sums;
+}
+
+// The voxels' variance, summed over the axes.
+float variance(const Points &points, const Centers &centers) {
+  float voxel[3] = {}, target[3] = {};
+  points.forEach([&](const float *v, const float *t) {
+    for (int i = 0; i < 3; i++) {
+      const double fromVoxel = double(v[i]) - centers.voxel[i],
+                   fromTarget = double(t[i]) - centers.target[i];
+      voxel[i] += fromVoxel * fromVoxel;
+      target[i] += fromTarget * fromTarget;
+    }
+  });
+  for (int i = 0; i < 3; i++) {
+    voxel[i] /= centers.count;
+    target[i] /= centers.count;
+  }
+  printPair("var", voxel, target);
+  return voxel[0] + voxel[1] + voxel[2];
+}
+
+AffineFile aroundCenters(DenseMatrix map, const Centers &centers) {
+  AffineFile affine{std::move(map), toVector(centers.voxel), toVector(centers.target)};
+  printCenterDisplacement(affine.center2);
+  Mat_Inverse(affine.M, affine.M);
+  return affine;
+}
+
+AffineFile Compute_RotationTransformation(const Points &points) {
+  const Centers centers = findCenters(points);
+  DenseMatrix rotation = covariance(points, centers, 1);
+  Mat_RemoveScalingsInMatrix(rotation, rotation, 0);
+  return aroundCenters(std::move(rotation), centers);
+}
+
+AffineFile Compute_RigidTransformation(const Points &points) {
+  const Centers centers = findCenters(points);
+  const float spread = variance(points, centers);
+  DenseMatrix map = covariance(points, centers, centers.count), U(3, 3), W(3, 3), V(3, 3);
+  Mat_UVdecomposition(map, U, W, V, 1);
+  const float scale = float((W[0][0] + W[1][1] + W[2][2]) / spread);
+  printf("\npara=%f\n", scale);
+
+  Mat_RemoveScalingsInMatrix(map, map, 0);
+  puts("Transform3D:");
+  Mat_Print(map);
+  for (int i = 0; i < 3; i++)
+    for (int j = 0; j < 3; j++) map[i][j] *= scale;
+  return aroundCenters(std::move(map), centers);
+}
+
+AffineFile Compute_LinearTransformation(const Points &points) {
+  AffineFit fit;
+  points.forEach(
+      [&](const float *voxel, const float *target) { fit.add(toVector(voxel), toVector(target)); });
+  const DenseMatrix map = fit.map();
+
+  AffineFile affine;
+  Mat_Copy(affine.M, map, 0, 0, 0, 0, 2, 2);
+  const float center[3] = {float(points.field.rows() / 2), float(points.field.columns() / 2),
+                           float(points.field.slices() / 2)};
+  float moved[3];
+  Mat_times_Vector(moved, affine.M, center);
+  for (int i = 0; i < 3; i++) moved[i] = float(moved[i] + map[i][3]);
+  affine.center1 = toVector(center);
+  affine.center2 = toVector(moved);
+  printCenterDisplacement(affine.center2);
+  Mat_Inverse(affine.M, affine.M);
+  return affine;
+}
+
+// Displaced voxels lie on voxels.
+void roundDisplacements(Volume<Fvector3d> &field) {
+  for (Fvector3d &v : field)
+    v = {float(std::trunc(v.x + 0.5)), float(std::trunc(v.y + 0.5)), float(std::trunc(v.z + 0.5))};
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  Settings settings;
+  readCommandLine(argc, argv, 3, usage,
+                  {{'v', &settings.bareSide, 1},
+                   {'R', &settings.RotationOnly},
+                   {'r', &settings.RigidOnly},
+                   {'D', &settings.DigitalEffect},
+                   {'A', &settings.UseEdgeCorrespondences, false}});
+  puts("\n\n\n\nCompute_TransformFromDisplacementField...\n");
+  puts(settings.bareSide ? "No head in vector field file!"
+                         : "There is size information in vector field file!");
+  printf("RotationOnly=%d\n\nRigidOnly=%d\n\nDigitalEffect=%d\nUseEdgeCorrespondences=%d\n",
+         settings.RotationOnly, settings.RigidOnly, settings.DigitalEffect,
+         settings.UseEdgeCorrespondences);
+
+  Volume<Fvector3d> field = ReadFieldOfEitherForm(argv[1], settings.bareSide);
+  if (settings.DigitalEffect) roundDisplacements(field);
+  puts("To open a brain image ...");
+  auto brain = ReadImg<unsigned char>(argv[2], field.rows(), field.columns(), field.slices());
+  puts("\n\n^^^^ Brain image input!");
+
+  // Fits with several options use the same points, and the last one's file stays.
+  bool classify = settings.UseEdgeCorrespondences;
+  const auto fit = [&](const char *title, AffineFile (*compute)(const Points &)) {
+    puts(title);
+    if (classify) Get_WMedge_GmVnEdge_FromSegmentedImg(brain);
+    classify = false;
+    Write_Transformation(argv[3], compute({field, brain}));
+  };
+  if (settings.RotationOnly)
+    fit("Rotation transformation only ...", Compute_RotationTransformation);
+  if (settings.RigidOnly) fit("Rigid transformation ...", Compute_RigidTransformation);
+  if (!settings.RotationOnly && !settings.RigidOnly)
+    fit("General linear transformation ...", Compute_LinearTransformation);
+  return 0;
+}

@@ -1,0 +1,156 @@
+#include <cmath>
+#include <cstring>
+
+#include "tests/support/support.h"
+
+namespace {
+
+constexpr int side = 256, slices = 12;
+
+// A box with a brighter corner, moved by `rows` and stretched along the columns.
+std::vector<unsigned char> box(int rows, int stretch) {
+  return makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
+    const int row = i - rows - 90, column = (j - 128) * 2 / stretch + 16;
+    if (row < 0 || row >= 60 || column < 0 || column >= 32 || k < 3 || k >= 8) return 0;
+    return row < 10 && column < 10 ? 204 : 100 + row;
+  });
+}
+
+std::vector<double> matrix() {
+  const std::string bytes = readText("GlobalTransformation.Affine");
+  EXPECT_EQ(bytes.size(), 96u);
+  std::vector<double> m(9);
+  memcpy(m.data(), bytes.data(), 9 * sizeof(double));
+  return m;
+}
+
+}  // namespace
+
+TEST(MomentPose, AlignsAMovedVolume) {
+  WorkingFolder folder;
+  writeFile("a", box(0, 2));
+  writeFile("b", box(3, 2));
+  for (const char *program : {"moment-pose-align", "moment-pose-i386"})
+    for (const std::vector<std::string> &options :
+         std::vector<std::vector<std::string>>{{}, {"-g"}, {"-R", "-F"}, {"-RB", "-T", "a"}}) {
+      const Outcome outcome = run(program, with({"a", "b", "out"}, options));
+      ASSERT_EQ(outcome.status, 0) << outcome.err;
+      const auto m = matrix();
+      for (int i = 0; i < 9; i++) EXPECT_NEAR(m[i], i % 4 == 0, 1e-5) << program;
+      EXPECT_EQ(readFile<unsigned char>("out"), box(3, 2)) << program;
+    }
+  EXPECT_EQ(readFile<unsigned char>("a.rig"), box(3, 2));
+}
+
+// What the program writes is what its affine file makes of the volume.
+TEST(MomentPose, TheAffineFileTellsTheSameMap) {
+  WorkingFolder folder;
+  writeFile("a", box(0, 2));
+  writeFile("b", box(-7, 3));
+  ASSERT_EQ(run("moment-pose-align", {"a", "b", "out"}).status, 0);
+  EXPECT_NEAR(matrix()[4], 2 / 3.0, 0.02);
+  ASSERT_EQ(run("affine-resample-volume", {"a", "resampled", "-I"}).status, 0);
+  EXPECT_EQ(readText("resampled"), readText("out"));
+}
+
+TEST(MomentPose, RefusesWhatCannotBeAligned) {
+  WorkingFolder folder;
+  writeFile("a", box(0, 2));
+  writeFile("dark", std::vector<unsigned char>(side * side * slices, 10));
+  auto line = std::vector<unsigned char>(side * side * slices);
+  line[100 * side + 100] = line[110 * side + 100] = 200;
+  writeFile("line", line);
+  for (const char *b : {"dark", "line"}) {
+    const Outcome outcome = run("moment-pose-align", {"a", b, "out"});
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_NE(outcome.err.find(b), std::string::npos);
+    EXPECT_FALSE(exists("out"));
+    EXPECT_FALSE(exists("GlobalTransformation.Affine"));
+  }
+  // A further volume that is missing is told, and the rest goes on.
+  const Outcome outcome = run("moment-pose-align", {"a", "a", "out", "-T", "missing one"});
+  EXPECT_EQ(outcome.status, 0);
+  EXPECT_EQ(outcome.err, "missing one: No such file or directory\n");
+  EXPECT_TRUE(exists("out"));
+}
+
+namespace {
+
+// Labels around a midplane that lies between columns 128 and 129, and an estimate of them.
+void writeVentricles() {
+  const auto inRows = [](int k, int i) { return i >= 100 && i < 110 && (k == 1 || k == 2); };
+  writeFile("image", makeVolume<unsigned char>(side, side, 4, [&](int k, int i, int j) {
+              if (!inRows(k, i)) return 0;
+              return j >= 126 && j <= 130 ? 50 : j == 100 || j == 157 ? 250 : 0;
+            }));
+  writeFile("estimate", makeVolume<unsigned char>(side, side, 4, [&](int k, int i, int j) {
+              return inRows(k, i) && j >= 127 && j <= 130 ? 211 : 210;
+            }));
+}
+
+}  // namespace
+
+TEST(MidplaneSplit, MeasuresTheSidesAndLogsThem) {
+  WorkingFolder folder;
+  writeVentricles();
+  const std::string entry =
+      "\n\nimage:\nOrig      (Left, Right), ratio= (79.101562, 52.734375) -0.200000\n"
+      "Estimated (Left, Right), ratio= (52.734375, 52.734375) 0.000000\n"
+      "Volume difference: 0.222222    TotalVolume=131.835938\nvolume overlay: 0.111111\n";
+  const std::vector<std::string> arguments = {"image", "half", "-T", "50", "-s", "estimate"};
+  ASSERT_EQ(run("midplane-split", with(arguments, {"-V"})).status, 0);
+  EXPECT_EQ(readText("SubjVol_Results.txt"), entry);
+  EXPECT_EQ(readText("Vol_   131_Sort"), "\n" + entry);
+  ASSERT_EQ(run("midplane-split", with(arguments, {"-V", "-D"})).status, 0);
+  EXPECT_EQ(readText("SubjVol_Results.txt"), entry + "\n" + entry);
+  EXPECT_EQ(readText("Diff_0.800_-0.200_Sort"), "\n" + entry);
+  EXPECT_FALSE(exists("half.left"));
+
+  // Nothing to compare: the ratios are 0.
+  const Outcome outcome = run("midplane-split", {"image", "half"});
+  EXPECT_NE(outcome.out.find("Volume difference: 0.000000    TotalVolume=0.000000\n"
+                             "volume overlay: 0.000000\n"),
+            std::string::npos);
+}
+
+TEST(MidplaneSplit, WritesTheHalves) {
+  WorkingFolder folder;
+  writeVentricles();
+  const auto image = readFile<unsigned char>("image");
+  for (const bool tissueOnly : {false, true}) {
+    const std::vector<std::string> label = {"-T", "50"};
+    ASSERT_EQ(run("midplane-split",
+                  with({"image", "half", "-O"}, tissueOnly ? label : std::vector<std::string>{}))
+                  .status,
+              0);
+    const auto left = readFile<unsigned char>("half.left"),
+               right = readFile<unsigned char>("half.right");
+    for (size_t v = 0; v < image.size(); v++) {
+      const int voxel = tissueOnly && image[v] != 50 ? 0 : image[v];
+      ASSERT_EQ(left[v], v % side <= 128 ? voxel : 0);
+      ASSERT_EQ(right[v], v % side > 128 ? voxel : 0);
+    }
+  }
+}
+
+TEST(MidplaneSplit, TheThresholdFollowsTheTissuesVolume) {
+  WorkingFolder folder;
+  const struct {
+    int voxels;
+    std::vector<std::string> options;
+    const char *threshold;
+  } cases[] = {
+      {15170, {}, "Threshold4EstimImg=210\n"},  // 20000 cubic millimetres
+      {22756, {}, "Threshold4EstimImg=159\n"},  // 30000
+      {22756, {"-R"}, "Threshold4EstimImg=210\n"},
+      {83438, {}, "Threshold4EstimImg=100\n"},  // 110000
+  };
+  for (const auto &c : cases) {
+    std::vector<unsigned char> image(side * side * 2);
+    std::fill(image.begin(), image.begin() + c.voxels, 50);
+    writeFile("image", image);
+    const Outcome outcome =
+        run("midplane-split", with({"image", "half", "-T", "50", "-t", "77"}, c.options));
+    EXPECT_NE(outcome.out.find(std::string("    ") + c.threshold), std::string::npos) << c.voxels;
+  }
+}
