@@ -1,0 +1,110 @@
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+namespace {
+
+const char usage[] = R"(USAGE: motion-series-sample <vectorfield> <output 3D vector field>
+	 -s <int>,<int>       : xy_size,z_size for input image image; default: 256,124 
+	 -t <int>             : number of frames; default: 12
+	 -m <int>             : scale for downsampling deformations; default: 1
+	 -c <int>,<int>,<int> : a specified point whose deformations on different time points will be output
+)";
+
+struct Settings {
+  int side = 256, slices = 124;
+  int frames = 12;
+  int scale = 1;
+  int row = -1, column = -1, slice = -1;
+
+  bool listsPoint() const { return row != -1 && column != -1 && slice != -1; }
+};
+
+void check(const Settings &s) {
+  if (s.side < 1 || s.slices < 1) fail("option -s: a field needs at least one voxel");
+  if (s.side % s.scale != 0) fail("option -m: %d does not divide the side %d", s.scale, s.side);
+  if (s.listsPoint() && (s.row < 0 || s.row >= s.side || s.column < 0 || s.column >= s.side ||
+                         s.slice < 0 || s.slice >= s.slices))
+    fail("option -c: %d,%d,%d lies outside the fields", s.row, s.column, s.slice);
+}
+
+// What is needed of the frames: their middle slice and one voxel.
+class FrameReader {
+ public:
+  explicit FrameReader(const Settings &settings)
+      : settings_(settings), middle_(settings.side, settings.side, 1) {}
+
+  // What a short file lacks stays as it was in the frame before.
+  void read(const std::string &path) {
+    InputFile file(path);
+    const Settings &s = settings_;
+    const int stored = sliceCount(file, s.side, s.side, sizeof(Fvector3d));
+    printf("my_z_size=%d ", stored);
+    if (s.slices / 2 < stored) {
+      seek(file, s.slices / 2, 0, 0);
+      file.readAll(middle_.data(), middle_.size());
+    }
+    if (s.listsPoint() && s.slice < stored) {
+      seek(file, s.slice, s.row, s.column);
+      point_ = file.value<Fvector3d>();
+    }
+  }
+
+  const Fvector3d &middle(int row, int column) const { return middle_[0][row][column]; }
+  const Fvector3d &point() const { return point_; }
+
+ private:
+  void seek(InputFile &file, long long slice, int row, int column) {
+    file.seek(((slice * settings_.side + row) * settings_.side + column) * sizeof(Fvector3d));
+  }
+
+  const Settings &settings_;
+  Volume<Fvector3d> middle_;
+  Fvector3d point_ = {};
+};
+
+void listPoint(const Settings &s, const std::vector<Fvector3d> &path) {
+  printf("\nspecific point: %d,%d,%d\n", s.row, s.column, s.slice);
+  char name[60];
+  snprintf(name, sizeof name, "DefOn%d.%d.%d", s.row, s.column, s.slice);
+  OutputFile file(name);
+  file.print("x         y         z\n");
+  for (const Fvector3d &v : path) file.print("%8.5f %8.5f %8.5f\n", v.x, v.y, v.z);
+  file.close();
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  Settings s;
+  readCommandLine(argc, argv, 2, usage,
+                  {{'s', "%d,%d", &s.side, &s.slices},
+                   {'t', &s.frames, 1},
+                   {'m', &s.scale, 1},
+                   {'c', "%d,%d,%d", &s.row, &s.column, &s.slice}});
+  check(s);
+  const int sampledSide = s.side / s.scale;
+  printf("original image_size=%d  z_size=%d  t_size=%d\n", s.side, s.slices, s.frames);
+  printf("scale for downsample deformations: %d\n", s.scale);
+  printf("temporal deformation field: (x,y,z)=(%d,%d,%d)\n", sampledSide, sampledSide, s.frames);
+
+  Volume<Fvector3d> motion(sampledSide, sampledSide, s.frames);
+  std::vector<Fvector3d> path;
+  FrameReader frame(s);
+  for (int k = 1; k < s.frames; k++) {
+    const std::string name = argv[1] + std::to_string(k + 1);
+    printf("\n\nDeformation Field: %s\n", name.c_str());
+    frame.read(name);
+    path.push_back(frame.point());
+    // Of the voxels that fall into one the last one counts.
+    for (int i = 0; i < sampledSide; i++)
+      for (int j = 0; j < sampledSide; j++)
+        motion[k][i][j].y = frame.middle((i + 1) * s.scale - 1, (j + 1) * s.scale - 1).y / s.scale;
+  }
+  printf("\n\n output deformation:%s\n", argv[2]);
+  WriteImg(argv[2], motion);
+
+  // Scripts know this status of a run without a point.
+  if (!s.listsPoint()) return 255;
+  listPoint(s, path);
+  return 0;
+}

@@ -1,0 +1,28 @@
+// The programs that make a sequence field file of one field.
+#pragma once
+
+#include "libvolume/command_line.h"
+#include "registration/common/field_files.h"
+
+// prepare(field, frames) does what else a program reads before it writes.
+template <class Prepare>
+int repeatField(int argc, char **argv, Prepare prepare) {
+  const char usage[] = R"(USAGE: warp-repeat-series <3D VectorField> <4D VectorField> 
+	 -t <int>     : t_size; default: 10  
+)";
+  int frames = 5;
+  if (argc < 4) showUsage(usage);
+  readCommandLine(argc, argv, 2, usage, {{'t', &frames, 1}});
+
+  puts("\n\nSave 3D deformation field as 4D deformation ...");
+  const Volume<Fvector3d> field = ReadSizedField(argv[1]);
+  printf("image_size=%d z_size=%d ", field.rows(), field.slices());
+  prepare(field, frames);
+  printf("t_size=%d\nfinished\n\n", frames);
+
+  OutputFile file(argv[2]);
+  for (const int word : {field.rows(), field.slices(), frames}) file.value(word);
+  for (int t = 0; t < frames; t++) file.write(field.data(), field.size());
+  file.close();
+  return 0;
+}

@@ -1,0 +1,40 @@
+#include <algorithm>
+#include <cmath>
+
+#include "libvolume/command_line.h"
+#include "registration/common/field_files.h"
+
+namespace {
+
+const char usage[] = R"(USAGE: synthetic-squeeze-warp 
+	 -s <int>             : cubic size (i.e. 21 )
+)";
+
+constexpr int side = 256, slices = 124;
+
+// Falls from 1 at the push's centre to 0 far from it.
+float weight(int slice, int row, int column, double size) {
+  // Between the two slices the product is negative; there the push has its full weight.
+  const int squared =
+      (slice - 128) * (slice - 64) + (row - 40) * (row - 40) + (column - 69) * (column - 69);
+  const float distance = float(std::sqrt(double(std::max(squared, 0))) / 3);
+  return float(std::exp(-distance * distance / (2 * size * size * 0.25)));
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int size = 17;
+  readCommandLine(argc, argv, 0, usage, {{'s', &size}});
+  if (size == 0) failForOption('s', "0");
+  Volume<Fvector3d> field(side, side, slices);
+#pragma omp parallel for
+  for (int k = 0; k < slices; k++)
+    for (int i = 0; i < side; i++)
+      for (int j = 0; j < side; j++) {
+        const float w = weight(k, i, j, size);
+        field[k][i][j] = {-128 * w / 6, 128 * w / 6, 0};
+      }
+  WriteDeformationField("DeformationStrategy.float.256x256x124.img", field);
+  return 0;
+}

@@ -1,0 +1,52 @@
+#include "libvolume/command_line.h"
+#include "registration/common/field_files.h"
+#include "registration/common/trilinear.h"
+
+namespace {
+
+const char usage[] = R"(USAGE: warp-grid-render <VectorField_subj2Mdl> <output DeformedGrid img>
+	 -h                   : there is head information in vector field 
+	 -s <int>             : upsample rate (i.e. 1,2,) 
+	 -d <int>             : distance between lines in Grid (i.e. 5,10,) 
+)";
+
+constexpr int side = 256, slices = 124;
+
+// Draws the moved lines of a grid. Each crossing takes samples to all sides of it, n along an axis.
+Volume<unsigned char> CarveDeformationFieldIntoVolume(const Volume<Fvector3d> &field, int n,
+                                                      int lineDistance) {
+  const float interval = float(lineDistance) / (2 * n + 1);
+  printf("interval=%f SampleNum=%d\n", interval, n);
+  Volume<unsigned char> grid(side, side, slices);
+  Fvector3d displacement = {};  // stays where the field has no value
+  const auto draw = [&](float row, float column, float slice) {
+    InterpolatedDisplacement(displacement, field, row, column, slice);
+    const int i = truncatedIndex(double(displacement.x) + row + 0.5, side - 1);
+    const int j = truncatedIndex(double(displacement.y) + column + 0.5, side - 1);
+    const int k = truncatedIndex(double(displacement.z) + slice + 0.5, slices - 1);
+    if (i >= 0 && j >= 0 && k >= 0) grid[k][i][j] = 255;
+  };
+  for (int z = 0; z < slices; z += lineDistance) {
+    printf("z=%d\n", z);
+    for (int x = 0; x < side; x += lineDistance)
+      for (int y = 0; y < side; y += lineDistance)
+        for (int i = -n; i <= n; i++)
+          for (int j = -n; j <= n; j++)
+            for (int k = -n; k <= n; k++)
+              if (j == 0 || k == 0) draw(x + j * interval, y + k * interval, z + i * interval);
+  }
+  return grid;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  bool header = false;
+  int n = 10, lineDistance = 10;
+  readCommandLine(argc, argv, 2, usage,
+                  {switchWithValue('h', &header), {'s', &n, 0}, {'d', &lineDistance, 1}});
+  printf("LineDistance=%d\n", lineDistance);
+  const auto field = ReadField(argv[1], side, slices, header);
+  WriteImg(argv[2], CarveDeformationFieldIntoVolume(field, n, lineDistance));
+  return 0;
+}

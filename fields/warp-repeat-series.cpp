@@ -1,0 +1,5 @@
+#include "fields/repeat_series.h"
+
+int main(int argc, char **argv) {
+  return repeatField(argc, argv, [](const Volume<Fvector3d> &, int) {});
+}

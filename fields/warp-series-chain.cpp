@@ -1,0 +1,19 @@
+#include "fields/repeat_series.h"
+
+namespace {
+
+// All frames' correspondences must be there, though none changes the result.
+void readCorrespondences(const Volume<Fvector3d> &field, int frames) {
+  Volume<Fvector3d> correspondence(field.rows(), field.columns(), field.slices());
+  for (int t = 1; t < frames; t++) {
+    const std::string name = "Field.1.img.RigSubj" + std::to_string(t) + "ToNext";
+    printf("\n\nCorrespondence field: %s\n", name.c_str());
+    Open3dDeformationField(name, correspondence);
+  }
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  return repeatField(argc, argv, readCorrespondences);
+}

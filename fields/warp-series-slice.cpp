@@ -1,0 +1,33 @@
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+namespace {
+
+const char usage[] = R"(USAGE: warp-stack-mean <VectorField_stack, No head> <output-average-field>
+	 -Z <int>             : z_slices (i.e. 124) 
+	 -X <int>             : image_size (for x and y, i.e. 256) 
+	 -z <int>             : z index (default: 128), to select the slice  
+)";
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int slices = 124, side = 256, selected = 62;
+  readCommandLine(argc, argv, 2, usage, {{'Z', &slices, 1}, {'X', &side, 1}, {'z', &selected, 0}});
+  if (selected >= slices)
+    fail("option -z: a field of %d slices has none with the index %d", slices, selected);
+  printf("z_size=%d\nimage_size=%d\nzIdx=%d\n", slices, side, selected);
+
+  InputFile stack(argv[1]);
+  const int frames = sliceCount(stack, side, side, sizeof(Fvector3d)) / slices;
+  printf("NumOfT=%d\n", frames);
+  // An empty slice in front and behind.
+  Volume<Fvector3d> series(side, side, frames + 2);
+  const size_t sliceVectors = size_t(side) * side;
+  for (int t = 0; t < frames; t++) {
+    stack.seek(((long long)t * slices + selected) * sliceVectors * sizeof(Fvector3d));
+    stack.readAll(series[t + 1][0], sliceVectors);
+  }
+  WriteImg(argv[2], series);
+  return 0;
+}

@@ -1,0 +1,32 @@
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+namespace {
+
+const char usage[] = R"(USAGE: volume-label-blank <inputed_data> <mask img> <output image> 
+	 -s <int>             : image size in x and y dimensions
+	 -t <int>             : voxels with intensities large than this value will be used to maks the content in the input image
+)";
+
+// Also clears the slices that the mask lacks.
+void MaskoutDeformationField(Volume<Fvector3d> &field, const Volume<unsigned char> &mask,
+                             int threshold) {
+  for (size_t i = 0; i < field.size(); i++)
+    if (i >= mask.size() || mask.data()[i] < threshold) field.data()[i] = {};
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int side = 256, threshold = 0;
+  readCommandLine(argc, argv, 3, usage, {{'s', &side}, {'t', &threshold}});
+  printf(" image_size=%d\n threshold=%d\n", side, threshold);
+  auto field = ReadImg<Fvector3d>(argv[1], side, side);
+  printf("dfm_z_size=%d ", field.slices());
+  const auto mask = ReadImg<unsigned char>(argv[2], side, side);
+  printf("img_z_size=%d\n", mask.slices());
+  MaskoutDeformationField(field, mask, threshold);
+  printf("\n\n output deformation:%s\n", argv[3]);
+  WriteImg(argv[3], field);
+  return 0;
+}

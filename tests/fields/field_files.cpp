@@ -1,0 +1,148 @@
+// Programs that make a field file of other field files.
+#include "libvolume/vectors.h"
+#include "tests/support/support.h"
+
+namespace {
+
+using Field = std::vector<Fvector3d>;
+
+constexpr int side = 8, slices = 6;
+
+// Linear and dyadic, so that means and interpolation are exact.
+Field ramp(int side, int slices, float factor = 1) {
+  return makeVolume<Fvector3d>(side, side, slices, [&](int k, int i, int j) {
+    return Fvector3d{factor * (i + 1), factor * (j * 0.5f - k), factor * k};
+  });
+}
+
+std::string words(const std::vector<int> &numbers) {
+  return std::string(reinterpret_cast<const char *>(numbers.data()), numbers.size() * sizeof(int));
+}
+
+template <class... Fields>
+void writeStack(const std::string &path, const Fields &...fields) {
+  std::string bytes;
+  for (const Field &field : {fields...})
+    bytes.append(reinterpret_cast<const char *>(field.data()), field.size() * sizeof(Fvector3d));
+  writeText(path, bytes);
+}
+
+void expectField(const std::string &path, const Field &expected) {
+  const Field field = readFile<Fvector3d>(path);
+  ASSERT_EQ(field.size(), expected.size()) << path;
+  for (size_t v = 0; v < field.size(); v++) {
+    ASSERT_EQ(field[v].x, expected[v].x) << path << " " << v;
+    ASSERT_EQ(field[v].y, expected[v].y) << path << " " << v;
+    ASSERT_EQ(field[v].z, expected[v].z) << path << " " << v;
+  }
+}
+
+}  // namespace
+
+TEST(FieldFiles, HeadersAreAddedAndFieldsRepeated) {
+  WorkingFolder folder;
+  writeStack("bare", ramp(side, slices));
+  const std::string vectors = readText("bare");
+  ASSERT_EQ(run("warp-header-prepend", {"bare", "sized", "-X", "8"}).status, 0);
+  EXPECT_EQ(readText("sized"), words({side, slices}) + vectors);
+
+  ASSERT_EQ(run("warp-repeat-series", {"sized", "series", "-t", "3"}).status, 0);
+  EXPECT_EQ(readText("series"), words({side, slices, 3}) + vectors + vectors + vectors);
+
+  // The chain also wants the correspondences between frames.
+  writeStack("Field.1.img.RigSubj1ToNext", ramp(side, slices));
+  const Outcome outcome = run("warp-series-chain", {"sized", "chain", "-t3"});
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err, "Field.1.img.RigSubj2ToNext: No such file or directory\n");
+  EXPECT_FALSE(exists("chain"));
+  writeStack("Field.1.img.RigSubj2ToNext", ramp(side, 2));
+  ASSERT_EQ(run("warp-series-chain", {"sized", "chain", "-t3"}).status, 0);
+  EXPECT_EQ(readText("chain"), readText("series"));
+}
+
+TEST(FieldFiles, StacksGiveTheirMeanAndOneSliceOfEach) {
+  WorkingFolder folder;
+  writeStack("stack", ramp(side, slices), ramp(side, slices, 3), ramp(side, slices, -8),
+             ramp(side, slices, 2));
+  ASSERT_EQ(run("warp-stack-mean", {"stack", "mean", "-X", "8", "-Z", "6"}).status, 0);
+  expectField("mean", ramp(side, slices, -0.5f));
+
+  ASSERT_EQ(run("warp-series-slice", {"stack", "slices", "-X", "8", "-Z", "6", "-z", "5"}).status,
+            0);
+  Field expected(side * side);
+  for (const float factor : {1, 3, -8, 2}) {
+    const Field field = ramp(side, slices, factor);
+    expected.insert(expected.end(), field.end() - side * side, field.end());
+  }
+  expected.resize(expected.size() + side * side);
+  expectField("slices", expected);
+
+  // The usual slice, 62, does not follow the number of slices.
+  const Outcome outcome = run("warp-series-slice", {"stack", "none", "-X", "8", "-Z", "6"});
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err, "option -z: a field of 6 slices has none with the index 62\n");
+  EXPECT_FALSE(exists("none"));
+}
+
+TEST(FieldFiles, FieldsAreCarriedToOtherSides) {
+  WorkingFolder folder;
+  writeStack("field", ramp(side, slices));
+  ASSERT_EQ(run("warp-regrid", {"field", "fine", "-v", "8", "-o", "16"}).status, 0);
+  const Field fine = readFile<Fvector3d>("fine");
+  ASSERT_EQ(fine.size(), size_t(16 * 16 * 12));
+  const Fvector3d &v = fine[(4 * 16 + 2) * 16 + 3];  // at slice 2, row 1, column 1.5
+  EXPECT_EQ(v.x, 4);
+  EXPECT_EQ(v.y, -2.5f);
+  EXPECT_EQ(v.z, 4);
+  EXPECT_EQ(fine.back().x, 0);  // on several last planes
+
+  ASSERT_EQ(run("warp-regrid", {"field", "coarse", "-v", "8", "-o", "4"}).status, 0);
+  expectField("coarse", makeVolume<Fvector3d>(4, 4, 3, [](int k, int i, int j) {
+                return Fvector3d{i + 0.5f, j * 0.5f - k, float(k)};
+              }));
+  EXPECT_EQ(run("warp-regrid", {"field", "none", "-v", "8", "-o", "1"}).status, 1);
+  EXPECT_FALSE(exists("none"));
+}
+
+TEST(FieldFiles, MotionIsSampledOverTheFrames) {
+  WorkingFolder folder;
+  writeStack("frame2", ramp(side, slices));
+  writeStack("frame3", ramp(side, 3, 2));  // its middle slice is missing: that of frame 2 stays
+  writeStack("frame4", ramp(side, slices, 4));
+  const std::vector<std::string> arguments = {"frame", "motion", "-s", "8,6", "-t", "4", "-m", "2"};
+  EXPECT_EQ(run("motion-series-sample", arguments).status, 255);
+  const float factors[] = {0, 1, 1, 4};
+  expectField("motion", makeVolume<Fvector3d>(4, 4, 4, [&](int k, int, int j) {
+                return Fvector3d{0, factors[k] * ((2 * j + 1) * 0.5f - 3) / 2, 0};
+              }));
+
+  EXPECT_EQ(run("motion-series-sample", with(arguments, {"-c", "1,4,2"})).status, 0);
+  EXPECT_EQ(readText("DefOn1.4.2"),
+            "x         y         z\n 2.00000  0.00000  2.00000\n 4.00000  0.00000  4.00000\n"
+            " 8.00000  0.00000  8.00000\n");
+
+  for (const std::vector<std::string> &wrong :
+       std::vector<std::vector<std::string>>{{"-c", "1,8,2"}, {"-c", "1,2,-2"}, {"-m", "3"}}) {
+    remove("motion");
+    EXPECT_EQ(run("motion-series-sample", with(arguments, wrong)).status, 1) << wrong[1];
+    EXPECT_FALSE(exists("motion"));
+  }
+}
+
+TEST(FieldFiles, VectorsOutsideAMaskAreCleared) {
+  WorkingFolder folder;
+  writeStack("field", ramp(side, slices));
+  writeFile("mask",
+            makeVolume<unsigned char>(side, side, 4, [](int, int i, int j) { return i * 16 + j; }));
+  const Field field = ramp(side, slices);
+  for (const int threshold : {0, 50}) {
+    ASSERT_EQ(run("warp-zero-outside",
+                  {"field", "mask", "out", "-s", "8", "-t", std::to_string(threshold)})
+                  .status,
+              0);
+    expectField("out", makeVolume<Fvector3d>(side, side, slices, [&](int k, int i, int j) {
+                  return k < 4 && i * 16 + j >= threshold ? field[(k * side + i) * side + j]
+                                                          : Fvector3d{};
+                }));
+  }
+}
