@@ -1,0 +1,91 @@
+#include <algorithm>
+#include <cmath>
+
+#include "fields/landmarks.h"
+#include "libvolume/command_line.h"
+#include "registration/common/field_files.h"
+#include "registration/common/trilinear.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: landmark-error-check <VectorField> <initial landmarks> <PreDeformed landmarks>
+	 -v <int>             : xy_size, z_size (i.e. 256, 124 ) in vector field 
+	 -O <filename>        : output error map to file 
+)";
+
+Volume<Fvector3d> readField(const char *path, int bareSide) {
+  puts(bareSide ? "No head in vector field file!"
+                : "There is size information in vector field file!");
+  Volume<Fvector3d> field =
+      bareSide ? ReadImg<Fvector3d>(path, bareSide, bareSide) : ReadSizedField(path);
+  printf("%sVectorFld_image_size=%d VectorFld_z_size=%d\n", bareSide ? "given: " : "", field.rows(),
+         field.slices());
+  printf("vector field size: image_size=%d  z_size=%d\n", field.rows(), field.slices());
+  return field;
+}
+
+// How far each landmark ends from where it should; the distances go to its voxel.
+Volume<float> measureErrors(const Volume<Fvector3d> &field, const std::vector<Fvector3d> &landmarks,
+                            const std::vector<Fvector3d> &targets) {
+  Volume<float> errors(field.rows(), field.columns(), field.slices());
+  float largest = 0, mean = 0;
+  for (size_t n = 0; n < landmarks.size(); n++) {
+    const Fvector3d &p = landmarks[n], &q = targets[n];
+    const int row = truncatedIndex(p.x, field.rows()),
+              column = truncatedIndex(p.y, field.columns()),
+              slice = truncatedIndex(p.z, field.slices());
+    tellPointAtOrigin(n, p, row, column, slice);
+    if (row < 0 || column < 0 || slice < 0) continue;
+    const Fvector3d &d = field[slice][row][column];
+    const Fvector3d e = {p.x + d.x - q.x, p.y + d.y - q.y, p.z + d.z - q.z};
+    const float squared = e.x * e.x + e.y * e.y + e.z * e.z;
+    const float distance = float(std::sqrt(double(squared)));
+    errors[slice][row][column] = distance;
+    mean += distance / landmarks.size();
+    largest = std::max(largest, distance);
+    if (distance > 30) {
+      printf("num=%d (%d,%d,%d): (%f,%f,%f) %f\n", int(n), row, column, slice, e.x, e.y, e.z,
+             distance);
+      printf("position: (%f,%f,%f)\n", p.x, p.y, p.z);
+    }
+  }
+  printf("max=%f\naverage=%f\n", largest, mean);
+  return errors;
+}
+
+// Ten voxels and more are white.
+Volume<unsigned char> Normalized(const Volume<float> &errors) {
+  Volume<unsigned char> map(errors.rows(), errors.columns(), errors.slices());
+  float largest = 0;
+  for (size_t i = 0; i < map.size(); i++) {
+    const float error = errors.data()[i];
+    largest = std::max(largest, error);
+    map.data()[i] = limitToVoxel<unsigned char>(error / 10 * 255.0);
+  }
+  printf("max=%f\n", largest);
+  return map;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int bareSide = 0;
+  std::string OutPfilename;
+  readCommandLine(argc, argv, 3, usage, {{'v', &bareSide, 1}, {'O', &OutPfilename}});
+  const Volume<Fvector3d> field = readField(argv[1], bareSide);
+  printf("\nfile name=%s\n", argv[3]);
+
+  std::vector<Fvector3d> landmarks, targets;
+  const bool found = readPoints(argv[2], landmarks);
+  if (found) targets = readPartners(argv[3], landmarks.size());
+  const Volume<float> errors = measureErrors(field, landmarks, targets);
+  if (!found) fail("%s: no landmarks to measure", argv[2]);
+
+  if (!OutPfilename.empty()) {
+    const Volume<unsigned char> map = Normalized(errors);
+    puts("write error image ...\n");
+    WriteImg(OutPfilename, map);
+  }
+  return 0;
+}

@@ -1,0 +1,40 @@
+// Point list files: positions (row, column, slice), three floats each.
+#pragma once
+
+#include <vector>
+
+#include "libvolume/files.h"
+
+inline void tellInvalidList(const char *path) {
+  printf("\n\nThis is invalidate file: %s\n", path);
+}
+
+// False when the file cannot be opened.
+inline bool readPoints(const char *path, std::vector<Fvector3d> &points) {
+  FILE *stream = fopen(path, "rb");
+  if (!stream) {
+    tellInvalidList(path);
+    return false;
+  }
+  fclose(stream);
+  InputFile file(path);
+  points.resize(file.length() / sizeof(Fvector3d));
+  file.readAll(points.data(), points.size());
+  printf("there are totoally %d landmarks!\n", int(points.size()));
+  return true;
+}
+
+// The list that belongs to the first one: it must have a point for each of its points.
+inline std::vector<Fvector3d> readPartners(const char *path, size_t count) {
+  std::vector<Fvector3d> points(count);
+  FILE *stream = fopen(path, "rb");
+  const bool complete = stream && fread(points.data(), sizeof(Fvector3d), count, stream) == count;
+  if (stream) fclose(stream);
+  if (complete) return points;
+  tellInvalidList(path);
+  fail("%s: not a list of %d points", path, int(count));
+}
+
+inline void tellPointAtOrigin(int n, const Fvector3d &p, int row, int column, int slice) {
+  if (row == 0 && column == 0 && slice == 0) printf("position %d: (%f,%f,%f)\n", n, p.x, p.y, p.z);
+}

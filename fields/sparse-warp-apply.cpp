@@ -1,0 +1,48 @@
+#include "fields/landmarks.h"
+#include "libvolume/command_line.h"
+#include "registration/common/trilinear.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: sparse-warp-apply <Coordinates> <CD deformations> <Img to be deformed> <resulted Img>
+	 -f <string>        : output CD's deformation fields and save the provided file, such as Field.1.CD  
+)";
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int side = 256;
+  std::string CDfileName;
+  readCommandLine(argc, argv, 4, usage, {{'v', &side}, {'f', &CDfileName}});
+  printf("image_size=%d\nOutputDeformationField=%d  CDfileName=%s\n\nfile name=%s\n", side,
+         !CDfileName.empty(), CDfileName.c_str(), argv[1]);
+
+  std::vector<Fvector3d> points;
+  if (!readPoints(argv[1], points)) fail("%s: no points to move", argv[1]);
+  const std::vector<Fvector3d> deformed = readPartners(argv[2], points.size());
+  puts("deformation opened!");
+  const auto image = ReadImg<unsigned char>(argv[3], side, side);
+  puts("\n\n^^^^  Original object image input!");
+  printf("image size: image_size=%d  z_size=%d\n", side, image.slices());
+
+  Volume<unsigned char> moved(side, side, image.slices());
+  Volume<Fvector3d> field(side, side, CDfileName.empty() ? 0 : image.slices());
+  for (size_t n = 0; n < points.size(); n++) {
+    const Fvector3d &p = points[n], &q = deformed[n];
+    const int row = truncatedIndex(p.x, side), column = truncatedIndex(p.y, side),
+              slice = truncatedIndex(p.z, image.slices());
+    tellPointAtOrigin(n, p, row, column, slice);
+    if (row < 0 || column < 0 || slice < 0) continue;
+    const int toRow = nearestIndex(q.x, side), toColumn = nearestIndex(q.y, side),
+              toSlice = nearestIndex(q.z, image.slices());
+    if (toRow >= 0 && toColumn >= 0 && toSlice >= 0)
+      moved[toSlice][toRow][toColumn] = image[slice][row][column];
+    if (field.size()) field[slice][row][column] = {q.x - row, q.y - column, q.z - slice};
+  }
+
+  if (field.size()) WriteImg(CDfileName, field);
+  puts("write deformed image ...\n");
+  WriteImg(argv[4], moved);
+  return 0;
+}

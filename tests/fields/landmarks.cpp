@@ -1,0 +1,82 @@
+#include "libvolume/vectors.h"
+#include "tests/support/support.h"
+
+namespace {
+
+constexpr int side = 12, slices = 8;
+
+size_t voxel(int slice, int row, int column) {
+  return (slice * side + row) * side + column;
+}
+
+}  // namespace
+
+TEST(Landmarks, TheFieldsErrorIsMeasured) {
+  WorkingFolder folder;
+  writeFile("field", std::vector<Fvector3d>(side * side * slices, {1, 0, 0}));
+  writeFile<Fvector3d>("points", {{0.4f, 0.2f, 0.9f}, {5, 6, 7.5f}, {9, 9, 2}, {20, 0, 0}});
+  // Missed by 5, by 0 and by 50 voxels; the last point is outside but counts for the mean.
+  writeFile<Fvector3d>("targets", {{-1.6f, 4.2f, 0.9f}, {6, 6, 7.5f}, {10, 39, -38}, {0, 0, 0}});
+  const Outcome outcome =
+      run("landmark-error-check", {"field", "points", "targets", "-v", "12", "-O", "error map"});
+  EXPECT_EQ(outcome.status, 0);
+  const size_t results = outcome.out.find("there are");
+  ASSERT_NE(results, std::string::npos);
+  EXPECT_EQ(outcome.out.substr(results),
+            "there are totoally 4 landmarks!\nposition 0: (0.400000,0.200000,0.900000)\n"
+            "num=2 (9,9,2): (0.000000,-30.000000,40.000000) 50.000000\n"
+            "position: (9.000000,9.000000,2.000000)\nmax=50.000000\naverage=13.750000\n"
+            "max=50.000000\nwrite error image ...\n\n");
+  std::vector<unsigned char> map(side * side * slices);
+  map[voxel(0, 0, 0)] = 127;
+  map[voxel(2, 9, 9)] = 255;
+  EXPECT_EQ(readFile<unsigned char>("error map"), map);
+}
+
+TEST(Landmarks, VoxelsMoveWithTheirPoints) {
+  WorkingFolder folder;
+  writeFile("image", makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
+              return 1 + k * 20 + i * 3 + j;
+            }));
+  // The second lands where the first did; the third leaves the image.
+  writeFile<Fvector3d>("points", {{1.7f, 2, 3}, {4, 5, 6}, {7, 8, 1}, {2, 2, 2}});
+  writeFile<Fvector3d>("targets", {{10.5f, 3.49f, 7}, {11, 3, 6.5f}, {7, 8, -4}, {3, 0, -0.75f}});
+  ASSERT_EQ(run("sparse-warp-apply",
+                {"points", "targets", "image", "out", "-v", "12", "-f", "sparse field"})
+                .status,
+            0);
+  std::vector<unsigned char> expected(side * side * slices);
+  expected[voxel(7, 11, 3)] = 1 + 6 * 20 + 4 * 3 + 5;
+  expected[voxel(0, 3, 0)] = 1 + 2 * 20 + 2 * 3 + 2;
+  EXPECT_EQ(readFile<unsigned char>("out"), expected);
+  const auto field = readFile<Fvector3d>("sparse field");
+  ASSERT_EQ(field.size(), expected.size());
+  EXPECT_EQ(field[voxel(3, 1, 2)].x, 9.5f);
+  EXPECT_EQ(field[voxel(1, 7, 8)].z, -5);
+  EXPECT_EQ(field[voxel(0, 0, 0)].x, 0);
+}
+
+TEST(Landmarks, ListsThatDoNotMatchAreRefused) {
+  WorkingFolder folder;
+  writeFile("field", std::vector<Fvector3d>(side * side * slices));
+  writeFile("image", std::vector<unsigned char>(side * side * slices));
+  writeFile("two", std::vector<Fvector3d>(2));
+  writeFile("one", std::vector<Fvector3d>(1));
+  const struct {
+    const char *points, *targets, *invalid;
+  } cases[] = {{"two", "one", "one"}, {"two", "none", "none"}, {"none", "two", "none"}};
+  for (const auto &c : cases) {
+    const std::string message = std::string("This is invalidate file: ") + c.invalid + "\n";
+    const Outcome check =
+        run("landmark-error-check", {"field", c.points, c.targets, "-v", "12", "-O", "out"});
+    const Outcome warp =
+        run("sparse-warp-apply", {c.points, c.targets, "image", "out", "-v", "12"});
+    for (const Outcome &outcome : {check, warp}) {
+      EXPECT_EQ(outcome.status, 1);
+      EXPECT_NE(outcome.out.find(message), std::string::npos) << outcome.out;
+    }
+    EXPECT_FALSE(exists("out"));
+    EXPECT_EQ(check.out.find("max=0.000000\naverage=0.000000\n") != std::string::npos,
+              std::string(c.points) == "none");
+  }
+}
