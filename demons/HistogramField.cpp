@@ -1,0 +1,86 @@
+#include "demons/HistogramField.h"
+
+#include <cstdio>
+#include <fstream>
+#include <iostream>
+
+#include "libimage/image_files.h"
+
+std::vector<std::string> ReadFileList(const std::string &listFile) {
+  std::ifstream file(listFile);
+  if (!file) {
+    std::cout << "Could not open file list:" << listFile << std::endl;
+    exit(1);
+  }
+  std::cout << "files in the list................." << std::endl;
+  std::vector<std::string> names;
+  for (std::string name; file >> name; names.push_back(name)) std::cout << name << std::endl;
+  return names;
+}
+
+template <unsigned D>
+void MultiChannelImage<D>::PendAChannel(typename Channel::Pointer channel) {
+  if (!channels_.empty() && channel->GetSpacing() != channels_[0]->GetSpacing())
+    itkGenericExceptionMacro("channel " << channels_.size() << " has the spacing "
+                                        << channel->GetSpacing() << ", the first has "
+                                        << channels_[0]->GetSpacing());
+  channels_.push_back(channel);
+}
+
+template <unsigned D>
+void MultiChannelImage<D>::LoadFromList(const std::string &listFile) {
+  for (const std::string &name : ReadFileList(listFile)) {
+    std::cout << "loading file:" << name << "..." << std::endl;
+    PendAChannel(readImage<Channel>(name));
+  }
+}
+
+template <unsigned D>
+void MultiChannelImage<D>::WriteToFiles(const std::string &base) const {
+  for (size_t n = 0; n < channels_.size(); n++) {
+    char ending[32];
+    snprintf(ending, sizeof ending, "%04zu.mha", n);
+    writeImage(base + ending, channels_[n]);
+  }
+}
+
+template <unsigned D>
+bool MultiChannelImage<D>::ConsistencyCheck() const {
+  for (const auto &channel : channels_)
+    if (channel->GetLargestPossibleRegion() != channels_[0]->GetLargestPossibleRegion())
+      return false;
+  return true;
+}
+
+template <unsigned D>
+void MultiChannelImage<D>::PlaceLike(const itk::ImageBase<D> &image) {
+  for (const auto &channel : channels_) {
+    channel->SetSpacing(image.GetSpacing());
+    channel->SetOrigin(image.GetOrigin());
+    channel->SetDirection(image.GetDirection());
+  }
+}
+
+template <unsigned D>
+void MultiChannelImage<D>::WarpHistogramField(const DisplacementField<D> &displacement,
+                                              MultiChannelImage &warped) const {
+  if (warped.GetNumberOfChannels() != GetNumberOfChannels()) {
+    warped.channels_.clear();
+    for (size_t n = 0; n < GetNumberOfChannels(); n++)
+      warped.channels_.push_back(allocateLike<Channel>(displacement));
+  }
+  forEachRow(displacement.GetLargestPossibleRegion(), [&](size_t, const itk::Index<D> &first) {
+    // A voxel's source is the same for all channels: found once, then channel after channel.
+    const std::vector<Source<D>> sources =
+        findSources<D>(*channels_[0], displacement, first, &displacement);
+    for (size_t n = 0; n < channels_.size(); n++) {
+      const float *in = channels_[n]->GetBufferPointer();
+      float *out = warped.channels_[n]->GetBufferPointer() + displacement.ComputeOffset(first);
+      for (const Source<D> &source : sources)
+        *out++ = source.inside ? float(interpolate<D>(in, source)) : outsideValue;
+    }
+  });
+}
+
+template class MultiChannelImage<2>;
+template class MultiChannelImage<3>;

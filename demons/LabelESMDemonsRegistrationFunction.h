@@ -1,0 +1,39 @@
+// The force that drives the registration: for every voxel a step that makes the warped moving
+// histogram more like the fixed one.
+#pragma once
+
+#include "demons/HistogramField.h"
+
+// Which gradient drives the force. Histogram fields have only the symmetrized one.
+enum enGradientType { symmetrized, fixedImage, warpedMovingImage, mappedMovingImage };
+
+template <unsigned D>
+class LabelESMDemonsRegistrationFunction {
+ public:
+  double MaximumUpdateStepLength = 0.5;  // in voxels; 0 or less sets no limit
+  double IntensityDifferenceThreshold = 0.001;
+  enGradientType UseGradientType = symmetrized;
+  bool ReportChannels = false;  // a line on standard output for every counted voxel
+
+  // The two histogram fields to compare. The moving image tells which voxels come from outside it.
+  void SetInputs(MultiChannelImage<D> fixed, MultiChannelImage<D> moving,
+                 MultiChannelImage<D> movingImage);
+
+  // The step of every voxel, for the displacement that the registration has reached.
+  typename DisplacementField<D>::Pointer ComputeUpdate(const DisplacementField<D> &field);
+
+  // The sum of the squared channel differences, as its mean over the voxels counted last.
+  double GetMetric() const { return metric_; }
+
+ private:
+  struct MetricSums {
+    double squaredDifference = 0;
+    size_t voxels = 0;
+  };
+  void InitializeIteration(const DisplacementField<D> &field);
+  MetricSums ComputeRow(itk::Index<D> first, DisplacementField<D> &update) const;
+
+  MultiChannelImage<D> fixed_, moving_, movingImage_, warped_, warpedImage_;
+  double normalizer_ = 0;
+  double metric_ = std::numeric_limits<double>::max();
+};

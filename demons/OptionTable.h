@@ -1,0 +1,54 @@
+// Options with a short and a long tag and one value each, for programs that read them with MetaIO.
+#pragma once
+
+#include <metaCommand.h>
+
+#include <cstdio>
+#include <initializer_list>
+#include <iostream>
+#include <string>
+#include <variant>
+
+struct OptionRow {
+  std::string name, tag, longTag, description, field;
+  std::variant<std::string *, float *, int *, bool *> target;  // its type is the option's type
+  std::string initial = "";
+  bool required = false, valueRequired = true;
+  std::string low = "", high = "";
+};
+
+// Declares the options, reads the command line and fills the targets. A command line that does not
+// fit ends the program with status 1, as `help` must do after a listing of the options.
+inline void parseOptions(MetaCommand &command, int argc, char **argv, void (*help)(),
+                         std::initializer_list<OptionRow> rows) {
+  const MetaCommand::TypeEnumType types[] = {MetaCommand::STRING, MetaCommand::FLOAT,
+                                             MetaCommand::INT, MetaCommand::FLAG};
+  command.SetParseFailureOnUnrecognizedOption(true);
+  command.SetHelpCallBack(help);
+  for (const OptionRow &row : rows) {
+    command.SetOption(row.name, row.tag, row.required, row.description);
+    command.SetOptionLongTag(row.name, row.longTag);
+    command.AddOptionField(row.name, row.field, types[row.target.index()], row.valueRequired,
+                           row.initial);
+    if (!row.low.empty()) command.SetOptionRange(row.name, row.field, row.low, row.high);
+  }
+  if (!command.Parse(argc, argv)) exit(1);
+
+  for (const OptionRow &row : rows) {
+    const std::string value = command.GetValueAsString(row.name, row.field);
+    if (auto text = std::get_if<std::string *>(&row.target)) {
+      **text = value;
+    } else if (auto flag = std::get_if<bool *>(&row.target)) {
+      **flag = command.GetValueAsBool(row.name, row.field);
+    } else {
+      // The parser itself would take any text for the number 0.
+      auto number = std::get_if<float *>(&row.target);
+      if (number ? sscanf(value.c_str(), "%f", *number) != 1
+                 : sscanf(value.c_str(), "%d", std::get<int *>(row.target)) != 1) {
+        std::cout << row.name << "." << row.field << " : Value (" << value << ") is not a number"
+                  << std::endl;
+        exit(1);
+      }
+    }
+  }
+}

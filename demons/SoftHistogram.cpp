@@ -1,0 +1,142 @@
+#include "demons/SoftHistogram.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <iostream>
+
+#include "libimage/image_files.h"
+#include "libvolume/fail.h"
+
+namespace {
+
+using Image = ScalarImage<3>;
+
+// The bins around a value and their weights. All steps are single precision but the exponential.
+class Window {
+ public:
+  explicit Window(const HistogramPara &para)
+      : bins_(para.nBins),
+        binWidth_((para.rangeMaximum - para.rangeMinimum) / para.nBins),
+        halfBin_(binWidth_ / 2),
+        minimum_(para.rangeMinimum),
+        radius_(4 * para.windowWidth),
+        variance_(para.windowWidth * para.windowWidth) {}
+
+  float binWidth() const { return binWidth_; }
+
+  // The first and last bin whose centre lies in the window; they may lie outside the range.
+  double lowest(float value) const {
+    return std::ceil((value - radius_ - minimum_ - halfBin_) / binWidth_);
+  }
+  double highest(float value) const {
+    return std::floor((value + radius_ - minimum_ - halfBin_) / binWidth_);
+  }
+
+  // Returns the first bin and sets the weights from there on.
+  int weigh(float value, std::vector<float> &weights) const {
+    const int first = int(std::max(lowest(value), 0.0));
+    const int last = int(std::min(highest(value), bins_ - 1.0));
+    weights.clear();
+    float distance = first * binWidth_ + minimum_ + halfBin_ - value;
+    for (int bin = first; bin <= last; bin++, distance += binWidth_)
+      weights.push_back(float(std::exp(double(-(distance * distance) / variance_))));
+    return first;
+  }
+
+ private:
+  int bins_;
+  float binWidth_, halfBin_, minimum_, radius_, variance_;
+};
+
+// Images hold few different values: their weights are kept from voxel to voxel.
+class WeightCache {
+ public:
+  struct Entry {
+    float value = std::numeric_limits<float>::quiet_NaN();
+    int firstBin = 0;
+    std::vector<float> weights;
+  };
+
+  explicit WeightCache(const Window &window) : window_(window), entries_(4096) {}
+
+  const Entry &find(float value) {
+    uint32_t bits;
+    memcpy(&bits, &value, sizeof bits);
+    Entry &entry = entries_[bits * 2654435769u >> 20];
+    if (entry.value != value) {
+      entry.value = value;
+      entry.firstBin = window_.weigh(value, entry.weights);
+    }
+    return entry;
+  }
+
+ private:
+  const Window &window_;
+  std::vector<Entry> entries_;
+};
+
+// Prints an image's mean and extremes; every voxel must have a bin in its window.
+void checkValues(const std::string &name, const Image &image, const Window &window, int bins) {
+  const float *voxels = image.GetBufferPointer();
+  const size_t count = image.GetLargestPossibleRegion().GetNumberOfPixels();
+  double sum = 0;
+  float lowest = voxels[0], highest = voxels[0];
+  for (size_t i = 0; i < count; i++) {
+    if (std::isnan(voxels[i])) fail("%s: a voxel is not a number", name.c_str());
+    sum += voxels[i];
+    lowest = std::min(lowest, voxels[i]);
+    highest = std::max(highest, voxels[i]);
+  }
+  if (!(window.lowest(highest) < bins))
+    fail("%s: the value %g lies above the histogram (lower_idx<para.nBins)", name.c_str(), highest);
+  if (!(window.highest(lowest) >= 0))
+    fail("%s: the value %g lies below the histogram (upper_idx>=0)", name.c_str(), lowest);
+  std::cout << "index overflowed, current index" << image.GetLargestPossibleRegion().GetIndex()
+            << "\nmean:" << float(sum / count) << ", max:" << highest << ", min:" << lowest
+            << "\ntotal pixel numbers:" << count << std::endl;
+}
+
+}  // namespace
+
+MultiChannelImage<3> HistogramBuilder(const std::vector<std::string> &imageNames,
+                                      const HistogramPara &para) {
+  if (para.nBins < 1) fail("A histogram of %d bins is not possible", para.nBins);
+  if (!(para.windowWidth > 0)) fail("A window width of %g is not possible", para.windowWidth);
+  const Window window(para);
+  if (!(double(window.binWidth()) > 1e-6))
+    fail("The range %g to %g is too narrow for %d bins (delta_r>1e-6)", para.rangeMinimum,
+         para.rangeMaximum, para.nBins);
+  if (imageNames.empty()) fail("The list of images is empty");
+
+  MultiChannelImage<3> field;
+  for (const std::string &name : imageNames) {
+    std::cout << "reading file:" << name << std::endl;
+    const Image::Pointer image = readImage<Image>(name);
+    const itk::ImageRegion<3> region = image->GetLargestPossibleRegion();
+    if (field.GetNumberOfChannels() == 0) {
+      for (int bin = 0; bin < para.nBins; bin++) {
+        // Without the image's place in space: a field file tells only bins.
+        const auto channel = Image::New();
+        channel->SetRegions(region);
+        channel->Allocate(true);
+        field.PendAChannel(channel);
+      }
+      std::cout << "histogram field created and initialized to 0s" << std::endl;
+    } else if (region != field.GetNthChannel(0)->GetLargestPossibleRegion()) {
+      fail("%s: the image has other sizes than the first", name.c_str());
+    }
+    checkValues(name, *image, window, para.nBins);
+
+    const size_t sliceSize = region.GetSize(0) * region.GetSize(1);
+    forEach(region.GetSize(2), [&](size_t slice) {
+      WeightCache cache(window);
+      for (size_t i = slice * sliceSize; i < (slice + 1) * sliceSize; i++) {
+        const WeightCache::Entry &entry = cache.find(image->GetBufferPointer()[i]);
+        for (size_t k = 0; k < entry.weights.size(); k++)
+          field.GetNthChannel(entry.firstBin + k)->GetBufferPointer()[i] += entry.weights[k];
+      }
+    });
+  }
+  return field;
+}
