@@ -108,61 +108,76 @@ typename DisplacementField<D>::Pointer alongGrid(const DisplacementField<D> &fie
   return result;
 }
 
-template <unsigned D>
-typename DisplacementField<D>::Pointer smoothField(const DisplacementField<D> &field,
-                                                   double sigma) {
-  itk::GaussianOperator<float, D> kernel;
+namespace {
+
+// Smooths along one axis with sums of the type Real. Beyond the border the last voxel goes on.
+template <class Real, class Image>
+typename Image::Pointer smoothAlong(unsigned axis, const Image &image, double sigma,
+                                    unsigned widest) {
+  itk::GaussianOperator<Real, 3> kernel;
   kernel.SetVariance(sigma * sigma);
   kernel.SetMaximumError(0.1);
-  kernel.SetMaximumKernelWidth(30);
+  kernel.SetMaximumKernelWidth(widest);
   kernel.CreateDirectional();
   const int radius = int(kernel.GetRadius(0));
 
-  const itk::ImageRegion<D> region = field.GetLargestPossibleRegion();
-  const size_t width = region.GetSize(0);
-  typename DisplacementField<D>::ConstPointer source = &field;
-  typename DisplacementField<D>::Pointer result;
-  for (unsigned axis = 0; axis < D; axis++) {
-    result = allocateLike<DisplacementField<D>>(field);
-    forEachRow(region, [&](size_t, const itk::Index<D> &first) {
-      // Rows are taken as plain numbers, D a voxel; beyond the border the last voxel goes on.
-      float *out = result->GetBufferPointer()[result->ComputeOffset(first)].GetDataPointer();
-      std::vector<itk::Vector<float, D>> padded;
-      if (axis == 0) {
-        const itk::Vector<float, D> *row =
-            source->GetBufferPointer() + source->ComputeOffset(first);
-        padded.assign(radius, row[0]);
-        padded.insert(padded.end(), row, row + width);
-        padded.insert(padded.end(), radius, row[width - 1]);
-      }
-      std::fill(out, out + width * D, 0.f);
-      for (int k = -radius; k <= radius; k++) {
-        itk::Index<D> from = first;
-        from[axis] =
-            std::clamp(first[axis] + k, region.GetIndex(axis), region.GetUpperIndex()[axis]);
-        const float *in =
-            axis == 0 ? padded[radius + k].GetDataPointer()
-                      : source->GetBufferPointer()[source->ComputeOffset(from)].GetDataPointer();
-        const float weight = kernel[radius + k];
-        for (size_t i = 0; i < width * D; i++) out[i] += weight * in[i];
-      }
-    });
-    source = result;
-  }
+  using Pixel = typename Image::PixelType;
+  const auto result = allocateLike<Image>(image);
+  const auto region = image.GetLargestPossibleRegion();
+  const size_t width = region.GetSize(0), numbers = width * sizeof(Pixel) / sizeof(float);
+  forEachRow(region, [&](size_t, const typename Image::IndexType &first) {
+    const Pixel *row = image.GetBufferPointer() + image.ComputeOffset(first);
+    std::vector<Pixel> padded;
+    if (axis == 0) {
+      padded.assign(radius, row[0]);
+      padded.insert(padded.end(), row, row + width);
+      padded.insert(padded.end(), radius, row[width - 1]);
+    }
+    std::vector<Real> sums(numbers);
+    for (int k = -radius; k <= radius; k++) {
+      auto from = first;
+      from[axis] = std::clamp(first[axis] + k, region.GetIndex(axis), region.GetUpperIndex()[axis]);
+      const float *in = reinterpret_cast<const float *>(
+          axis == 0 ? &padded[radius + k] : image.GetBufferPointer() + image.ComputeOffset(from));
+      const Real weight = kernel[radius + k];
+      for (size_t i = 0; i < numbers; i++) sums[i] += weight * in[i];
+    }
+    float *out =
+        reinterpret_cast<float *>(result->GetBufferPointer() + result->ComputeOffset(first));
+    std::copy(sums.begin(), sums.end(), out);
+  });
   return result;
 }
 
-#define INSTANTIATE(D)                                                                      \
-  template std::vector<Source<D>> findSources<D>(const itk::ImageBase<D> &,                 \
-                                                 const itk::ImageBase<D> &, itk::Index<D>,  \
-                                                 const DisplacementField<D> *);             \
-  template DisplacementField<D>::Pointer resampleField<D>(const DisplacementField<D> &,     \
-                                                          const itk::ImageBase<D> &);       \
-  template DisplacementField<D>::Pointer composeFields<D>(const DisplacementField<D> &,     \
-                                                          const DisplacementField<D> &);    \
-  template DisplacementField<D>::Pointer exponentiateField<D>(const DisplacementField<D> &, \
-                                                              double);                      \
-  template DisplacementField<D>::Pointer alongGrid<D>(const DisplacementField<D> &);        \
-  template DisplacementField<D>::Pointer smoothField<D>(const DisplacementField<D> &, double);
+}  // namespace
+
+template <unsigned D>
+typename DisplacementField<D>::Pointer smoothField(const DisplacementField<D> &field,
+                                                   double sigma) {
+  auto result = smoothAlong<float>(0, field, sigma, 30);
+  for (unsigned axis = 1; axis < D; axis++) result = smoothAlong<float>(axis, *result, sigma, 30);
+  return result;
+}
+
+template <unsigned D>
+typename ScalarImage<D>::Pointer smoothImage(const ScalarImage<D> &image, double sigma) {
+  auto result = smoothAlong<double>(D - 1, image, sigma, 32);
+  for (unsigned axis = D - 1; axis-- > 0;) result = smoothAlong<double>(axis, *result, sigma, 32);
+  return result;
+}
+
+#define INSTANTIATE(D)                                                                         \
+  template std::vector<Source<D>> findSources<D>(const itk::ImageBase<D> &,                    \
+                                                 const itk::ImageBase<D> &, itk::Index<D>,     \
+                                                 const DisplacementField<D> *);                \
+  template DisplacementField<D>::Pointer resampleField<D>(const DisplacementField<D> &,        \
+                                                          const itk::ImageBase<D> &);          \
+  template DisplacementField<D>::Pointer composeFields<D>(const DisplacementField<D> &,        \
+                                                          const DisplacementField<D> &);       \
+  template DisplacementField<D>::Pointer exponentiateField<D>(const DisplacementField<D> &,    \
+                                                              double);                         \
+  template DisplacementField<D>::Pointer alongGrid<D>(const DisplacementField<D> &);           \
+  template DisplacementField<D>::Pointer smoothField<D>(const DisplacementField<D> &, double); \
+  template ScalarImage<D>::Pointer smoothImage<D>(const ScalarImage<D> &, double);
 INSTANTIATE(2)
 INSTANTIATE(3)

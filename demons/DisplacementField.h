@@ -8,6 +8,8 @@
 
 #include <array>
 #include <atomic>
+#include <exception>
+#include <mutex>
 #include <vector>
 
 template <unsigned D>
@@ -15,24 +17,26 @@ using ScalarImage = itk::Image<float, D>;
 template <unsigned D>
 using DisplacementField = itk::Image<itk::Vector<float, D>, D>;
 
-// Calls work(i) for i from 0 to count - 1, in threads that each take the next free one. ITK's
-// filters stay in the thread that the work runs in.
+// Calls work(i) for i from 0 to count - 1, in threads that each take the next free one. The first
+// exception ends the work and comes out here, when all threads have stopped.
 template <class Work>
 void forEach(size_t count, Work work) {
-  using Threader = itk::MultiThreaderBase;
-  const auto threader = Threader::New();
-  const struct OneThreadEach {
-    itk::ThreadIdType before = Threader::GetGlobalDefaultNumberOfThreads();
-    OneThreadEach() { Threader::SetGlobalDefaultNumberOfThreads(1); }
-    ~OneThreadEach() { Threader::SetGlobalDefaultNumberOfThreads(before); }
-  } threads;
   std::atomic<size_t> next{0};
-  threader->ParallelizeArray(
-      0, threads.before,
+  std::exception_ptr failure;
+  std::once_flag failed;
+  const auto threads = itk::MultiThreaderBase::New();
+  threads->ParallelizeArray(
+      0, threads->GetNumberOfWorkUnits(),
       [&](size_t) {
-        for (size_t i; (i = next++) < count;) work(i);
+        try {
+          for (size_t i; (i = next++) < count;) work(i);
+        } catch (...) {
+          std::call_once(failed, [&] { failure = std::current_exception(); });
+          next = count;
+        }
       },
       nullptr);
+  if (failure) std::rethrow_exception(failure);
 }
 
 // Calls work(row, index of its first voxel) for all rows of a region, in threads.
@@ -89,6 +93,15 @@ double interpolate(const float *values, const Source<D> &source, unsigned compon
   }
 }
 
+// An image's values at a row of places; `outside` for those that are not inside.
+template <unsigned D>
+void sampleRow(const ScalarImage<D> &image, const std::vector<Source<D>> &sources, float outside,
+               float *out) {
+  const float *values = image.GetBufferPointer();
+  for (const Source<D> &source : sources)
+    *out++ = source.inside ? float(interpolate<D>(values, source)) : outside;
+}
+
 // The field on another grid. Beyond its own grid a field has its nearest value.
 template <unsigned D>
 typename DisplacementField<D>::Pointer resampleField(const DisplacementField<D> &field,
@@ -113,3 +126,5 @@ typename DisplacementField<D>::Pointer alongGrid(const DisplacementField<D> &fie
 // Gaussian smoothing, sigma in voxels.
 template <unsigned D>
 typename DisplacementField<D>::Pointer smoothField(const DisplacementField<D> &field, double sigma);
+template <unsigned D>
+typename ScalarImage<D>::Pointer smoothImage(const ScalarImage<D> &image, double sigma);

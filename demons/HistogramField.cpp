@@ -29,19 +29,20 @@ void MultiChannelImage<D>::PendAChannel(typename Channel::Pointer channel) {
 
 template <unsigned D>
 void MultiChannelImage<D>::LoadFromList(const std::string &listFile) {
-  for (const std::string &name : ReadFileList(listFile)) {
-    std::cout << "loading file:" << name << "..." << std::endl;
-    PendAChannel(readImage<Channel>(name));
-  }
+  const std::vector<std::string> names = ReadFileList(listFile);
+  for (const std::string &name : names) std::cout << "loading file:" << name << "..." << std::endl;
+  std::vector<typename Channel::Pointer> images(names.size());
+  forEach(names.size(), [&](size_t n) { images[n] = readImage<Channel>(names[n]); });
+  for (const auto &image : images) PendAChannel(image);
 }
 
 template <unsigned D>
 void MultiChannelImage<D>::WriteToFiles(const std::string &base) const {
-  for (size_t n = 0; n < channels_.size(); n++) {
+  forEach(channels_.size(), [&](size_t n) {
     char ending[32];
     snprintf(ending, sizeof ending, "%04zu.mha", n);
     writeImage(base + ending, channels_[n]);
-  }
+  });
 }
 
 template <unsigned D>
@@ -73,12 +74,9 @@ void MultiChannelImage<D>::WarpHistogramField(const DisplacementField<D> &displa
     // A voxel's source is the same for all channels: found once, then channel after channel.
     const std::vector<Source<D>> sources =
         findSources<D>(*channels_[0], displacement, first, &displacement);
-    for (size_t n = 0; n < channels_.size(); n++) {
-      const float *in = channels_[n]->GetBufferPointer();
-      float *out = warped.channels_[n]->GetBufferPointer() + displacement.ComputeOffset(first);
-      for (const Source<D> &source : sources)
-        *out++ = source.inside ? float(interpolate<D>(in, source)) : outsideValue;
-    }
+    for (size_t n = 0; n < channels_.size(); n++)
+      sampleRow<D>(*channels_[n], sources, outsideValue,
+                   warped.channels_[n]->GetBufferPointer() + displacement.ComputeOffset(first));
   });
 }
 

@@ -6,20 +6,28 @@ template <unsigned D>
 MultiChannelPyramid<D>::MultiChannelPyramid(const MultiChannelImage<D> &base, unsigned levels)
     : levels_(levels) {
   using Channel = ScalarImage<D>;
-  std::vector<std::vector<typename Channel::Pointer>> images(base.GetNumberOfChannels());
-  // Channels side by side use the processors far better than threads within ITK's small filters.
-  forEach(images.size(), [&](size_t n) {
-    const auto pyramid = itk::MultiResolutionPyramidImageFilter<Channel, Channel>::New();
-    pyramid->SetInput(base.GetNthChannel(n));
-    pyramid->SetNumberOfLevels(levels);
-    pyramid->UpdateLargestPossibleRegion();
-    for (unsigned level = 0; level < levels; level++) {
-      images[n].push_back(pyramid->GetOutput(level));
-      images[n].back()->DisconnectPipeline();
+  if (base.GetNumberOfChannels() == 0) return;
+  // ITK tells the grids of the levels. The images are made as it makes them, only much faster.
+  const auto pyramid = itk::MultiResolutionPyramidImageFilter<Channel, Channel>::New();
+  pyramid->SetInput(base.GetNthChannel(0));
+  pyramid->SetNumberOfLevels(levels);
+  pyramid->UpdateOutputInformation();
+  for (unsigned level = 0; level < levels; level++) {
+    const Channel &grid = *pyramid->GetOutput(level);
+    const double sigma = 0.5 * pyramid->GetSchedule()[level][0];
+    for (size_t n = 0; n < base.GetNumberOfChannels(); n++) {
+      auto image = smoothImage<D>(*base.GetNthChannel(n), sigma);
+      if (level + 1 < levels) {
+        const auto smooth = image;
+        image = allocateLike<Channel>(grid);
+        forEachRow(grid.GetLargestPossibleRegion(), [&](size_t, const itk::Index<D> &first) {
+          sampleRow<D>(*smooth, findSources<D>(*smooth, grid, first, nullptr), 0,
+                       image->GetBufferPointer() + image->ComputeOffset(first));
+        });
+      }
+      levels_[level].PendAChannel(image);
     }
-  });
-  for (const auto &channel : images)
-    for (unsigned level = 0; level < levels; level++) levels_[level].PendAChannel(channel[level]);
+  }
 }
 
 template class MultiChannelPyramid<2>;

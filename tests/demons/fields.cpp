@@ -2,6 +2,7 @@
 // plainly.
 #include <itkExponentialDisplacementFieldImageFilter.h>
 #include <itkGaussianOperator.h>
+#include <itkMultiResolutionPyramidImageFilter.h>
 #include <itkVectorNeighborhoodOperatorImageFilter.h>
 #include <itkWarpImageFilter.h>
 #include <vnl/algo/vnl_symmetric_eigensystem.h>
@@ -10,6 +11,7 @@
 #include <random>
 
 #include "demons/LabelESMDemonsRegistrationFunction.h"
+#include "demons/MultiChannelMultiResolution.h"
 #include "tests/support/support.h"
 
 using Image = ScalarImage<3>;
@@ -94,6 +96,24 @@ TEST(Fields, SmoothingIsThatOfItk) {
     expected = smoother->GetOutput();
   }
   expectSame(*expected, *smoothField<3>(*field, 1.5));
+}
+
+TEST(Fields, LevelsAreThoseOfItk) {
+  MultiChannelImage<3> channels;
+  for (unsigned n = 0; n < 2; n++) channels.PendAChannel(makeNoise<Image>(n, 10));
+  MultiChannelPyramid<3> pyramid(channels, 3);
+  for (unsigned level = 0; level < 3; level++) {
+    const MultiChannelImage<3> field = pyramid.RetrieveLevel(level);
+    for (unsigned n = 0; n < 2; n++) {
+      const auto expected = itk::MultiResolutionPyramidImageFilter<Image, Image>::New();
+      expected->SetInput(channels.GetNthChannel(n));
+      expected->SetNumberOfLevels(3);
+      expected->UpdateLargestPossibleRegion();
+      const Image &image = *expected->GetOutput(level);
+      EXPECT_EQ(field.GetNthChannel(n)->GetOrigin(), image.GetOrigin());
+      expectSame(image, *field.GetNthChannel(n));
+    }
+  }
 }
 
 // The derivative along an axis of the grid: central, at a border 0 for the fixed side and one-sided
