@@ -36,7 +36,9 @@ struct VentricleEdgesHeld : InsideBrain {
     return isVentricleEdge(model.data()[voxel], settings) ? step / 100.0f : step;
   }
   static constexpr bool weighted = true;
-  bool countsTwice(size_t voxel) const { return isVentricleEdge(model.data()[voxel], settings); }
+  int timesCounted(size_t voxel) const {
+    return isVentricleEdge(model.data()[voxel], settings) ? 2 : 1;
+  }
 };
 
 }  // namespace
@@ -80,43 +82,9 @@ void SmoothDeformationFieldWithEdgePreserving(Volume<Fvector3d> &field,
   puts("End");
 }
 
-namespace {
-
-// Pulls the n vectors of a line halfway to the mean of those at most 3 away.
-void smoothLine(Fvector3d *line, int n, size_t stride) {
-  Lanes sum = {};
-  int count = 0;
-  auto add = [&](int at) {
-    if (at >= n) return;
-    sum += toLanes(line[at * stride]);
-    count++;
-  };
-  for (int at = 0; at < 3; at++) add(at);
-  for (int at = 0; at < n; at++) {
-    // This one has been smoothed since it was added.
-    if (at >= 4) {
-      sum -= toLanes(line[(at - 4) * stride]);
-      count--;
-    }
-    add(at + 3);
-    const Lanes old = toLanes(line[at * stride]);
-    line[at * stride] = toVector(old + (sum / float(count) - old) * 0.5f);
-  }
-}
-
-}  // namespace
-
 void SmoothDeformationField_FastImplementation(Volume<Fvector3d> &field) {
   puts("smoothing ...");
-  const int rows = field.rows(), columns = field.columns(), slices = field.slices();
-#pragma omp parallel for
-  for (int k = 0; k < slices; k++) {
-    for (int i = 0; i < rows; i++) smoothLine(field[k][i], columns, 1);
-    for (int j = 0; j < columns; j++) smoothLine(field[k][0] + j, rows, columns);
-  }
-#pragma omp parallel for
-  for (int i = 0; i < rows; i++)
-    for (int j = 0; j < columns; j++) smoothLine(field[0][i] + j, slices, size_t(rows) * columns);
+  smoothAlongAxes(field, 3, 0.5f, [](size_t) { return true; });
   clampToVolume(field);
   puts("End");
 }

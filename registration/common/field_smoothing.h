@@ -19,9 +19,9 @@ struct PlainSmoothing {
   // What is added to a vector, given the way from it to the mean.
   Lanes step(size_t, Lanes toMean) const { return toMean * factor; }
 
-  // Whether some neighbours count twice, and which.
+  // Whether some neighbours do not count once, and how often each does.
   static constexpr bool weighted = false;
-  bool countsTwice(size_t) const { return false; }
+  int timesCounted(size_t) const { return 1; }
 };
 
 // The mean of the vectors around a voxel, with tests for the border.
@@ -34,7 +34,7 @@ Lanes meanOfNeighbours(const Volume<Fvector3d> &field, int k, int i, int j,
     const Ivector3d &o = offsets[n];
     if (!field.contains(k + o.z, i + o.x, j + o.y)) continue;
     const Fvector3d &neighbour = field[k + o.z][i + o.x][j + o.y];
-    for (int times = rule.countsTwice(&neighbour - field.data()) ? 2 : 1; times > 0; times--) {
+    for (int times = rule.timesCounted(&neighbour - field.data()); times > 0; times--) {
       sum += toLanes(neighbour);
       weight++;
     }
@@ -42,15 +42,16 @@ Lanes meanOfNeighbours(const Volume<Fvector3d> &field, int k, int i, int j,
   return weight ? sum / float(weight) : sum;
 }
 
-// For every number of a row the sum of its 24 neighbours in other rows, added in the order of the
-// offset table. They do not change while the row is smoothed, so that the whole row can be summed
-// at once.
-inline void sumOtherRows(const Volume<Fvector3d> &field, int k, int i, float *__restrict sums) {
+// For every number of the columns from `first` to before `last`, which lie inside, the sum of its
+// 24 neighbours in other rows, added in the order of the offset table. They do not change while the
+// row is smoothed, so that the whole row can be summed at once.
+inline void sumOtherRows(const Volume<Fvector3d> &field, int k, int i, int first, int last,
+                         float *__restrict sums) {
   auto row = [&](int slice, int r) { return &field[slice][r][0].x; };
   const float *a = row(k - 1, i - 1), *b = row(k - 1, i), *c = row(k - 1, i + 1),
               *d = row(k + 1, i - 1), *e = row(k + 1, i), *f = row(k + 1, i + 1),
               *g = row(k, i - 1), *h = row(k, i + 1);
-  for (int n = 3; n < 3 * (field.columns() - 1); n++)
+  for (int n = 3 * first; n < 3 * last; n++)
     sums[n] = 0.0f + a[n - 3] + a[n] + a[n + 3] + b[n - 3] + b[n] + b[n + 3] + c[n - 3] + c[n] +
               c[n + 3] + d[n - 3] + d[n] + d[n + 3] + e[n - 3] + e[n] + e[n + 3] + f[n - 3] + f[n] +
               f[n + 3] + g[n - 3] + g[n] + g[n + 3] + h[n - 3] + h[n] + h[n + 3];
@@ -71,7 +72,7 @@ class RowSmoother {
       for (int j = 0; j < columns; j++) smoothWithTests(k, i, j);
       return;
     }
-    sumOtherRows(field_, k, i, &sums_[0].x);
+    sumOtherRows(field_, k, i, 1, columns - 1, &sums_[0].x);
     smoothWithTests(k, i, 0);
     const Fvector3d *row = field_[k][i];
     for (int j = 1; j < columns - 1; j++)
@@ -126,6 +127,43 @@ void SmoothDeformationField(Volume<Fvector3d> &field, const Volume<ImgAttribute>
 void SmoothDeformationFieldWithEdgePreserving(Volume<Fvector3d> &field,
                                               const Volume<ImgAttribute> &model, float ratio,
                                               const SmoothingSettings &settings);
+
+// Pulls the vectors of every line along columns, rows and slices in turn by `factor` to the mean of
+// those at most `reach` away. Voxels for which changes(voxel) does not hold stay.
+template <class Changes>
+void smoothAlongAxes(Volume<Fvector3d> &field, int reach, float factor, Changes changes) {
+  const int rows = field.rows(), columns = field.columns(), slices = field.slices();
+  const auto smoothLine = [&](Fvector3d *line, int n, size_t stride) {
+    Lanes sum = {};
+    int count = 0;
+    const auto add = [&](int at) {
+      if (at >= n) return;
+      sum += toLanes(line[at * stride]);
+      count++;
+    };
+    for (int at = 0; at < reach; at++) add(at);
+    for (int at = 0; at < n; at++) {
+      // This one has been smoothed since it was added.
+      const int passed = at - reach - 1;
+      if (passed >= 0) {
+        sum -= toLanes(line[passed * stride]);
+        count--;
+      }
+      add(at + reach);
+      Fvector3d &v = line[at * stride];
+      const Lanes old = toLanes(v);
+      if (changes(&v - field.data())) v = toVector(old + (sum / float(count) - old) * factor);
+    }
+  };
+#pragma omp parallel for
+  for (int k = 0; k < slices; k++) {
+    for (int i = 0; i < rows; i++) smoothLine(field[k][i], columns, 1);
+    for (int j = 0; j < columns; j++) smoothLine(field[k][0] + j, rows, columns);
+  }
+#pragma omp parallel for
+  for (int i = 0; i < rows; i++)
+    for (int j = 0; j < columns; j++) smoothLine(field[0][i] + j, slices, size_t(rows) * columns);
+}
 
 // One pass along columns, rows and slices in turn, each with a running mean of seven vectors.
 void SmoothDeformationField_FastImplementation(Volume<Fvector3d> &field);

@@ -1,0 +1,135 @@
+#include <cmath>
+
+#include "fields/regularization.h"
+#include "tests/support/support.h"
+
+namespace {
+
+constexpr int side = 20, slices = 16;
+
+Fvector3d ramp(float k, float i, float j) {
+  return {0.125f * i, -0.0625f * j, 0.03125f * (k + i)};
+}
+
+void writeRamp() {
+  writeFile("field", makeVolume<Fvector3d>(side, side, slices,
+                                           [](int k, int i, int j) { return ramp(k, i, j); }));
+}
+
+Outcome regularize(const std::vector<std::string> &options) {
+  return run("warp-regularizer", with({"field", "labels", "out", "-s", "20"}, options));
+}
+
+}  // namespace
+
+// A linear field is its own smoothed form. The mean at the start moves it by half a voxel, from
+// which confidence brings it back. The border's influence grows by a voxel a pass.
+TEST(WarpRegularizer, KeepsALinearField) {
+  WorkingFolder folder;
+  writeRamp();
+  writeFile("labels", std::vector<unsigned char>(side * side * slices, 250));
+  const struct {
+    const char *confidence;
+    float shift;
+  } cases[] = {{"0,0", 0.5f}, {"1,0", 0.5f}, {"0,1", 0.5f / 16}, {"0,0.5", 0.5f * 0.31640625f}};
+  for (const auto &c : cases) {
+    const Outcome outcome = regularize({"-t", "4", "-C", c.confidence});
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    EXPECT_NE(outcome.out.find("The 3th time ...\nmax="), std::string::npos);
+    const auto out = readFile<Fvector3d>("out");
+    ASSERT_EQ(out.size(), size_t(side * side * slices));
+    for (int k = 6; k < slices - 6; k++)
+      for (int i = 6; i < side - 6; i++)
+        for (int j = 6; j < side - 6; j++) {
+          const Fvector3d &v = out[(k * side + i) * side + j],
+                          expected = ramp(k - c.shift, i - c.shift, j - c.shift);
+          EXPECT_NEAR(v.x, expected.x, 1e-5) << c.confidence;
+          EXPECT_NEAR(v.y, expected.y, 1e-5) << c.confidence;
+          EXPECT_NEAR(v.z, expected.z, 1e-5) << c.confidence;
+        }
+  }
+}
+
+// One pass over a single tissue voxel in its cap, against the rule written out.
+TEST(WarpRegularizer, SmoothsWithinTheCapOnly) {
+  WorkingFolder folder;
+  const auto spike = makeVolume<Fvector3d>(side, side, slices, [](int k, int i, int j) {
+    return Fvector3d{k == 8 && i == 10 && j == 10 ? 8.f : 0, 0, 0};
+  });
+  writeFile("field", spike);
+  const auto inCap = [](int k, int i, int j) {
+    return std::abs(k - 8) <= 1 && std::abs(i - 10) <= 1 && std::abs(j - 10) <= 1;
+  };
+  writeFile("labels", makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
+              return k == 8 && i == 10 && j == 10 ? 150 : 0;
+            }));
+  // The mean of two voxels along each axis is 1 at eight voxels, of which all lie in the cap.
+  const auto start = [](int k, int i, int j) {
+    return (k == 8 || k == 9) && (i == 10 || i == 11) && (j == 10 || j == 11) ? 1.0 : 0.0;
+  };
+  // All of them lie on the boundary.
+  for (const double confidence : {0.0, 0.25, 1.0}) {
+    ASSERT_EQ(regularize({"-t", "1", "-C", std::to_string(confidence) + ",0.5"}).status, 0);
+    EXPECT_EQ(readFile<unsigned char>("cap.img"),
+              makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
+                return k == 8 && i == 10 && j == 10 ? 150 : inCap(k, i, j);
+              }));
+    const auto out = readFile<Fvector3d>("out");
+    for (int k = 6; k < 11; k++)
+      for (int i = 8; i < 13; i++)
+        for (int j = 8; j < 13; j++) {
+          const size_t voxel = (k * side + i) * side + j;
+          double expected = start(k, i, j);
+          if (inCap(k, i, j)) {
+            double sum = 0;
+            int members = 0;
+            for (int z = k - 1; z <= k + 1; z++)
+              for (int x = i - 1; x <= i + 1; x++)
+                for (int y = j - 1; y <= j + 1; y++)
+                  if (inCap(z, x, y) && !(z == k && x == i && y == j)) {
+                    sum += start(z, x, y);
+                    members++;
+                  }
+            expected += confidence * 0.5 * (spike[voxel].x - expected) +
+                        (1 - confidence) * 0.5 * (sum / members - expected);
+          }
+          EXPECT_NEAR(out[voxel].x, expected, 1e-5) << k << " " << i << " " << j;
+        }
+  }
+}
+
+TEST(Regularization, OtherWaysToSmoothAndToChangeTheGrid) {
+  const auto x = [](const Volume<Fvector3d> &field) {
+    std::vector<float> values;
+    for (const Fvector3d &v : field) values.push_back(v.x);
+    return values;
+  };
+  const auto line = [](std::initializer_list<float> values) {
+    Volume<Fvector3d> field(int(values.size()), 1, 1);
+    Fvector3d *v = field.data();
+    for (const float value : values) *v++ = {value, 0, 0};
+    return field;
+  };
+  WorkingFolder folder;
+  const Outcome outcome = runHere([&] {
+    // Moves along a row of nine; none leaves it.
+    Volume<unsigned char> labels(9, 1, 1);
+    std::fill(labels.begin(), labels.end(), 250);
+    Volume<Fvector3d> field = line({0, 0, 0, 0, 2, 0, 0, 0, 0});
+    smoothWithinTissues(labels, field, 1, 0.5f, false);
+    EXPECT_EQ(x(field), (std::vector<float>{0, 0, 0, 0.5f, 1, 0.5f, 0, 0, 0}));
+    field = line({0, 0, 0, 0, 2, 0, 0, 0, 0});
+    smoothWithinTissuesAlongAxes(labels, field, 1, false);
+    EXPECT_EQ(x(field), (std::vector<float>{0, 0, 0, 0.5f, 1, 0.375f, 0.125f, 0.03125f, 0}));
+    exit(testing::Test::HasFailure());
+  });
+  EXPECT_EQ(outcome.status, 0) << outcome.out;
+
+  Volume<Fvector3d> field(2, 2, 2);
+  field[0][0][0].x = 8;
+  EXPECT_EQ(x(UpsampleDeformationField(field, 2)),
+            makeVolume<float>(4, 4, 4, [](int k, int i, int j) {
+              return k < 2 && i < 2 && j < 2 ? 8 / float((k + 1) * (i + 1) * (j + 1)) : 0;
+            }));
+  EXPECT_EQ(x(DownsampleDeformationField(field, 2)), std::vector<float>{1});
+}
