@@ -57,24 +57,12 @@ void smoothRow(const Volume<T> &from, Axis axis, const std::vector<float> &weigh
 // Shows a dot for every tenth slice, or row where the slices are smoothed over.
 template <class T>
 void smoothAlong(Axis axis, const std::vector<float> &weights, Volume<T> &volume) {
+  const int steps = axis == Axis::slices ? volume.rows() : volume.slices();
+  for (int n = 0; n < steps; n += 10) putchar('.');
+  fflush(stdout);
   Volume<T> smoothed(volume.rows(), volume.columns(), volume.slices());
-  const auto showProgress = [](int n) {
-    if (n % 10 != 0) return;
-    putchar('.');
-    fflush(stdout);
-  };
-  if (axis != Axis::slices)
-    for (int k = 0; k < volume.slices(); k++) {
-      showProgress(k);
-      for (int i = 0; i < volume.rows(); i++)
-        smoothRow(volume, axis, weights, k, i, smoothed[k][i]);
-    }
-  else
-    for (int i = 0; i < volume.rows(); i++) {
-      showProgress(i);
-      for (int k = 0; k < volume.slices(); k++)
-        smoothRow(volume, axis, weights, k, i, smoothed[k][i]);
-    }
+  for (int k = 0; k < volume.slices(); k++)
+    for (int i = 0; i < volume.rows(); i++) smoothRow(volume, axis, weights, k, i, smoothed[k][i]);
   volume = std::move(smoothed);
 }
 

@@ -14,7 +14,7 @@ void copyFirst(Run<T> &run) {
 
 template <class T>
 void threshold(Run<T> &run) {
-  const Settings s = run.settings;
+  const Settings &s = run.settings;
   combine(run, [&](T voxel, T) {
     if (std::isnan(float(voxel))) failWithStatus255("Error in parsing threshold,exist");
     const int value = voxel <= s.lowThreshold    ? s.lowerValue

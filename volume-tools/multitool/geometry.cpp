@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cctype>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 
@@ -14,6 +13,9 @@
 #include "volume-tools/plane.h"
 
 namespace {
+
+// Positions are read up to the last row, column and slice.
+constexpr CellRules wholeVolume = {true, true};
 
 // Slices are taken to lie twice as far apart as rows and columns.
 constexpr float sliceThickness = 2;
@@ -30,7 +32,6 @@ Centroid printCentre(const ByteVolume &volume) {
 template <class Sample>
 ByteVolume zoomed(const ByteVolume &volume, Fvector3d centre, float ratio, Sample sample) {
   ByteVolume result(volume.rows(), volume.columns(), volume.slices());
-#pragma omp parallel for
   for (int k = 0; k < result.slices(); k++)
     for (int i = 0; i < result.rows(); i++)
       for (int j = 0; j < result.columns(); j++)
@@ -62,7 +63,7 @@ void Scale3DsegmentedImage(Tool &tool, float ratio) {
   printf("enlarge rate=%f, Z_THICKINK=%f\n", ratio, sliceThickness);
   const Fvector3d centre = printCentre(input).mean();
   const ByteVolume result = zoomed(input, centre, ratio, [&](float row, float column, float slice) {
-    const Cell cell = locate(row, column, slice, input, {true, true});
+    const Cell cell = locate(row, column, slice, input, wholeVolume);
     return cell.kind == Cell::outside ? 0 : input[cell.slice][cell.row][cell.column];
   });
   puts("Write file!");
@@ -104,7 +105,7 @@ void Dig3DpartANDscaleIt(Tool &tool) {
   printf("\nscaling in z direction:%f\n", sliceThickness);
   const ByteVolume result =
       zoomed(input, centre, tool.scaleRatio, [&](float row, float column, float slice) {
-        return InterpolatedIntensity(input, row, column, slice, {true, true});
+        return InterpolatedIntensity(input, row, column, slice, wholeVolume);
       });
   puts("Write file!");
   WriteImg(tool.output, result);
