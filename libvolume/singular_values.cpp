@@ -18,11 +18,12 @@ template <class Work>
 bool decomposeSingularValues(float **a, int m, int n, float *w, float **v) {
   std::vector<Work> e(n + 1);  // the superdiagonal: e[i] stands above w[i]
   float largest = 0;
+  constexpr int lastPass = 30;
   int pass = 1;  // over the block that yields the next singular value
   const auto negligible = [&](Work value) {
     // Where singular values are nearly equal, as in a matrix close to the identity, rounding can
     // keep an element a little above nothing for ever.
-    if (pass > 20) return std::fabs(value) <= 1e-6 * largest;
+    if (pass == lastPass) return std::fabs(value) <= 1e-6 * largest;
     return Work(std::fabs(value) + largest) == largest;
   };
   const auto withSignOf = [](double value, float sign) { return sign >= 0 ? value : -value; };
@@ -152,7 +153,7 @@ bool decomposeSingularValues(float **a, int m, int n, float *w, float **v) {
         }
         break;
       }
-      if (pass == 30) return false;
+      if (pass == lastPass) return false;
 
       // The shift comes from the last two rows.
       const double top = w[first], y = w[k - 1], z = w[k], g = e[k - 1], h = e[k];
