@@ -13,10 +13,12 @@ namespace {
 // Where the elements begin behind the pointer tables: a cache line's multiple suits every type.
 constexpr size_t elementAlignment = 64;
 
+// Larger than any memory, and small enough that a few of it can be added.
+constexpr size_t tooMuch = SIZE_MAX / 8;
+
 size_t product(size_t a, size_t b) {
   size_t result;
-  if (__builtin_mul_overflow(a, b, &result)) fail("an array of this size does not fit in memory");
-  return result;
+  return __builtin_mul_overflow(a, b, &result) ? tooMuch : std::min(result, tooMuch);
 }
 
 // Asks for large memory pages, with which a fresh volume is filled several times faster. It is no
@@ -40,7 +42,6 @@ void *tryAllocateArray(int dimensions, const int *sizes, size_t elementSize) {
   const size_t tableBytes = (product(pointers, sizeof(void *)) + elementAlignment - 1) /
                             elementAlignment * elementAlignment;
   const size_t elementBytes = product(entries, elementSize);
-  if (tableBytes + elementBytes < elementBytes) return nullptr;
   // One spare byte, since an empty array still needs an address of its own.
   char *block = static_cast<char *>(calloc(tableBytes + elementBytes + 1, 1));
   if (!block) return nullptr;
@@ -62,7 +63,11 @@ void *tryAllocateArray(int dimensions, const int *sizes, size_t elementSize) {
 
 void *allocateArray(int dimensions, const int *sizes, size_t elementSize) {
   void *array = tryAllocateArray(dimensions, sizes, elementSize);
-  if (!array) fail("out of memory for an array");
+  if (!array) {
+    double megabytes = elementSize / 1e6;
+    for (int i = 0; i < dimensions; i++) megabytes *= sizes[i];
+    fail("out of memory for an array of %.0f MB", megabytes);
+  }
   return array;
 }
 

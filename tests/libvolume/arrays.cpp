@@ -44,9 +44,10 @@ TEST(Arrays, EndTheProgramWhenTheyCannotBeMade) {
     int status;
     const char *out, *err;
   } cases[] = {
-      {[] { Dalloc3d(1 << 20, 1 << 20, 1 << 19); }, 1, "", "out of memory for an array\n"},
+      {[] { Dalloc3d(1 << 20, 1 << 20, 1 << 19); }, 1, "",
+       "out of memory for an array of 4611686018427 MB\n"},
       {[] { Dalloc4d(1 << 30, 1 << 30, 1 << 30, 1 << 30); }, 1, "",
-       "an array of this size does not fit in memory\n"},
+       "out of memory for an array of "},
       {[] { UCalloc2d(4, -1); }, 1, "", "an array cannot have -1 elements along an axis\n"},
       {[] { MyAlloc1d(1 << 30, 1 << 30); }, 255, "error in allocate 1d memory\n", ""},
   };
