@@ -59,8 +59,8 @@ size_t InputFile::read(void *data, size_t bytes) {
   return count;
 }
 
-OutputFile::OutputFile(const std::string &path, const char *mode)
-    : path_(path), stream_(myopen(path, mode)), appending_(mode[0] == 'a') {}
+OutputFile::OutputFile(const std::string &path, const char *mode, const char *complaint)
+    : path_(path), stream_(myopen(path, mode)), appending_(mode[0] == 'a'), complaint_(complaint) {}
 
 OutputFile::~OutputFile() {
   if (stream_) close();
@@ -85,6 +85,7 @@ void OutputFile::abandon() {
   // A device or pipe is not ours to remove, and a log keeps the entries it had.
   if (!appending_ && stat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode))
     unlink(path_.c_str());
+  fputs(complaint_, stdout);
   errno = error;
   failWithSystemMessage(path_);
 }

@@ -53,7 +53,8 @@ class InputFile {
 // Create it only after all input has been read: people name one file twice.
 class OutputFile {
  public:
-  explicit OutputFile(const std::string &path, const char *mode = "wb");
+  // When writing fails, the complaint is printed before the system's message.
+  explicit OutputFile(const std::string &path, const char *mode = "wb", const char *complaint = "");
   ~OutputFile();
   OutputFile(const OutputFile &) = delete;
   OutputFile &operator=(const OutputFile &) = delete;
@@ -75,6 +76,7 @@ class OutputFile {
   std::string path_;
   FILE *stream_;
   bool appending_;
+  const char *complaint_;
 };
 
 // Raw volumes: voxels in [slice][row][column] order, no header.

@@ -37,5 +37,5 @@ int main(int argc, char **argv) {
   flipByteOrder(data.get(), itemBytes, length / itemBytes);
 
   if (!canOpen(output, "a")) printf("Error open filei %s\n", output);
-  OutputFile(output).write(data.get(), length);
+  OutputFile(output, "wb", "Error writing in deforamtion field\n").write(data.get(), length);
 }
