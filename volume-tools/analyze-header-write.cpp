@@ -26,17 +26,14 @@ int main(int argc, char **argv) {
   dsr header = {};
   auto &dim = header.dime.dim;
   auto &pixdim = header.dime.pixdim;
-  dim[0] = 4;
-  dim[1] = dim[2] = 256;
-  dim[3] = 124;
-  dim[4] = 1;
+  int sizes[] = {256, 256, 124, 1};
   pixdim[1] = pixdim[2] = 0.9375;
   pixdim[3] = 1.5;
   header.dime.datatype = -1;
   bool verbose = false;
 
   readCommandLine(argc, argv, 1, usage,
-                  {{'d', "%hd,%hd,%hd", &dim[1], &dim[2], &dim[3]},
+                  {{'d', "%d,%d,%d", &sizes[0], &sizes[1], &sizes[2]},
                    {'r', "%f,%f,%f", &pixdim[1], &pixdim[2], &pixdim[3]},
                    {'t',
                     [&](const char *name) {
@@ -46,10 +43,15 @@ int main(int argc, char **argv) {
                           header.dime.bitpix = type.bits;
                         }
                     }},
-                   {'n', "%hd", &dim[4]},
+                   {'n', &sizes[3]},
                    {'v', &verbose}},
                   UnknownOption::showsUsage);
-  requirePositive('d', dim[1], dim[2], dim[3]);
+  dim[0] = 4;
+  for (int i = 0; i < 4; i++) {
+    if (sizes[i] < 1 || sizes[i] > INT16_MAX)
+      fail("option -%c: a header cannot hold a size of %d", i < 3 ? 'd' : 'n', sizes[i]);
+    dim[i + 1] = sizes[i];
+  }
   const char *output = argv[1];
 
   if (verbose) {

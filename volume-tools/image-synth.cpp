@@ -38,6 +38,7 @@ constexpr char usage[] =
     "\t -B <float>       : shading parameter, default: 0.1\n"
     "\t -C <float>       : shading parameter, default: 0.1\n"
     "\t -r <int>         : basal number, default:16\n"
+    "\n"
     "\n";
 
 struct Settings {

@@ -96,7 +96,7 @@ Bytes readImage(const std::string &path, int rows, int columns, int threshold, c
 }
 
 // The shares of the grey values among the voxels that are not 0, made smooth.
-Histogram makeHistogram(const Bytes &volume, char name) {
+Histogram makeHistogram(const Bytes &volume, const char *path, char name) {
   std::array<double, 256> counts = {};
   for (unsigned char voxel : volume) counts[voxel]++;
   double total = 0;
@@ -111,7 +111,7 @@ Histogram makeHistogram(const Bytes &volume, char name) {
   LinearlyInterpolateHistogram(h);
   smooth_histogram_byMedianFilter(h);
   Vector_Normalization(h);
-  puts("\n\nhistogram created");
+  if (std::isnan(h[0])) fail("%s: too few grey values for a histogram", path);
   return h;
 }
 
@@ -163,7 +163,8 @@ int main(int argc, char **argv) {
   Bytes otherImage;
   if (other) otherImage = ReadImg<unsigned char>(OtherImgFileNam, rowsA, columnsA, A.slices());
 
-  const Histogram hA = makeHistogram(A, 'A'), hB = makeHistogram(B, 'B');
+  const Histogram hA = makeHistogram(A, argv[1], 'A'), hB = makeHistogram(B, argv[2], 'B');
+  puts("\n\nhistogram created");
   const Map map = findMap(hA, hB, MaximalAllowedScale);
   if (map.distance == 1e8f)
     fail("no scale below %g maps the histogram of %s to that of %s", MaximalAllowedScale, argv[1],

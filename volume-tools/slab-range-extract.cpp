@@ -12,6 +12,7 @@ constexpr char usage[] =
 int main(int argc, char **argv) {
   int start = 0, end = 0, image_size = 256;
   readCommandLine(argc, argv, 2, usage, {{'c', "%d,%d", &start, &end}, {'v', &image_size}});
+  if (end < start) fail("option -c: the range ends at slice %d, before its start %d", end, start);
   const char *input = argv[1], *output = argv[2];
   printf(" start=%d\n end=%d\n image_size=%d\n", start, end, image_size);
 
@@ -23,5 +24,5 @@ int main(int argc, char **argv) {
   const int first = end <= 0 ? volume.slices() : start;
 
   puts("Write file!");
-  WriteImg(output, cutBox(volume, {0, 0, first}, image_size, image_size, std::max(0, slices)));
+  WriteImg(output, cutBox(volume, {0, 0, first}, image_size, image_size, slices));
 }

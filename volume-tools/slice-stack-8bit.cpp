@@ -27,7 +27,9 @@ int main(int argc, char **argv) {
   int total = 0;
   for (; canOpen(fileName(total)); total++) puts(fileName(total).c_str());
   printf("totalM=%d\n\n", total);
-  if (total == 0) myopen(fileName(0), "r");
+  if (total < volumeSlices)
+    fail("%s cannot be opened, and %d slices do not fill a volume of %d", fileName(total).c_str(),
+         total, volumeSlices);
 
   Volume<unsigned short> stack(side, side, total);
   for (int k = 0; k < total; k++)

@@ -63,6 +63,7 @@ int main(int argc, char **argv) {
   printf("GetAbsoluteDiff=%d\n", settings.absolute);
 
   const size_t voxels = InputFile(argv[1]).length();
+  if (voxels == 0) fail("%s: the file is empty", argv[1]);
   const auto a = readVoxels(argv[1], voxels), b = readVoxels(argv[2], voxels);
   std::vector<unsigned char> labels;
   if (!settings.model.empty()) {

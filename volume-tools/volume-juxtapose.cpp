@@ -15,7 +15,7 @@ Volume<unsigned char> PlaceTwoImgsSidebySide(const VolumePair &pair, Ivector3d m
   const int slices = std::max(pair.first.slices(), pair.second.slices());
   printf("size: %d %d %d\n", rows, 2 * width, slices);
 
-  Volume<unsigned char> result(std::max(0, rows), std::max(0, 2 * width), slices);
+  Volume<unsigned char> result(rows, 2 * width, slices);
   for (int k = 0; k < slices; k++)
     for (int i = 0; i < result.rows(); i++)
       for (int j = 0; j < result.columns(); j++) {
@@ -42,6 +42,9 @@ int main(int argc, char **argv) {
   max.x = std::min(pair.image_size - 1, max.x + Width);
   max.y = std::min(pair.image_size - 1, max.y + Width);
   printf("selected: (%d,%d)<->(%d,%d)\n", min.x, min.y, max.x, max.y);
+
+  if (max.x <= min.x || max.y <= min.y)
+    fail("%s: the box around its content has no area; option -w widens it", argv[1]);
 
   const auto result = PlaceTwoImgsSidebySide(pair, min, max);
   puts(argv[3]);

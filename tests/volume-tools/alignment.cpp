@@ -99,11 +99,15 @@ TEST(ProfileAlign, FindsALinearMap) {
   EXPECT_EQ(Bytes(other.begin(), other.begin() + 6),
             (Bytes{0, (unsigned char)mapped(60), (unsigned char)mapped(120), 255, 1, 0}));
 
-  for (const std::vector<std::string> &options :
-       {std::vector<std::string>{"-s", "0.4"}, std::vector<std::string>{"-t", "250"}}) {
-    const Outcome refused = run("intensity-profile-align",
-                                with({"a", "b", "out2", "-a", "32,32", "-b", "64,64"}, options));
+  const struct {
+    const char *option, *value, *message;
+  } cases[] = {{"-s", "0.4", "no scale below 0.4 maps the histogram of a to that of b\n"},
+               {"-t", "250", "a: too few grey values for a histogram\n"}};
+  for (const auto &c : cases) {
+    const Outcome refused = run("intensity-profile-align", {"a", "b", "out2", "-a", "32,32", "-b",
+                                                            "64,64", c.option, c.value});
     EXPECT_EQ(refused.status, 1);
+    EXPECT_EQ(refused.err, c.message);
     EXPECT_FALSE(exists("out2"));
   }
 }

@@ -87,7 +87,7 @@ TEST(SlabRange, PadsWhatTheVolumeLacks) {
   const struct {
     const char *range;
     Bytes slices;
-  } cases[] = {{"-2,3", {0, 0, 1, 2, 3, 0}}, {"1,2", {2, 3}}, {"-1,0", {0, 0}}, {"3,1", {}}};
+  } cases[] = {{"-2,3", {0, 0, 1, 2, 3, 0}}, {"1,2", {2, 3}}, {"-1,0", {0, 0}}};
   for (const auto &c : cases) {
     const Outcome outcome = run("slab-range-extract", {"in", "out", "-v", "2", "-c", c.range});
     EXPECT_EQ(outcome.status, 0);
@@ -97,6 +97,8 @@ TEST(SlabRange, PadsWhatTheVolumeLacks) {
     EXPECT_EQ(outcome.out.find("Notice: end slice is 0!") != std::string::npos,
               c.range == std::string("-1,0"));
   }
+  EXPECT_EQ(run("slab-range-extract", {"in", "out2", "-v", "2", "-c", "3,1"}).status, 1);
+  EXPECT_FALSE(exists("out2"));
 }
 
 TEST(Frames, AreInterleavedAndCollected) {

@@ -55,7 +55,7 @@ TEST(AnalyzeHeader, TextFieldsEndWithTheirFieldOrANulByte) {
   EXPECT_EQ(run("analyze-header-dump", {"none"}).err, "Can't open:<none>\n");
 }
 
-TEST(AnalyzeHeader, IsNotWrittenWithoutAVoxelType) {
+TEST(AnalyzeHeader, IsNotWrittenWithoutAVoxelTypeAndSizesThatFit) {
   WorkingFolder folder;
   for (const char *type : {"char", "UNKNOWN"}) {
     const Outcome outcome = run("analyze-header-write", {"v.hdr", "-t", type});
@@ -63,6 +63,10 @@ TEST(AnalyzeHeader, IsNotWrittenWithoutAVoxelType) {
     EXPECT_EQ(outcome.out.substr(0, 51), "datatype is an unacceptable datatype \n\nUSAGE: \33[40;");
     EXPECT_FALSE(exists("v.hdr"));
   }
+  // Its sizes have 16 bits.
+  EXPECT_EQ(run("analyze-header-write", {"v.hdr", "-t", "CHAR", "-d", "70000,1,1"}).err,
+            "option -d: a header cannot hold a size of 70000\n");
+  EXPECT_FALSE(exists("v.hdr"));
   EXPECT_EQ(run("analyze-header-write", {"no/v.hdr", "-t", "CHAR"}).out,
             "unable to create: no/v.hdr\n");
 }
@@ -83,6 +87,9 @@ TEST(ByteOrder, IsFlippedItemByItem) {
   writeText("in", "");
   EXPECT_EQ(run("byte-order-flip", {"in", "out", "4"}).status, 0);
   EXPECT_EQ(readText("out"), "");
+  writeText("in", "0123");
+  EXPECT_EQ(run("byte-order-flip", {"in", "/dev/full", "4"}).out,
+            "Error writing in deforamtion field\n");
   const Outcome refused = run("byte-order-flip", {"in", "out3", "3"});
   EXPECT_EQ(refused.status, 1);
   EXPECT_EQ(refused.out, "the bytes number must be 2(short) 4(int/flaot) 8(double/long)\n");

@@ -26,10 +26,10 @@ TEST(Juxtapose, ShowsBothInTheFirstOnesBox) {
   EXPECT_NE(outcome.out.find("selected: (0,0)<->(7,7)\nsize: 7 14 2\n"), std::string::npos);
 
   writeFile("dark", Bytes(64));
-  outcome = run("volume-juxtapose", {"dark", "b", "out", "-s", "8"});
+  outcome = run("volume-juxtapose", {"dark", "b", "out2", "-s", "8"});
   EXPECT_NE(outcome.out.find("(1000,1000)<->(-1000,-1000)\n"), std::string::npos);
-  EXPECT_EQ(outcome.status, 0);
-  EXPECT_EQ(readText("out"), "");
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_FALSE(exists("out2"));
 }
 
 TEST(Pairs, AreCombinedBehindTheirHeaders) {
@@ -70,6 +70,8 @@ TEST(Difference, SignedAbsoluteAndRestricted) {
   }
   EXPECT_EQ(run("volume-difference", {"a", "b", "out2", "-M", "none"}).err,
             "none: No such file or directory\n");
+  writeText("empty", "");
+  EXPECT_EQ(run("volume-difference", {"empty", "b", "out2"}).err, "empty: the file is empty\n");
   EXPECT_FALSE(exists("out2"));
 }
 

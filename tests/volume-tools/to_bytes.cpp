@@ -123,6 +123,9 @@ TEST(ToBytes, SlicesAreSortedIntoSides) {
   EXPECT_EQ(all[4 * 2], 3 * 1);
   EXPECT_EQ(all[4 * 3], 3 * 57);
   EXPECT_EQ(readFile<unsigned char>("Right.byte.all"), right);
+
+  EXPECT_EQ(run("slice-stack-8bit", {"s", ".img", "-v", "2", "-s", "80"}).err,
+            "s91.img cannot be opened, and 11 slices do not fill a volume of 28\n");
 }
 
 TEST(ToBytes, MeanOfAStack) {
