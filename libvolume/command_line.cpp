@@ -50,11 +50,9 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
     letters += option.letter;
     if (option.takesValue) letters += ':';
   }
-  // The parser takes its first word for the program's name and begins its messages with it.
-  std::vector<char *> words(argv + names, argv + argc);
-  words[0] = argv[0];
+  // The parser skips its first argument as the program's name: here that is the last name.
   int found;
-  while ((found = getopt(int(words.size()), words.data(), letters.c_str())) != -1) {
+  while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1) {
     if (found == '?' && unknown == UnknownOption::showsUsage) showUsage(usage);
     for (const Option &option : options)
       if (option.letter == found) option.apply(optarg);

@@ -41,8 +41,8 @@ TEST(CommandLine, ReadsNamesThenOptions) {
        "a b 64 0.25 3 1 0 grey level.img",
        ""},
       {{"p", "a", "b", "-q", "2"}, 0, "a b 256 2 1 0 1 none", ""},
-      // The names may look like options.
-      {{"p", "-s", "b", "-z", "-I"}, 0, "-s b 256 0.5 1 1 1 none", "p: invalid option -- 'z'\n"},
+      // The names may look like options, and the parser speaks under the last name.
+      {{"p", "-s", "b", "-z", "-I"}, 0, "-s b 256 0.5 1 1 1 none", "b: invalid option -- 'z'\n"},
       {{"p", "a"}, 1, "USAGE: program <a> <b>\n", ""},
       {{"p", "a", "b", "-s", "x"}, 1, "", "option -s: 'x' is not a value it takes\n"},
       {{"p", "a", "b", "-s", "0"}, 1, "", "option -s: '0' is not a value it takes\n"},

@@ -509,6 +509,6 @@ TEST(MultitoolOlderBuild, TakesRowsAndColumns) {
     EXPECT_EQ(outcome.out, std::string("Input image size is [X:4 Y:6]\n") + c.out);
     EXPECT_EQ(result(), makeVolume<unsigned char>(c.rows, c.columns, c.slices, c.expected));
   }
-  EXPECT_NE(multitool({"-F", "1"}, "", "volume-multitool-i386").err.find("invalid option -- 'F'"),
-            std::string::npos);
+  EXPECT_EQ(multitool({"-F", "1"}, "", "volume-multitool-i386").err,
+            "out: invalid option -- 'F'\n");
 }
