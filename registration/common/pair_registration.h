@@ -16,6 +16,7 @@
 #include "registration/common/iteration_results.h"
 #include "registration/common/pair_options.h"
 #include "registration/common/scale_estimate.h"
+#include "registration/common/waiting_threads.h"
 
 struct PairProgram : MatchingRules {
   PairSettings settings;
@@ -70,6 +71,7 @@ class PairRegistration {
 
  public:
   int run(int argc, char **argv) {
+    letWaitingThreadsSleep(argv);
     readCommandLine(argc, argv, 2, Program::usage, program_.options());
     program_.printSettings();
     readInput(settings_.statistics.MdlDirtory + argv[1], argv[2]);
