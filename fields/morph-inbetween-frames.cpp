@@ -17,31 +17,64 @@ constexpr int framesAtOnce = 16;
 
 using Image = Volume<unsigned char>;
 
+// The nearest index for a coordinate of 0 or more: like nearestIndex, without its range test. In
+// single precision the rounding is exact once the whole part is taken off.
+inline int nearestInside(float coordinate) {
+  const int whole = int(coordinate);
+  return whole + (coordinate - whole >= 0.5f);
+}
+
 // The voxels that the pieces of one voxel reach after a part of their way. Voxels of the last row,
 // column and slice count as outside.
 class Targets {
  public:
-  explicit Targets(const PieceWalk &walk)
-      : row_(walk.paddedPieces()), column_(row_), slice_(row_) {}
+  Targets(const PieceWalk &walk, const Image &grid)
+      : rows_(grid.rows() - 1),
+        columns_(grid.columns() - 1),
+        slices_(grid.slices() - 1),
+        row_(walk.paddedPieces()),
+        column_(row_),
+        slice_(row_) {}
 
-  void find(const Pieces &pieces, float part, const Image &grid) {
-    const int rows = grid.rows() - 1, columns = grid.columns() - 1, slices = grid.slices() - 1;
-#pragma omp simd
-    for (int p = 0; p < pieces.padded; p++) {
-      row_[p] = nearestIndex(pieces.row[p] + part * pieces.x[p], rows);
-      column_[p] = nearestIndex(pieces.column[p] + part * pieces.y[p], columns);
-      slice_[p] = nearestIndex(pieces.slice[p] + part * pieces.z[p], slices);
-    }
+  // `allInside` says that no piece leaves the grid on its way.
+  void find(const Pieces &pieces, float part, bool allInside) {
+    if (allInside)
+      find(pieces, part, [](float coordinate, int) { return nearestInside(coordinate); });
+    else
+      find(pieces, part, nearestIndex);
   }
-  bool inside(int p) const {
-    return (row_[p] | column_[p] | slice_[p]) >= 0;
+
+  // A way is straight: it stays inside when its two ends do.
+  bool allInside(const Pieces &pieces) const {
+    const auto between = [](float start, float way, int n) {
+      return (start >= 0) & (start < n - 0.5f) & (start + way >= 0) & (start + way < n - 0.5f);
+    };
+    bool inside = true;
+    for (int p = 0; p < pieces.count; p++)
+      inside &= between(pieces.row[p], pieces.x[p], rows_) &
+                between(pieces.column[p], pieces.y[p], columns_) &
+                between(pieces.slice[p], pieces.z[p], slices_);
+    return inside;
   }
+
+  bool inside(int p) const { return (row_[p] | column_[p] | slice_[p]) >= 0; }
   template <class Grid>
   auto &voxel(Grid &grid, int p) const {
     return grid[slice_[p]][row_[p]][column_[p]];
   }
 
  private:
+  template <class Index>
+  void find(const Pieces &pieces, float part, Index index) {
+#pragma omp simd
+    for (int p = 0; p < pieces.padded; p++) {
+      row_[p] = index(pieces.row[p] + part * pieces.x[p], rows_);
+      column_[p] = index(pieces.column[p] + part * pieces.y[p], columns_);
+      slice_[p] = index(pieces.slice[p] + part * pieces.z[p], slices_);
+    }
+  }
+
+  const int rows_, columns_, slices_;
   std::vector<int> row_, column_, slice_;
 };
 
@@ -50,26 +83,35 @@ float shareOfB(int frame, int last) {
   return last == 0 ? 0 : float(frame) / last;
 }
 
+// What the pieces leave behind on their way from A to the voxel of B.
+void blend(const std::vector<float> &a, float shareA, float b, std::vector<int> &blended) {
+#pragma omp simd
+  for (size_t p = 0; p < a.size(); p++) blended[p] = int(shareA * a[p] + b);
+}
+
 // The frames from `first` on, as many as `frames` has room for.
 void buildFrames(const Image &a, const Image &b, const Volume<Fvector3d> &field, int s, int first,
                  int last, std::vector<Image> &frames) {
   PieceWalk walk(field, s);
-  Targets source(walk), target(walk);
+  Targets source(walk, a), target(walk, a);
   std::vector<float> fromA(walk.paddedPieces());
+  std::vector<int> blended(walk.paddedPieces());
   for (int z = 0; z < b.slices(); z++)
     walk.slice(
         z, [](int, int) { return true; },
         [&](int i, int j, const Pieces &pieces) {
-          source.find(pieces, 1, a);
+          const bool allInside = target.allInside(pieces);
+          source.find(pieces, 1, allInside);
           for (int p = 0; p < pieces.count; p++)
             fromA[p] = source.inside(p) ? source.voxel(a, p) : -1;
+          const float fromB = b[z][i][j];
           for (size_t f = 0; f < frames.size(); f++) {
             const float shareB = shareOfB(first + int(f), last), shareA = 1 - shareB;
-            target.find(pieces, shareA, frames[f]);
+            target.find(pieces, shareA, allInside);
+            blend(fromA, shareA, shareB * fromB, blended);
             for (int p = 0; p < pieces.count; p++)
-              if (fromA[p] >= 0 && target.inside(p))
-                target.voxel(frames[f], p) =
-                    (unsigned char)(shareA * fromA[p] + shareB * b[z][i][j]);
+              if (allInside || (fromA[p] >= 0 && target.inside(p)))
+                target.voxel(frames[f], p) = blended[p];
           }
         });
 }
