@@ -1,0 +1,5 @@
+#include "fields/field_resample.h"
+
+int main(int argc, char **argv) {
+  return resampleOntoField(argc, argv, 3);
+}

@@ -1,0 +1,106 @@
+#include <getopt.h>
+#include <itkLinearInterpolateImageFunction.h>
+#include <itkNearestNeighborInterpolateImageFunction.h>
+
+#include <cstdlib>
+
+#include "fields/component_types.h"
+#include "fields/field_resample.h"
+
+namespace {
+
+const char usage[] = R"(Usage: field-resample-typed <Input> <Output> <Deformation Field>
+Warp image
+
+  -H, --vormex                 If using VORMEX deformation field
+  -I, --interpolator=<uint>    Interpolator
+                                 1: Linear (default)
+                                 2: Nearest Neighbor
+                                 3: BSpline (2nd Order)
+                                 4: BSpline (3nd Order)
+
+Contact: the maintainers of this collection
+)";
+
+using Image = itk::Image<double, 3>;
+using Field = itk::Image<itk::Vector<double, 3>, 3>;
+
+struct Settings {
+  bool vormex = false;
+  int interpolator = 1;
+};
+
+// The parser speaks under the field's name, behind which the options stand.
+Settings readOptions(int argc, char **argv) {
+  const option longOptions[] = {
+      {"vormex", no_argument, nullptr, 'H'}, {"interpolator", required_argument, nullptr, 'I'}, {}};
+  Settings settings;
+  for (int found; (found = getopt_long(argc, argv, "HI:", longOptions, nullptr)) != -1;) {
+    if (found == 'H') settings.vormex = true;
+    if (found == 'I') settings.interpolator = int(strtol(optarg, nullptr, 10));
+  }
+  return settings;
+}
+
+itk::InterpolateImageFunction<Image>::Pointer makeInterpolator(int number) {
+  switch (number) {
+    case 2:
+      return itk::NearestNeighborInterpolateImageFunction<Image>::New().GetPointer();
+    case 3:
+    case 4:
+      return splineInterpolator<Image>(number - 1);
+    default:
+      return itk::LinearInterpolateImageFunction<Image>::New().GetPointer();
+  }
+}
+
+// Turns voxels along rows, columns and slices into millimetres along x, y and z.
+void useMillimetres(Field &field) {
+  const Field::SpacingType spacing = field.GetSpacing();
+  itk::Vector<double, 3> *v = field.GetBufferPointer(),
+                         *end = v + field.GetPixelContainer()->Size();
+  for (; v < end; v++) {
+    std::swap((*v)[0], (*v)[1]);
+    for (int i = 0; i < 3; i++) (*v)[i] *= spacing[i];
+  }
+}
+
+void run(const char *input, const char *output, const char *fieldName, const Settings &settings) {
+  std::cout << "Reading input: " << input << std::endl;
+  const Image::Pointer image = readImage<Image>(input);
+  std::cout << "Number of Components Per Pixel: " << image->GetNumberOfComponentsPerPixel()
+            << "\nReading deformation field: " << fieldName << std::endl;
+  const Field::Pointer field = readImage<Field>(fieldName);
+  if (settings.vormex) useMillimetres(*field);
+
+  // A voxel's vector is the one at the same index, whatever the two files say about their place.
+  Image::DirectionType identity;
+  identity.SetIdentity();
+  image->SetDirection(identity);
+  field->SetDirection(identity);
+  field->SetOrigin(image->GetOrigin());
+  field->SetSpacing(image->GetSpacing());
+  const Image::Pointer warped =
+      warpImage(*image, *field, makeInterpolator(settings.interpolator).GetPointer());
+
+  const itk::IOComponentEnum type = readImageHeader(input)->GetComponentType();
+  std::cout << "Writing output file: " << output << std::endl;
+  writeAs<GreyImage>(type, output, *warped);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  if (argc < 4) {
+    std::cout << usage;
+    return 0;
+  }
+  const Settings settings = readOptions(argc - 3, argv + 3);
+  try {
+    run(argv[1], argv[2], argv[3], settings);
+  } catch (const itk::ExceptionObject &error) {
+    std::cerr << "ExceptionObject caught!\n" << error << std::endl;
+    return 1;
+  }
+  return 0;
+}

@@ -1,0 +1,53 @@
+// Carrying an image along a field image, both read through ITK.
+#pragma once
+
+#include <itkBSplineInterpolateImageFunction.h>
+#include <itkWarpImageFilter.h>
+
+#include <iostream>
+
+#include "libimage/image_files.h"
+
+// Every voxel of the field takes the image's value where its vector leads, 0 outside. The result
+// has the field's geometry.
+template <class Image, class Field>
+typename Image::Pointer warpImage(const Image &image, const Field &field,
+                                  itk::InterpolateImageFunction<Image> *interpolator) {
+  const auto warp = itk::WarpImageFilter<Image, Image, Field>::New();
+  warp->SetInput(&image);
+  warp->SetDisplacementField(&field);
+  warp->SetInterpolator(interpolator);
+  warp->SetOutputSpacing(field.GetSpacing());
+  warp->SetOutputOrigin(field.GetOrigin());
+  warp->SetOutputDirection(field.GetDirection());
+  warp->Update();
+  return warp->GetOutput();
+}
+
+template <class Image>
+typename itk::InterpolateImageFunction<Image>::Pointer splineInterpolator(int order) {
+  const auto spline = itk::BSplineInterpolateImageFunction<Image, double, double>::New();
+  spline->SetSplineOrder(order);
+  return spline.GetPointer();
+}
+
+// The programs that do this with one fixed interpolator.
+inline int resampleOntoField(int argc, char **argv, int splineOrder) {
+  using Image = itk::Image<float, 3>;
+  using Field = itk::Image<itk::Vector<float, 3>, 3>;
+  if (argc < 4) {
+    std::cerr << "Usage: \n"
+              << argv[0] << "  inputImageFile  inputDeformationField  outputImageFile\n";
+    return 1;
+  }
+  try {
+    const Field::Pointer field = readImage<Field>(argv[2]);
+    const Image::Pointer image = readImage<Image>(argv[1]);
+    writeImage(argv[3],
+               warpImage(*image, *field, splineInterpolator<Image>(splineOrder).GetPointer()));
+  } catch (const itk::ExceptionObject &error) {
+    std::cerr << "Exception thrown \n" << error << std::endl;
+    return 1;
+  }
+  return 0;
+}

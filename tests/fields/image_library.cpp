@@ -1,0 +1,182 @@
+// The programs between raw fields and the image library's files.
+#include "libimage/image_files.h"
+#include "libvolume/vectors.h"
+#include "tests/support/support.h"
+
+namespace {
+
+constexpr int side = 16, slices = 8;
+
+using Grey = itk::Image<float, 3>;
+using Vectors = itk::VectorImage<double, 3>;
+
+// A MetaImage header for a raw file.
+void writeHeader(const std::string &name, const std::string &raw, const char *spacing,
+                 const char *type, int components = 1) {
+  writeText(name,
+            "ObjectType = Image\nNDims = 3\nBinaryData = True\nBinaryDataByteOrderMSB = False\n"
+            "DimSize = 16 16 8\nElementSpacing = " +
+                std::string(spacing) +
+                "\nOffset = 3 4 5\nTransformMatrix = 0 1 0 1 0 0 0 0 1\n"
+                "ElementNumberOfChannels = " +
+                std::to_string(components) + "\nElementType = " + type +
+                "\nElementDataFile = " + raw + "\n");
+}
+
+size_t voxel(int k, int i, int j) {
+  return (k * side + i) * side + j;
+}
+
+// Calls check(voxel) where neither border nor a short shift matters.
+template <class Check>
+void inside(Check check) {
+  for (int k = 2; k < slices - 3; k++)
+    for (int i = 4; i < side - 4; i++)
+      for (int j = 4; j < side - 4; j++) check(voxel(k, i, j));
+}
+
+Outcome runTyped(std::vector<std::string> options) {
+  return run("field-resample-typed", with({"image.mhd", "warped.img", "field.mhd"}, options));
+}
+
+}  // namespace
+
+// A raw field with a header beside it moves an image as the raw programs do.
+TEST(FieldResample, TakesRawFields) {
+  WorkingFolder folder;
+  writeFile("image", makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
+              return 20 + 9 * i + 4 * j + 5 * k;
+            }));
+  writeHeader("image.mhd", "image", "0.5 1 2", "MET_UCHAR");
+  for (const auto &[factor, spacing] : {std::pair(1.0f, "0.5 1 2"), std::pair(0.5f, "1 2 4")}) {
+    const auto field = [&](float factor) {
+      return std::vector<Fvector3d>(side * side * slices, {factor * 1.5f, factor * -2.25f, factor});
+    };
+    writeFile("field", field(factor));
+    writeHeader("field.mhd", "field", spacing, "MET_FLOAT", 3);
+    writeFile("raw field", field(1));
+    ASSERT_EQ(
+        run("warp-apply-byte", {"raw field", "image", "expected", "-v", "16", "-s", "16"}).status,
+        0);
+    const auto expected = readFile<unsigned char>("expected");
+    for (const char *interpolator : {"1", "abc", "4"}) {
+      const Outcome outcome = runTyped({"-H", "-I", interpolator});
+      ASSERT_EQ(outcome.status, 0) << outcome.err;
+      EXPECT_EQ(outcome.out,
+                "Reading input: image.mhd\nNumber of Components Per Pixel: 1\n"
+                "Reading deformation field: field.mhd\nWriting output file: warped.img\n");
+      const auto warped = readFile<unsigned char>("warped.img");
+      ASSERT_EQ(warped.size(), expected.size());
+      // Splines come as near as rounding lets them.
+      inside([&](size_t v) { EXPECT_NEAR(warped[v], expected[v], interpolator[0] == '4'); });
+    }
+  }
+  // Without -H the same vectors are millimetres along x, y and z.
+  ASSERT_EQ(runTyped({"--interpolator=2"}).status, 0);
+  const auto image = readFile<unsigned char>("image"),
+             warped = readFile<unsigned char>("warped.img");
+  inside([&](size_t v) { EXPECT_EQ(warped[v], image[v - side + 2]); });
+}
+
+TEST(FieldResample, FixedInterpolatorsKeepTheFieldsGeometry) {
+  WorkingFolder folder;
+  writeFile("image", makeVolume<short>(side, side, slices, [](int k, int i, int j) {
+              return -100 + 9 * i + 4 * j + 5 * k;
+            }));
+  writeHeader("image.mhd", "image", "1 1 1", "MET_SHORT");
+  writeFile("field", std::vector<Fvector3d>(side * side * slices, {1.25f, 0, 0}));
+  writeHeader("field.mhd", "field", "1 1 1", "MET_FLOAT", 3);
+  // The direction exchanges the first two axes.
+  for (const auto &[program, shift] :
+       {std::pair("field-resample-nearest", 9.0f), std::pair("field-resample-rebuild", 11.25f)}) {
+    ASSERT_EQ(run(program, {"image.mhd", "field.mhd", "out.mha"}).status, 0);
+    const Grey::Pointer out = readImage<Grey>("out.mha");
+    EXPECT_EQ(out->GetOrigin()[2], 5);
+    EXPECT_EQ(out->GetDirection()[0][1], 1);
+    const auto image = readFile<short>("image");
+    inside([&](size_t v) {
+      EXPECT_NEAR(out->GetBufferPointer()[v], image[v] + shift, 0.2) << program;
+    });
+  }
+}
+
+TEST(VectorComponentExchange, ExchangesTheFirstTwo) {
+  WorkingFolder folder;
+  writeFile("field", makeVolume<Fvector3d>(side, side, slices, [](int k, int i, int j) {
+              return Fvector3d{1.5f + i, -2.25f * j, k - 4.f};
+            }));
+  writeHeader("field.mhd", "field", "0.5 1 2", "MET_FLOAT", 3);
+  const auto field = readFile<Fvector3d>("field");
+  const struct {
+    std::vector<std::string> options;
+    itk::IOComponentEnum type;
+    double x, y, z;  // of the voxel (7, 3, 1)
+  } cases[] = {
+      {{}, itk::IOComponentEnum::FLOAT, -2.25, 4.5, 3},
+      {{"-t", "double", "-a", "1", "-i"}, itk::IOComponentEnum::FLOAT, -2.25, 4.5, 3},
+      {{"-t", "DOUBLE"}, itk::IOComponentEnum::DOUBLE, -2.25, 4.5, 3},
+      {{"-t", "FLOAT", "-t", "SHORT"}, itk::IOComponentEnum::SHORT, -2, 4, 3},
+      {{"-t", "UCHAR"}, itk::IOComponentEnum::UCHAR, 0, 4, 3},
+  };
+  for (const auto &c : cases) {
+    const Outcome outcome =
+        run("vector-component-exchange", with({"field.mhd", "out.mha"}, c.options));
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    EXPECT_EQ(readImageHeader("out.mha")->GetComponentType(), c.type);
+    const Vectors::Pointer out = readImage<Vectors>("out.mha");
+    EXPECT_EQ(out->GetSpacing()[1], 1);
+    EXPECT_EQ(out->GetDirection()[0][1], 1);
+    const double *v = out->GetBufferPointer() + 3 * voxel(7, 3, 1);
+    EXPECT_EQ(v[0], c.x);
+    EXPECT_EQ(v[1], c.y);
+    EXPECT_EQ(v[2], c.z);
+  }
+
+  ASSERT_EQ(run("vector-component-exchange", {"field.mhd", "once.mha"}).status, 0);
+  ASSERT_EQ(run("vector-component-exchange", {"once.mha", "twice.mha"}).status, 0);
+  const Vectors::Pointer twice = readImage<Vectors>("twice.mha");
+  for (size_t v = 0; v < field.size(); v++) {
+    ASSERT_EQ(twice->GetBufferPointer()[3 * v], field[v].x);
+    ASSERT_EQ(twice->GetBufferPointer()[3 * v + 1], field[v].y);
+  }
+}
+
+TEST(ImageLibraryPrograms, TellFailures) {
+  WorkingFolder folder;
+  writeFile("image", std::vector<unsigned char>(side * side * slices));
+  writeHeader("image.mhd", "image", "1 1 1", "MET_UCHAR");
+  writeFile("field", std::vector<Fvector3d>(side * side * slices));
+  writeHeader("field.mhd", "field", "1 1 1", "MET_FLOAT", 3);
+  const char typed[] = "field-resample-typed", nearest[] = "field-resample-nearest",
+             exchange[] = "vector-component-exchange";
+  const struct {
+    const char *program;
+    std::vector<std::string> arguments;
+    const char *begin, *reason;
+  } cases[] = {
+      {typed, {"none.mhd", "out.mha", "field.mhd"}, "ExceptionObject caught!\n", "none.mhd"},
+      {typed, {"image.mhd", "out.mha", "image.mhd"}, "ExceptionObject caught!\n", "image.mhd"},
+      {typed,
+       {"image.mhd", "out.unknown", "field.mhd"},
+       "ExceptionObject caught!\n",
+       "out.unknown"},
+      {nearest, {"image.mhd", "none.mhd", "out.mha"}, "Exception thrown \n", "none.mhd"},
+      {nearest, {"none.mhd", "field.mhd", "out.mha"}, "Exception thrown \n", "none.mhd"},
+      {nearest, {"image.mhd", "field.mhd", "out.unknown"}, "Exception thrown \n", "out.unknown"},
+      {nearest, {"image.mhd", "field.mhd"}, "Usage: \n", "inputDeformationField"},
+      {exchange, {"none.mhd", "out.mha"}, "ExceptionObject caught!\n", "none.mhd"},
+      {exchange, {"image.mhd", "out.mha"}, "image.mhd: ", "two components"},
+  };
+  for (const auto &c : cases) {
+    const Outcome outcome = run(c.program, c.arguments);
+    EXPECT_EQ(outcome.status, 1) << c.program << " " << c.arguments[0];
+    EXPECT_EQ(outcome.err.find(c.begin), 0u) << outcome.err;
+    EXPECT_NE(outcome.err.find(c.reason), std::string::npos) << outcome.err;
+    EXPECT_FALSE(exists("out.mha") || exists("out.unknown"));
+  }
+  for (const char *program : {typed, exchange}) {
+    const Outcome outcome = run(program, {"image.mhd"});
+    EXPECT_EQ(outcome.status, 0);
+    EXPECT_EQ(outcome.out.find(std::string("Usage: ") + program), 0u);
+  }
+}
