@@ -108,6 +108,17 @@ std::vector<std::string> with(std::vector<std::string> arguments,
   return arguments;
 }
 
+void expectRefusal(const std::string &program, const std::vector<std::string> &arguments,
+                   bool usage) {
+  const Outcome outcome = run(program, arguments);
+  std::string call = program;
+  for (const std::string &argument : arguments) call += " " + argument;
+  EXPECT_EQ(outcome.status, 1) << call;
+  EXPECT_EQ(outcome.err.empty(), usage) << call << ": " << outcome.err;
+  EXPECT_TRUE(!usage || !outcome.out.empty()) << call;
+  EXPECT_FALSE(exists("out")) << call;
+}
+
 Outcome runHere(const std::function<void()> &code) {
   return runChild("", code);
 }

@@ -32,6 +32,11 @@ Outcome run(const std::string &program, const std::vector<std::string> &argument
 std::vector<std::string> with(std::vector<std::string> arguments,
                               const std::vector<std::string> &more);
 
+// Expects a run that ends with status 1, says why on the error stream, or with `usage` how to use
+// it on the standard output, and leaves no file "out".
+void expectRefusal(const std::string &program, const std::vector<std::string> &arguments,
+                   bool usage = false);
+
 // Runs library code in a process of its own: for what prints, and for what ends the program.
 Outcome runHere(const std::function<void()> &code);
 

@@ -49,22 +49,15 @@ TEST(VolumeTools, RefuseWhatTheyCannotUse) {
   };
   for (const auto &p : programs) {
     WorkingFolder folder;
-    auto expectRefusal = [&](const std::vector<std::string> &arguments, bool usage) {
-      const Outcome outcome = run(p.program, arguments);
-      EXPECT_EQ(outcome.status, 1) << p.program;
-      EXPECT_EQ(outcome.err.empty(), usage) << p.program << ": " << outcome.err;
-      EXPECT_TRUE(!usage || !outcome.out.empty()) << p.program;
-      EXPECT_FALSE(exists("out")) << p.program;
-    };
-    expectRefusal({p.names.begin(), p.names.end() - 1}, true);
+    expectRefusal(p.program, {p.names.begin(), p.names.end() - 1}, true);
 
     std::vector<std::string> arguments = p.names;
     if (p.program == "slice-upscale-iter") arguments = {"in", "out", "-s", "2", "-x", "8"};
-    expectRefusal(arguments, false);
+    expectRefusal(p.program, arguments);
 
     for (const char *name : {"in", "in1", "i0.img", "i00.img"})
       writeText(name, std::string(1 << 17, '\1'));
     if (p.zeroSize.empty()) continue;
-    expectRefusal(with(p.names, p.zeroSize), false);
+    expectRefusal(p.program, with(p.names, p.zeroSize));
   }
 }
