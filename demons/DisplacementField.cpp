@@ -90,7 +90,7 @@ typename DisplacementField<D>::Pointer exponentiateField(const DisplacementField
     longest /= itk::Math::sqr(*std::min_element(spacing.Begin(), spacing.End()));
     halvings = longest > 0 ? std::floor(3 + 0.5 * std::log(longest) / std::log(2.0)) : 0;
   }
-  halvings = std::max(halvings, 0.0);
+  halvings = std::clamp(halvings, 0.0, 2000.0);
 
   auto field = allocateLike<DisplacementField<D>>(update);
   const float share = float(std::ldexp(1.0, -int(halvings)));

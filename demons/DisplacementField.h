@@ -1,5 +1,5 @@
-// Displacement fields: an image of vectors in physical units. Voxel p of the field's grid moves to
-// p + u(p).
+// Displacement fields, which move a point p to p + u(p) in physical units, and what samples and
+// smooths them and other images.
 #pragma once
 
 #include <itkImage.h>

@@ -1,6 +1,7 @@
 // Histogram fields: for every voxel a soft histogram, kept as one image (channel) for each bin.
 #pragma once
 
+#include <limits>
 #include <string>
 #include <vector>
 
@@ -37,7 +38,8 @@ class MultiChannelImage {
   void PlaceLike(const itk::ImageBase<D> &image);
 
   // Makes `warped` hold, at every voxel p of the displacement's grid, the channels at p + u(p),
-  // interpolated linearly, or `outsideValue`. A `warped` from an earlier call is written over.
+  // interpolated linearly, or `outsideValue`. A `warped` from an earlier call for the same grid
+  // is written over.
   void WarpHistogramField(const DisplacementField<D> &displacement,
                           MultiChannelImage &warped) const;
 

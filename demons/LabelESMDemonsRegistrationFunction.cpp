@@ -4,9 +4,7 @@
 #include <vnl/vnl_det.h>
 #include <vnl/vnl_inverse.h>
 
-#include <array>
 #include <cmath>
-#include <cstdio>
 #include <iostream>
 
 template <unsigned D>
@@ -23,8 +21,8 @@ void LabelESMDemonsRegistrationFunction<D>::SetInputs(MultiChannelImage<D> fixed
 template <unsigned D>
 void LabelESMDemonsRegistrationFunction<D>::InitializeIteration(const DisplacementField<D> &field) {
   std::cout << "initializing a registration iteration" << std::endl;
-  if (UseGradientType != symmetrized)
-    itkGenericExceptionMacro("Histogram fields have no gradient of type " << UseGradientType);
+  if (UseGradientType != enGradientType::symmetrized)
+    itkGenericExceptionMacro("Histogram fields have no gradient of type " << int(UseGradientType));
   if (fixed_.GetNumberOfChannels() == 0 ||
       fixed_.GetNumberOfChannels() != moving_.GetNumberOfChannels())
     itkGenericExceptionMacro("The histogram fields have " << fixed_.GetNumberOfChannels() << " and "
@@ -39,6 +37,9 @@ void LabelESMDemonsRegistrationFunction<D>::InitializeIteration(const Displaceme
 }
 
 namespace {
+
+// Below this the channels count as flat: rounding may leave them a tiny steepness.
+constexpr double DenominatorThreshold = 1e-9;
 
 // Derivatives along one axis for a row of voxels, the same way for every channel.
 class RowDerivative {
@@ -103,8 +104,8 @@ itk::Vector<float, D> solveStep(vnl_matrix_fixed<double, D, D> tensor,
                    &error);
     for (unsigned k = 0; k < D; k++) {
       const vnl_vector_fixed<double, D> axis(axes[k]);
-      // Flat channels push nowhere; rounding may leave them a tiny steepness.
-      if (steepness[k] >= 1e-9) step += axis * (dot_product(axis, force) / steepness[k]);
+      if (steepness[k] >= DenominatorThreshold)
+        step += axis * (dot_product(axis, force) / steepness[k]);
     }
   }
   itk::Vector<float, D> result;
@@ -125,6 +126,8 @@ LabelESMDemonsRegistrationFunction<D>::ComputeRow(itk::Index<D> first,
   const float *channel = warped_.GetNthChannel(0)->GetBufferPointer() + offset;
 
   std::vector<RowDerivative> fixedDerivative, movingDerivative;
+  fixedDerivative.reserve(D);
+  movingDerivative.reserve(D);
   for (unsigned axis = 0; axis < D; axis++) {
     fixedDerivative.emplace_back(*fixed_.GetNthChannel(0), first, width, axis, false);
     movingDerivative.emplace_back(*warped_.GetNthChannel(0), first, width, axis, true);

@@ -2,17 +2,19 @@
 // histogram more like the fixed one.
 #pragma once
 
+#include <limits>
+
 #include "demons/HistogramField.h"
 
 // Which gradient drives the force. Histogram fields have only the symmetrized one.
-enum enGradientType { symmetrized, fixedImage, warpedMovingImage, mappedMovingImage };
+enum class enGradientType { symmetrized, fixedImage, warpedMovingImage, mappedMovingImage };
 
 template <unsigned D>
 class LabelESMDemonsRegistrationFunction {
  public:
   double MaximumUpdateStepLength = 0.5;  // in voxels; 0 or less sets no limit
   double IntensityDifferenceThreshold = 0.001;
-  enGradientType UseGradientType = symmetrized;
+  enGradientType UseGradientType = enGradientType::symmetrized;
   bool ReportChannels = false;  // a line on standard output for every counted voxel
 
   // The two histogram fields to compare. The moving image tells which voxels come from outside it.

@@ -17,7 +17,7 @@ MultiChannelPyramid<D>::MultiChannelPyramid(const MultiChannelImage<D> &base, un
     const double sigma = 0.5 * pyramid->GetSchedule()[level][0];
     for (size_t n = 0; n < base.GetNumberOfChannels(); n++) {
       auto image = smoothImage<D>(*base.GetNthChannel(n), sigma);
-      if (level + 1 < levels) {
+      if (level + 1 < levels) {  // the last level has the full grid
         const auto smooth = image;
         image = allocateLike<Channel>(grid);
         forEachRow(grid.GetLargestPossibleRegion(), [&](size_t, const itk::Index<D> &first) {

@@ -8,6 +8,7 @@
 
 #include <cerrno>
 #include <climits>
+#include <functional>
 #include <iostream>
 #include <memory>
 
@@ -183,34 +184,38 @@ auto guarded(const char *message, Step step) {
 }
 
 // Reads a histogram field and puts it onto the grid of the image that it describes: its files know
-// nothing of that. Voxels are compared by their index, so the field must fit the fixed image.
+// nothing of that.
 template <unsigned D>
-MultiChannelImage<D> loadHistograms(const std::string &side, const std::string &listFile,
-                                    const ScalarImage<D> &image, const ScalarImage<D> &fixedImage) {
+MultiChannelImage<D> loadHistograms(const char *side, const std::string &listFile,
+                                    const ScalarImage<D> &image,
+                                    const std::function<bool(itk::ImageRegion<D>)> &fits) {
   std::cout << "start loading the " << side << " group...";
   MultiChannelImage<D> histograms;
   histograms.LoadFromList(listFile);
   std::cout << "done" << std::endl;
   histograms.PlaceLike(image);
-
   if (!histograms.ConsistencyCheck())
     itkGenericExceptionMacro("Channels of the histogram field image must be consistent");
-  if (histograms.GetNumberOfChannels() > 0) {
-    const auto region = histograms.GetNthChannel(0)->GetLargestPossibleRegion();
-    const auto wanted = fixedImage.GetLargestPossibleRegion();
-    if (side == "fixed" ? !region.IsInside(wanted) : region != wanted)
-      itkGenericExceptionMacro("The " << side << " histogram field has " << region.GetSize()
-                                      << " voxels, the fixed image " << wanted.GetSize());
-  }
+  if (histograms.GetNumberOfChannels() > 0 &&
+      !fits(histograms.GetNthChannel(0)->GetLargestPossibleRegion()))
+    itkGenericExceptionMacro("The sizes of the " << side
+                                                 << " histogram field do not fit the fixed image");
   return histograms;
 }
 
+// Voxels of both sides are compared by their index, so both must have those of the fixed image.
 template <unsigned D>
 RegistrationInputs<D> readInputs(const arguments &args) {
+  using Region = itk::ImageRegion<D>;
   const auto fixed = readImage<ScalarImage<D>>(args.fixedImageFile);
   const auto moving = readImage<ScalarImage<D>>(args.movingImageFile);
-  return {fixed, moving, loadHistograms<D>("fixed", args.fixedHistogramListFile, *fixed, *fixed),
-          loadHistograms<D>("moving", args.movingHistogramListFile, *moving, *fixed), nullptr};
+  const Region region = fixed->GetLargestPossibleRegion();
+  return {fixed, moving,
+          loadHistograms<D>("fixed", args.fixedHistogramListFile, *fixed,
+                            [&](const Region &own) { return own.IsInside(region); }),
+          loadHistograms<D>("moving", args.movingHistogramListFile, *moving,
+                            [&](const Region &own) { return own == region; }),
+          nullptr};
 }
 
 template <unsigned D>

@@ -77,7 +77,7 @@ bool readAt(const fs::path &name, long long offset, void *data, unsigned count) 
 }
 
 bool isCompleteNifti(fs::path name) {
-  unsigned char header[112];
+  unsigned char header[348];
   if (isPair(name)) name.replace_extension(".hdr");
   if (!readAt(name, 0, header, sizeof header)) return false;
   const bool bigEndian = header[0] == 0;
@@ -89,9 +89,12 @@ bool isCompleteNifti(fs::path name) {
   memcpy(&offset, &offsetBits, 4);
   long long bytes = shortAt(72) / 8;
   for (int d = 1; d <= std::min(shortAt(40), 7); d++) bytes *= shortAt(40 + 2 * d);
-  if (isPair(name)) name.replace_extension(".img");
+
+  const bool oneFile = header[345] == '+';
+  if (!oneFile) name.replace_extension(".img");
+  if (bytes == 0 || !fs::exists(name)) return true;
   char last;
-  return bytes == 0 || readAt(name, (long long)offset + bytes - 1, &last, 1);
+  return readAt(name, (offset > 0 && offset < 1e9f ? (long long)offset : 0) + bytes - 1, &last, 1);
 }
 
 // Sizes come from outside: none may be 0, and their product must fit.
@@ -180,6 +183,7 @@ void writeImageFile(const std::string &name, const Image &image) {
   }
 }
 
+// Compiled here once, since that takes seconds each. A new image type gets a line of its own.
 #define READ(...) template __VA_ARGS__::Pointer readImage<__VA_ARGS__>(const std::string &)
 #define WRITE(...) template void writeImageFile(const std::string &, const __VA_ARGS__ &)
 
