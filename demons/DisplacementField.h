@@ -18,9 +18,15 @@ template <unsigned D>
 using DisplacementField = itk::Image<itk::Vector<float, D>, D>;
 
 // Calls work(i) for i from 0 to count - 1, in threads that each take the next free one. The first
-// exception ends the work and comes out here, when all threads have stopped.
+// exception ends the work and comes out here, when all threads have stopped. Work that calls this
+// again stays in its thread: the processors are taken.
+inline thread_local bool withinForEach = false;
 template <class Work>
 void forEach(size_t count, Work work) {
+  if (withinForEach) {
+    for (size_t i = 0; i < count; i++) work(i);
+    return;
+  }
   std::atomic<size_t> next{0};
   std::exception_ptr failure;
   std::once_flag failed;
@@ -28,12 +34,14 @@ void forEach(size_t count, Work work) {
   threads->ParallelizeArray(
       0, threads->GetNumberOfWorkUnits(),
       [&](size_t) {
+        withinForEach = true;
         try {
           for (size_t i; (i = next++) < count;) work(i);
         } catch (...) {
           std::call_once(failed, [&] { failure = std::current_exception(); });
           next = count;
         }
+        withinForEach = false;
       },
       nullptr);
   if (failure) std::rethrow_exception(failure);

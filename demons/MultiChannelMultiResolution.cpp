@@ -12,11 +12,11 @@ MultiChannelPyramid<D>::MultiChannelPyramid(const MultiChannelImage<D> &base, un
   pyramid->SetInput(base.GetNthChannel(0));
   pyramid->SetNumberOfLevels(levels);
   pyramid->UpdateOutputInformation();
-  for (unsigned level = 0; level < levels; level++) {
-    const Channel &grid = *pyramid->GetOutput(level);
-    const double sigma = 0.5 * pyramid->GetSchedule()[level][0];
-    for (size_t n = 0; n < base.GetNumberOfChannels(); n++) {
-      auto image = smoothImage<D>(*base.GetNthChannel(n), sigma);
+  std::vector<std::vector<typename Channel::Pointer>> images(base.GetNumberOfChannels());
+  forEach(images.size(), [&](size_t n) {
+    for (unsigned level = 0; level < levels; level++) {
+      const Channel &grid = *pyramid->GetOutput(level);
+      auto image = smoothImage<D>(*base.GetNthChannel(n), 0.5 * pyramid->GetSchedule()[level][0]);
       if (level + 1 < levels) {  // the last level has the full grid
         const auto smooth = image;
         image = allocateLike<Channel>(grid);
@@ -25,9 +25,11 @@ MultiChannelPyramid<D>::MultiChannelPyramid(const MultiChannelImage<D> &base, un
                        image->GetBufferPointer() + image->ComputeOffset(first));
         });
       }
-      levels_[level].PendAChannel(image);
+      images[n].push_back(image);
     }
-  }
+  });
+  for (const auto &channel : images)
+    for (unsigned level = 0; level < levels; level++) levels_[level].PendAChannel(channel[level]);
 }
 
 template class MultiChannelPyramid<2>;
