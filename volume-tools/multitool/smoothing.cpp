@@ -80,13 +80,20 @@ void filterRow(const GaussianFilter &filter, const Volume<float> &padded, int sl
   }
 }
 
-Volume<float> filterVolume(const GaussianFilter &filter, const Volume<float> &volume) {
+// Calls report(row) as each row of all slices begins, in their order.
+template <class Report>
+Volume<float> filterVolume(const GaussianFilter &filter, const Volume<float> &volume,
+                           Report report) {
   const Volume<float> padded = withMargin(volume, filter.radius);
   Volume<float> result(volume.rows(), volume.columns(), volume.slices());
+  int begun = 0;  // counted, so that the reports are the same whichever thread comes first
 #pragma omp parallel for schedule(dynamic)
-  for (int k = 0; k < volume.slices(); k++)
-    for (int i = 0; i < volume.rows(); i++)
+  for (int i = 0; i < volume.rows(); i++) {
+#pragma omp critical
+    report(begun++);
+    for (int k = 0; k < volume.slices(); k++)
       filterRow(filter, padded, k, i, result[k][i], volume.columns());
+  }
   return result;
 }
 
@@ -98,12 +105,12 @@ Volume<float> toFloats(const ByteVolume &volume, Value value) {
   return result;
 }
 
-void showRows(const Tool &tool) {
-  for (int i = 0; i < tool.rows; i++)
-    if (tool.build.showsRows)
-      printf("i=%d\n", i);
-    else if (i % 10 == 0)
-      putchar('.');
+void showLine(int row) {
+  printf("i=%d\n", row);
+}
+void showDot(int row) {
+  if (row % 10 == 0) putchar('.');
+  fflush(stdout);
 }
 
 struct Content {
@@ -138,8 +145,8 @@ void Smoothing3DimageWithGuassian(Tool &tool) {
 
   if (!tool.build.showsRows) printf("working ");
   const Volume<float> smooth =
-      filterVolume(filter, toFloats(input, [](int voxel) { return voxel; }));
-  showRows(tool);
+      filterVolume(filter, toFloats(input, [](int voxel) { return voxel; }),
+                   tool.build.showsRows ? showLine : showDot);
   if (!tool.build.showsRows) printf(" write file ");
   writeRounded(tool, smooth);
   if (!tool.build.showsRows) printf("done\n");
@@ -155,15 +162,14 @@ void Smoothing3DimageWithShapeBasedGuassian(Tool &tool) {
 
   // Voxels that do not take part count as 0 in both sums of the weighted mean.
   const auto inside = toFloats(input, [=](int voxel) { return voxel > focus; });
-  const auto weights = filterVolume(filter, inside);
+  const auto weights = filterVolume(filter, inside, [](int) {});
   auto current = toFloats(input, [=](int voxel) { return voxel > focus ? voxel : 0; });
   for (int t = 0; t < tool.smoothTimes; t++) {
     if (tool.build.showsRows)
       printf("The %dth smoothing time ...\n", t);
     else
       printf("Smoothing time %d ...\nworking ", t + 1);
-    current = filterVolume(filter, current);
-    showRows(tool);
+    current = filterVolume(filter, current, tool.build.showsRows ? showLine : showDot);
     for (size_t p = 0; p < input.size(); p++)
       current.data()[p] = input.data()[p] > focus ? current.data()[p] / weights.data()[p] : 0;
     if (!tool.build.showsRows) printf(" done!\n");
