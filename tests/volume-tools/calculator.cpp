@@ -353,6 +353,8 @@ TYPED_TEST(Calculator, PrintsWhatItMeasures) {
   EXPECT_EQ(calculate<T>(1, 4, {"-d", "-2", "-v"}, "4").out.find("please input the delta age: "),
             0u);
   EXPECT_EQ(readFile<float>("out")[3], float(247.0 / 3 * 100 / 4));
+  EXPECT_EQ(calculate<T>(1, 4, {"-Z", "-1"}, "-75").out, "please input zoom factor: ");
+  EXPECT_EQ(readFile<T>("out")[0], T(-10));
 }
 
 TYPED_TEST(Calculator, SpreadsOneValueOverAllLevels) {

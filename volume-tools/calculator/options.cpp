@@ -157,7 +157,7 @@ void readSmoothingWidth(const char *value, Settings &s) {
 
 void readIntensityScale(const char *value, Settings &s) {
   const float zoom = numberOrAnswer('Z', value, "please input zoom factor: ");
-  if (!(zoom > 0)) fail("option -Z: a factor of %f is not possible", zoom);
+  if (!(std::fabs(zoom) > 0)) fail("option -Z: a factor of %f is not possible", zoom);
   s.intensityScale = 75.0f / zoom;
 }
 
