@@ -330,6 +330,8 @@ TEST(MultitoolGeometry, ZoomsAboutTheCentre) {
   EXPECT_EQ(nearest[at(4, 8, 8)], 100);
   EXPECT_EQ(nearest[at(3, 8, 8)], 10);
   EXPECT_EQ(nearest[at(9, 8, 8)], 100);
+  onInput({"-e", "-1.0"});
+  for (int j = 1; j < side; j++) EXPECT_EQ(result()[at(6, 8, j)], nearest[at(6, 8, side - j)]) << j;
 
   // The deferred zoom asks for its centre and takes the ratio current at the end.
   const Outcome typed = onInput({"-d", "1.8", "-Z", "z,5,1"}, "y 5 5 5\n");
@@ -438,6 +440,7 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
       {{"-Z", "z,1,0"}, "option -Z: 0 is not above 0"},
       {{"-S", "1,1,0"}, "in: a slice of 0 x 0 voxels is not possible"},
       {{"-S", "1,0,16"}, "option -S: 0 is not above 0"},
+      {{"-S", "1,0.05,16"}, "option -S: no voxel is left of 16 x 16 x 12"},
       {{"-P", "5"}, "option -P: '5' is not a value it takes"},
       {{"-A", "0"}, "option -A: 0 samples are not possible"},
       {{"-T", "1,128,0"}, "option -T: the field has no vector at (1,128,0)"},
@@ -454,9 +457,10 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
   // An option that is not known, or lacks its value, is left out.
   EXPECT_EQ(onInput({"-q", "-t"}).status, 0);
   EXPECT_FALSE(exists("out"));
-  // A file without a whole slice gives an empty volume, with a warning.
-  EXPECT_EQ(multitool({"-a"}).err, "in: not one slice of 256 x 256 voxels\n");
-  EXPECT_EQ(readText("out"), "");
+  // Nothing is written for a file without a whole slice, which may be the output as well.
+  EXPECT_EQ(run("volume-multitool", {"in", "in", "-a"}).err,
+            "in: 3072 bytes do not hold a slice of 256 x 256 voxels\n");
+  EXPECT_EQ(readText("in").size(), 3072u);
 }
 
 TEST(MultitoolOlderBuild, TakesRowsAndColumns) {

@@ -148,13 +148,16 @@ void CropPartOfImgAroundCenterOfImg(Tool &tool, int rows, int columns, int slice
 namespace {
 
 // Takes for every voxel the nearest one at or below its position.
-ByteVolume resampled(const ByteVolume &volume, float rate, float sliceRate) {
+ByteVolume resampled(char option, const ByteVolume &volume, float rate, float sliceRate) {
   const auto index = [](int position, float rate, int n) {
     return std::min(limitToVoxel<int>(position / rate), n - 1);
   };
   ByteVolume result(limitToVoxel<int>(rate * volume.rows()),
                     limitToVoxel<int>(rate * volume.columns()),
                     limitToVoxel<int>(sliceRate * volume.slices()));
+  if (result.size() == 0)
+    fail("option -%c: no voxel is left of %d x %d x %d", option, volume.rows(), volume.columns(),
+         volume.slices());
   for (int k = 0; k < result.slices(); k++)
     for (int i = 0; i < result.rows(); i++) {
       const unsigned char *row =
@@ -180,7 +183,7 @@ void CropCertainSliceAndZoomItOutputIt(Tool &tool, char letter, int index, float
   const int planes = axis == 'x' ? input.rows() : axis == 'y' ? input.columns() : input.slices();
   if (index < 0 || index >= planes)
     fail("option -Z: the volume has no plane %d along %c", index, axis);
-  const ByteVolume image = resampled(planeOf(input, axis, index), zoom, 1);
+  const ByteVolume image = resampled('Z', planeOf(input, axis, index), zoom, 1);
   if (axis == 'x') printf("Slice=%d\n", index);
   printf("zoomed size: %d %d\n\nwrite image ...\n", image.rows(), image.columns());
   WriteImg(tool.output, image);
@@ -189,7 +192,7 @@ void CropCertainSliceAndZoomItOutputIt(Tool &tool, char letter, int index, float
 void SampleDownImg(Tool &tool, float rate, float sliceRate) {
   requirePositive('S', rate, sliceRate);
   const ByteVolume input = readInput(tool);
-  const ByteVolume result = resampled(input, rate, sliceRate);
+  const ByteVolume result = resampled('S', input, rate, sliceRate);
   printf("Input  image size: %d, %d, %d\n", input.rows(), input.columns(), input.slices());
   printf("Output image size: %d, %d, %d\n", result.rows(), result.columns(), result.slices());
   WriteImg(tool.output, result);

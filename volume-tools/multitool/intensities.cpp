@@ -130,7 +130,7 @@ void AverageOfSamples(Tool &tool, int samples) {
   for (int i = 1; i <= samples; i++) {
     const std::string name = tool.input + std::to_string(i);
     puts(name.c_str());
-    const ByteVolume sample = readVolume(tool, name);
+    const ByteVolume sample = ReadImg<unsigned char>(name, tool.rows, tool.columns);
     slices = std::max(slices, sample.slices());
     votes.resize(std::max(votes.size(), sample.size()));
     for (size_t p = 0; p < sample.size(); p++) {

@@ -1,5 +1,6 @@
 #include "volume-tools/multitool/multitool.h"
 
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <tuple>
@@ -9,15 +10,8 @@
 #include "libvolume/files.h"
 #include "volume-tools/multitool/operations.h"
 
-ByteVolume readVolume(const Tool &tool, const std::string &path) {
-  const int slices = sliceCount(InputFile(path), tool.rows, tool.columns, 1);
-  if (slices == 0)
-    fprintf(stderr, "%s: not one slice of %d x %d voxels\n", path.c_str(), tool.rows, tool.columns);
-  return ReadImg<unsigned char>(path, tool.rows, tool.columns, slices);
-}
-
 ByteVolume readInput(const Tool &tool) {
-  return readVolume(tool, tool.input);
+  return ReadImg<unsigned char>(tool.input, tool.rows, tool.columns);
 }
 
 namespace {
@@ -157,10 +151,10 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
   const auto integer = [&](void (*operation)(Tool &, int)) {
     return [&, operation](const char *value) { operation(tool, atoi(value)); };
   };
-  const auto real = [&](char letter, void (*operation)(Tool &, float)) {
+  const auto real = [&](char letter, void (*operation)(Tool &, float), bool mayBeNegative = false) {
     return Option(letter, [=, &tool](const char *value) {
       const float number = float(atof(value));
-      requirePositive(letter, number);
+      requirePositive(letter, mayBeNegative ? std::fabs(number) : number);
       operation(tool, number);
     });
   };
@@ -199,8 +193,9 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
       list('A', "%d", AverageOfSamples),
 
       {'r', integer(Reflect3DImageByHalfY)},
-      real('e', Scale3DsegmentedImage),
-      real('d', scaleAtEnd),
+      // A negative ratio mirrors the object at its centre.
+      real('e', Scale3DsegmentedImage, /*mayBeNegative*/ true),
+      real('d', scaleAtEnd, /*mayBeNegative*/ true),
       list('C', "%d,%d,%d", CropPartOfImgAroundCenterOfImg),
       list('Z', "%c,%d,%f", zoomPlane),
       build.hasSeparateSides ? list('S', "%f,%f", SampleDownImg)

@@ -4,8 +4,6 @@
 
 #include "volume-tools/multitool/multitool.h"
 
-// A file shorter than one slice gives a volume without slices, after a warning.
-ByteVolume readVolume(const Tool &tool, const std::string &path);
 ByteVolume readInput(const Tool &tool);
 
 // smoothing.cpp
