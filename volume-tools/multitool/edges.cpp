@@ -92,9 +92,6 @@ namespace {
 void showSlice(int slice) {
   if (slice % 10 == 0) printf("%dth slice\n", slice);
 }
-void showDot(int slice) {
-  if (slice % 10 == 0) putchar('.');
-}
 
 // Finds the edges in every plane along the axis; voxels keep the strongest.
 void addEdgesAlong(char axis, const ByteVolume &input, float sigma, void (*report)(int),

@@ -14,6 +14,12 @@ ByteVolume readInput(const Tool &tool) {
   return ReadImg<unsigned char>(tool.input, tool.rows, tool.columns);
 }
 
+void showDot(int index) {
+  if (index % 10 != 0) return;
+  putchar('.');
+  fflush(stdout);
+}
+
 namespace {
 
 std::string usageText(const MultitoolBuild &build) {

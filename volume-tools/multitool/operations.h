@@ -6,6 +6,9 @@
 
 ByteVolume readInput(const Tool &tool);
 
+// Progress: a dot for every tenth row or slice.
+void showDot(int index);
+
 // smoothing.cpp
 void Smoothing3DimageWithGuassian(Tool &tool);
 void Smoothing3DimageWithShapeBasedGuassian(Tool &tool);

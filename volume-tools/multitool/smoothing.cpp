@@ -108,10 +108,6 @@ Volume<float> toFloats(const ByteVolume &volume, Value value) {
 void showLine(int row) {
   printf("i=%d\n", row);
 }
-void showDot(int row) {
-  if (row % 10 == 0) putchar('.');
-  fflush(stdout);
-}
 
 struct Content {
   double sum = 0;
