@@ -27,10 +27,11 @@ unsigned char anisotropy(const DTItensor &t, DenseMatrix &matrix, DenseMatrix &v
 
 Volume<unsigned char> CalculateFAmapFromDTI(const Volume<DTItensor> &tensors) {
   Volume<unsigned char> map(tensors.rows(), tensors.columns(), tensors.slices());
-#pragma omp parallel for ordered schedule(dynamic)
+  int begun = 0;  // counted, so that the lines are the same whichever thread comes first
+#pragma omp parallel for schedule(dynamic)
   for (int k = 0; k < map.slices(); k++) {
-#pragma omp ordered
-    printf("z=%d\n", k);
+#pragma omp critical
+    printf("z=%d\n", begun++);
     DenseMatrix matrix(3, 3), vectors(3, 3);
     for (int i = 0; i < map.rows(); i++)
       for (int j = 0; j < map.columns(); j++) {
