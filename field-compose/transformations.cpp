@@ -6,42 +6,34 @@
 namespace fieldcompose {
 
 void read_transformation(transformation &t, const std::string &path) {
-  announceOpenFailure(path, "r",
-                      "file open failed, in read_transformation, filename = " + path + "\n");
-  InputFile file(path);
-  file.read(t.A[0], 9 * sizeof(double));
-  file.read(&t.c1, sizeof t.c1);
-  file.read(&t.c2, sizeof t.c2);
+  const std::string notice = "file open failed, in read_transformation, filename = " + path;
+  t = RequireTransformation(path, notice.c_str());
 }
 
 void write_transformation(const std::string &path, const transformation &t) {
   announceOpenFailure(path, "a",
                       "file open failed, in write_transformation, filename = " + path + "\n");
-  OutputFile file(path);
-  file.write(t.A[0], 9);
-  file.value(t.c1);
-  file.value(t.c2);
-  file.close();
+  Write_Transformation(path, t);
 }
 
 void display_transformation(const transformation &t) {
   puts("A:");
-  for (int i = 0; i < 3; i++) printf("%9.5f %9.5f %9.5f \n", t.A[i][0], t.A[i][1], t.A[i][2]);
-  printf("Ty (center2): %9.5f %9.5f %9.5f \n", t.c2.x, t.c2.y, t.c2.z);
-  printf("Tx (center1): %9.5f %9.5f %9.5f \n", t.c1.x, t.c1.y, t.c1.z);
+  for (int i = 0; i < 3; i++) printf("%9.5f %9.5f %9.5f \n", t.M[i][0], t.M[i][1], t.M[i][2]);
+  printf("Ty (center2): %9.5f %9.5f %9.5f \n", t.center2.x, t.center2.y, t.center2.z);
+  printf("Tx (center1): %9.5f %9.5f %9.5f \n", t.center1.x, t.center1.y, t.center1.z);
 }
 
 void read_transformation_fsl(transformation &t, const std::string &path) {
   announceOpenFailure(path, "r", "file open failed\n");
   InputFile file(path);
-  t.c1 = {0, 0, 0};
-  float *const translation[] = {&t.c2.x, &t.c2.y, &t.c2.z};
+  t.center1 = {0, 0, 0};
+  float *const translation[] = {&t.center2.x, &t.center2.y, &t.center2.z};
   for (int i = 0; i < 12; i++) {
     float value;
     if (fscanf(file.stream(), "%f", &value) != 1) return;
     const int row = i / 4, column = i % 4;
     if (column < 3)
-      t.A[row][column] = value;
+      t.M[row][column] = value;
     else
       *translation[row] = value;
   }
@@ -50,11 +42,12 @@ void read_transformation_fsl(transformation &t, const std::string &path) {
 void adjust_fsl_transform_to_myformat(transformation &t, int nx, int ny, int nz) {
   const double voxel[] = {0.9375, 0.9375, 1.5};
   for (int i = 0; i < 3; i++)
-    for (int j = 0; j < 3; j++) t.A[i][j] = t.A[i][j] / voxel[i] * voxel[j];
-  t.c2 = {float(t.c2.x / voxel[0]), float(t.c2.y / voxel[1]), float(t.c2.z / voxel[2])};
+    for (int j = 0; j < 3; j++) t.M[i][j] = t.M[i][j] / voxel[i] * voxel[j];
+  t.center2 = {float(t.center2.x / voxel[0]), float(t.center2.y / voxel[1]),
+               float(t.center2.z / voxel[2])};
   printf("image size is %d,%d,%d\n", nx, ny, nz);
-  t.c1 = {float(nx / 2.0), float(ny / 2.0), float(nz / 2.0)};
-  t.c2 = fpoint_affine_transform(t.A, t.c2, t.c1);
+  t.center1 = {float(nx / 2.0), float(ny / 2.0), float(nz / 2.0)};
+  t.center2 = fpoint_affine_transform(t.M, t.center2, t.center1);
 }
 
 Fvector3d fpoint_affine_transform(const DenseMatrix &M, const Fvector3d &t, const Fvector3d &v) {
@@ -67,9 +60,9 @@ Fvector3d fpoint_affine_transform(const DenseMatrix &M, const Fvector3d &t, cons
 void perform_global_image_transformation(const bbox &source, bbox &destination, bool inverse,
                                          bool interpolation, const transformation &t) {
   DenseMatrix M(3, 3);
-  Copy_Mat(t.A, M);
-  if (inverse) Mat_Inverse(t.A, M);
-  const Fvector3d from = inverse ? t.c2 : t.c1, to = inverse ? t.c1 : t.c2;
+  Copy_Mat(t.M, M);
+  if (inverse) Mat_Inverse(t.M, M);
+  const Fvector3d from = inverse ? t.center2 : t.center1, to = inverse ? t.center1 : t.center2;
   forEachVoxelAtOnce(extent(destination), [&](int x, int y, int z) {
     const Fvector3d q{float(x), float(y), float(z)};
     const Fvector3d p = fpoint_affine_transform(M, to, q - from);

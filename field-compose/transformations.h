@@ -3,20 +3,16 @@
 
 #include "field-compose/matrices.h"
 #include "field-compose/volumes.h"
+#include "registration/common/affine_file.h"
 
 namespace fieldcompose {
 
-// Carries q to c2 + A (q - c1), in voxels. The file holds A as doubles, row by row, then the
-// centres.
-struct transformation {
-  DenseMatrix A{3, 3};
-  Fvector3d c1{0, 0, 0}, c2{0, 0, 0};
-};
+// Carries q to center2 + M (q - center1), in voxels.
+using transformation = AffineFile;
 
 inline transformation new_transformation() {
   return {};
 }
-// What a short file lacks stays.
 void read_transformation(transformation &t, const std::string &path);
 void write_transformation(const std::string &path, const transformation &t);
 void display_transformation(const transformation &t);

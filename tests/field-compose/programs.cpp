@@ -84,6 +84,22 @@ TEST(WarpPairChain, SixRotationsByFiveDegreesAreOneByThirty) {
         expectNear(sum[(side + i) * side + j], expected(1, i, j), 1e-4f, place(1, i, j));
 }
 
+TEST(WarpPairChain, AFieldAndItsInverseCancelOut) {
+  WorkingFolder folder;
+  const int side = 24, slices = 12;
+  const auto wave = [](int k, int i, int j) {
+    return Fvector3d{1.5f * sinf(0.2f * j), cosf(0.15f * i), 0.5f * sinf(0.2f * k)};
+  };
+  writeField("field", side, side, slices, wave);
+  ASSERT_EQ(run("warp-inverter", {"field", "inverse", "-X", "24"}).status, 0);
+  ASSERT_EQ(run("warp-pair-chain", {"inverse", "field", "out", "-d", "24,24,12"}).status, 0);
+  const auto out = readFile<Fvector3d>("out");
+  for (int k = 3; k < slices - 3; k++)
+    for (int i = 4; i < side - 4; i++)
+      for (int j = 4; j < side - 4; j++)
+        expectNear(out[(k * side + i) * side + j], {0, 0, 0}, 0.1f, place(k, i, j));
+}
+
 TEST(WarpPairSwapxy, TakesTheFieldsInTheOppositeOrderOfWarpPairChain) {
   WorkingFolder folder;
   const int side = 8, slices = 6;

@@ -129,24 +129,24 @@ TEST(Matrices, InverseProductAndPrint) {
 TEST(Transformations, FilesAndFlirtMatrices) {
   WorkingFolder folder;
   transformation t = new_transformation(), back = new_transformation();
-  t.A = matrix(3, 3, {1, 2, 3, 4, 5, 6, 7, 8, 9});
-  t.c1 = {1, 2, 3};
-  t.c2 = {4, 5, 6};
+  t.M = matrix(3, 3, {1, 2, 3, 4, 5, 6, 7, 8, 9});
+  t.center1 = {1, 2, 3};
+  t.center2 = {4, 5, 6};
   write_transformation("t", t);
   EXPECT_EQ(readText("t").size(), 96u);
   read_transformation(back, "t");
-  EXPECT_EQ(elements(back.A), elements(t.A));
-  EXPECT_EQ(back.c1.y, 2);
-  EXPECT_EQ(back.c2.z, 6);
+  EXPECT_EQ(elements(back.M), elements(t.M));
+  EXPECT_EQ(back.center1.y, 2);
+  EXPECT_EQ(back.center2.z, 6);
 
   writeText("flirt", "1 0.5 0 9.375\n0 1 0 0\n0 0 1 3\n0 0 0 1\n");
   testing::internal::CaptureStdout();
   read_transformation_fsl(t, "flirt");
   adjust_fsl_transform_to_myformat(t, 256, 256, 124);
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "image size is 256,256,124\n");
-  EXPECT_EQ(t.c1.z, 62);
+  EXPECT_EQ(t.center1.z, 62);
   // q goes to A q + translation, whatever the centres are.
-  const Fvector3d p = fpoint_affine_transform(t.A, t.c2, Fvector3d{10, 20, 30} - t.c1);
+  const Fvector3d p = fpoint_affine_transform(t.M, t.center2, Fvector3d{10, 20, 30} - t.center1);
   EXPECT_EQ(p.x, 30);
   EXPECT_EQ(p.y, 20);
   EXPECT_EQ(p.z, 32);
@@ -166,8 +166,8 @@ TEST(Transformations, OfVolumes) {
   forEachVoxel(extent(source),
                [&](int x, int y, int z) { source[z][y][x] = 9 * z + 3 * y + x + 1; });
   transformation t = new_transformation();
-  set_I_matrix(t.A);
-  t.c2 = {1, 0, 0};
+  set_I_matrix(t.M);
+  t.center2 = {1, 0, 0};
   const struct {
     bool inverse, interpolation;
     int first, last;
@@ -178,7 +178,7 @@ TEST(Transformations, OfVolumes) {
     EXPECT_EQ(out[2][2][2], c.last);
   }
   // A singular matrix serves as long as no inverse is asked for.
-  clear_matrix(t.A);
+  clear_matrix(t.M);
   perform_global_image_transformation(source, out, false, false, t);
   EXPECT_EQ(out[2][2][2], 2);
   EXPECT_EQ(
