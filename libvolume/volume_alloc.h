@@ -107,6 +107,11 @@ class Volume {
   Volume() = default;
   Volume(int rows, int columns, int slices)
       : Volume(allocate3d<T>(rows, columns, slices), rows, columns, slices) {}
+  // As large as another one, and empty: auto map = Volume<float>::like(image);
+  template <class Other>
+  static Volume like(const Volume<Other> &other) {
+    return {other.rows(), other.columns(), other.slices()};
+  }
   // For programs with a message of their own: without voxels when the memory cannot be had.
   static Volume tryMake(int rows, int columns, int slices) {
     const int sizes[] = {slices, rows, columns};
@@ -121,7 +126,7 @@ class Volume {
   ~Volume() { freeArray(table_); }
 
   Volume copy() const {
-    Volume result(rows_, columns_, slices_);
+    Volume result = like(*this);
     std::copy(begin(), end(), result.begin());
     return result;
   }

@@ -65,7 +65,8 @@ TEST(Arrays, VolumesMoveAndKnowTheirSizes) {
   a[4][2][3] = {1, 2, 3};
   const Volume<Svector3d> b = std::move(a);
   EXPECT_EQ(b.data()[b.size() - 1].z, 3);
-  EXPECT_EQ(b.rows() * 100 + b.columns() * 10 + b.slices(), 345);
+  const Volume<char> c = Volume<char>::like(b);
+  EXPECT_EQ(c.rows() * 100 + c.columns() * 10 + c.slices(), 345);
   EXPECT_TRUE(b.contains(4, 2, 3));
   EXPECT_FALSE(b.contains(4, 3, 2));
   EXPECT_EQ(a.size(), 0u);
