@@ -1,15 +1,21 @@
 #include "libvolume/command_line.h"
 
 #include <getopt.h>
+#include <unistd.h>
 
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 
 #include "libvolume/fail.h"
 
 Option::Option(char letter, int *target, int atLeast)
     : Option(letter, [=](const char *value) {
-        if (sscanf(value, "%d", target) != 1 || *target < atLeast) failForOption(letter, value);
+        long long number;
+        if (sscanf(value, "%lld", &number) != 1 || number < atLeast || number > INT_MAX)
+          failForOption(letter, value);
+        *target = number;
       }) {}
 Option::Option(char letter, float *target) : Option(letter, "%f", target) {}
 Option::Option(char letter, double *target) : Option(letter, "%lf", target) {}
@@ -42,8 +48,20 @@ void showUsage(const char *usage) {
   exit(1);
 }
 
+namespace {
+
+// For many programs the result is what they print: a full disk must not pass as success.
+void checkStandardOutput() {
+  if (fflush(stdout) == 0 && !ferror(stdout)) return;
+  fprintf(stderr, "standard output: %s\n", strerror(errno));
+  _exit(1);
+}
+
+}  // namespace
+
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, UnknownOption unknown) {
+  atexit(checkStandardOutput);
   if (argc - 1 < names) showUsage(usage);
   std::string letters;
   for (const Option &option : options) {

@@ -45,6 +45,10 @@ TEST(CommandLine, ReadsNamesThenOptions) {
       {{"p", "-s", "b", "-z", "-I"}, 0, "-s b 256 0.5 1 1 1 none", "b: invalid option -- 'z'\n"},
       {{"p", "a"}, 1, "USAGE: program <a> <b>\n", ""},
       {{"p", "a", "b", "-s", "x"}, 1, "", "option -s: 'x' is not a value it takes\n"},
+      {{"p", "a", "b", "-s", "4294967297"},
+       1,
+       "",
+       "option -s: '4294967297' is not a value it takes\n"},
       {{"p", "a", "b", "-s", "0"}, 1, "", "option -s: '0' is not a value it takes\n"},
       {{"p", "a", "b", "-p", "0.25"}, 1, "", "option -p: '0.25' is not a value it takes\n"},
   };
@@ -62,4 +66,16 @@ TEST(CommandLine, RefusesSizesAndRatesThatAreNotAboveZero) {
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.err, "option -r: -3 is not above 0\n");
   EXPECT_EQ(runHere([] { requirePositive('r', std::nanf("")); }).status, 1);
+}
+
+TEST(CommandLine, ResultsThatCannotBePrintedAreAFailure) {
+  const Outcome outcome = runHere([] {
+    char name[] = "p", *argv[] = {name, nullptr};
+    readCommandLine(1, argv, 0, "", {});
+    if (!freopen("/dev/full", "w", stdout)) abort();
+    puts("a table");
+    exit(0);
+  });
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err, "standard output: No space left on device\n");
 }
