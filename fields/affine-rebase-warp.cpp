@@ -47,7 +47,7 @@ int main(int argc, char **argv) {
   if (modelSide) {
     const AffineMap map = fileMap(affine);
     Mat_Print(map.matrix);
-    Volume<Fvector3d> rebased(field.rows(), field.columns(), field.slices());
+    auto rebased = Volume<Fvector3d>::like(field);
     redirect(rebased, [&](const Fvector3d &voxel, const Fvector3d &) {
       const Fvector3d start = map(voxel);
       Fvector3d displacement = {};

@@ -49,7 +49,7 @@ void compareSides(const Volume<float> &map, float midline, const std::string &ma
 // The densities times the factor, rounded, within the voxel type's range.
 template <class T>
 Volume<T> scaleMap(const Volume<float> &map, int factor) {
-  Volume<T> scaled(map.rows(), map.columns(), map.slices());
+  auto scaled = Volume<T>::like(map);
   for (size_t i = 0; i < map.size(); i++)
     scaled.data()[i] = limitToVoxel<T>(0.5 + factor * map.data()[i]);
   return scaled;
@@ -61,6 +61,19 @@ void OutPutTESSALmapByShort(const std::string &path, const Volume<float> &map, i
   Volume<short> scaled = scaleMap<short>(map, factor);
   for (short &voxel : scaled) voxel = std::max<short>(voxel, -largest);
   WriteImg(path, scaled);
+}
+
+void TESSALmap_CleverWay(const Volume<unsigned char> &subject, const Volume<Fvector3d> &field,
+                         const Settings &settings, const char *output) {
+  const Volume<float> map =
+      carryContent(subject, field, settings.s, settings.SoftlyDistributeVolume,
+                   [&](unsigned char label) { return label == settings.label; });
+  if (settings.CompareAxis > 0) compareSides(map, settings.CompareAxis, output);
+  printExtremes(map);
+  if (settings.OutputShortImg)
+    OutPutTESSALmapByShort(output, map, settings.Factor4Scaling);
+  else
+    WriteImg(output, scaleMap<unsigned char>(map, settings.Factor4Scaling));
 }
 
 }  // namespace
@@ -86,14 +99,6 @@ int main(int argc, char **argv) {
   printf("image size: image_size=%d  z_size=%d\n", side, subject.slices());
   const auto field = ReadField(argv[1], side, subject.slices(), settings.HeadInField);
 
-  const Volume<float> map =
-      carryContent(subject, field, settings.s, settings.SoftlyDistributeVolume,
-                   [&](unsigned char label) { return label == settings.label; });
-  if (settings.CompareAxis > 0) compareSides(map, settings.CompareAxis, argv[3]);
-  printExtremes(map);
-  if (settings.OutputShortImg)
-    OutPutTESSALmapByShort(argv[3], map, settings.Factor4Scaling);
-  else
-    WriteImg(argv[3], scaleMap<unsigned char>(map, settings.Factor4Scaling));
+  TESSALmap_CleverWay(subject, field, settings, argv[3]);
   return 0;
 }

@@ -2,9 +2,11 @@
 // the model's space without loss.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
+#include "libvolume/files.h"
 #include "registration/common/pieces.h"
 
 // Spreads every piece's share over the voxels around the position that the piece moves to.
@@ -29,7 +31,7 @@ template <class T, class Content>
 Volume<float> carryContent(const Volume<T> &subject, const Volume<Fvector3d> &field, int s,
                            bool soft, Content content) {
   printf("interval=%f SampleNum=%d\n", pieceInterval(s), s);
-  Volume<float> map(subject.rows(), subject.columns(), subject.slices());
+  auto map = Volume<float>::like(subject);
   PieceWalk walk(field, s);
   PieceScatter<float> scatter(map, 0, true, walk.paddedPieces());
   const double pieceShare = 8 / std::pow(4 * s + 2, 3);
@@ -56,4 +58,31 @@ inline void printExtremes(const Volume<float> &map) {
     if (density < smallest) smallest = density;
   }
   printf("max=%f  min=%f\n", largest, smallest);
+}
+
+// A simpler density map: every voxel with the label moves as a whole by its own vector.
+inline void TESSALmap_DirectWay(const Volume<unsigned char> &subject,
+                                const Volume<Fvector3d> &field, int label,
+                                const std::string &path) {
+  auto map = Volume<float>::like(subject);
+  Pieces whole(1);
+  PieceScatter<float> scatter(map, 0, true, whole.padded);
+  for (int k = 0; k < subject.slices(); k++)
+    for (int i = 0; i < subject.rows(); i++)
+      for (int j = 0; j < subject.columns(); j++) {
+        if (subject[k][i][j] != label) continue;
+        const Fvector3d &v = field[k][i][j];
+        whole.row[0] = i;
+        whole.column[0] = j;
+        whole.slice[0] = k;
+        whole.x[0] = v.x;
+        whole.y[0] = v.y;
+        whole.z[0] = v.z;
+        DistributingVolume(scatter, whole, 1);
+      }
+  printExtremes(map);
+  auto percent = Volume<unsigned char>::like(map);
+  std::transform(map.begin(), map.end(), percent.begin(),
+                 [](float density) { return limitToVoxel<unsigned char>(density * 100); });
+  WriteImg(path, percent);
 }

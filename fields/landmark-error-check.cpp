@@ -28,7 +28,7 @@ Volume<Fvector3d> readField(const char *path, int bareSide) {
 // How far each landmark ends from where it should; the distances go to its voxel.
 Volume<float> measureErrors(const Volume<Fvector3d> &field, const std::vector<Fvector3d> &landmarks,
                             const std::vector<Fvector3d> &targets) {
-  Volume<float> errors(field.rows(), field.columns(), field.slices());
+  auto errors = Volume<float>::like(field);
   float largest = 0, mean = 0;
   for (size_t n = 0; n < landmarks.size(); n++) {
     const Fvector3d &p = landmarks[n], &q = targets[n];
@@ -56,7 +56,7 @@ Volume<float> measureErrors(const Volume<Fvector3d> &field, const std::vector<Fv
 
 // Ten voxels and more are white.
 Volume<unsigned char> Normalized(const Volume<float> &errors) {
-  Volume<unsigned char> map(errors.rows(), errors.columns(), errors.slices());
+  auto map = Volume<unsigned char>::like(errors);
   float largest = 0;
   for (size_t i = 0; i < map.size(); i++) {
     const float error = errors.data()[i];

@@ -111,7 +111,7 @@ AffineFile findPose(const Volume<unsigned char> &a, const Volume<unsigned char> 
   return pose;
 }
 
-inline Volume<unsigned char> readImage(const std::string &path, const PoseSettings &settings) {
+inline Volume<unsigned char> readVolume(const std::string &path, const PoseSettings &settings) {
   printf("%s!\n", path.c_str());
   return ReadImg<unsigned char>(path, settings.rows, settings.columns);
 }
@@ -125,11 +125,12 @@ template <class Sum>
 int alignByMoments(char **names, const PoseSettings &settings) {
   printf("generalCase=%d\n", settings.generalCase);
   if (!settings.OtherImgFile.empty()) puts("Same transformation on the second image!");
-  const Volume<unsigned char> a = readImage(names[0], settings), b = readImage(names[1], settings);
+  const Volume<unsigned char> a = readVolume(names[0], settings),
+                              b = readVolume(names[1], settings);
   Volume<unsigned char> other;
   if (!settings.OtherImgFile.empty()) {
     if (access(settings.OtherImgFile.c_str(), R_OK) == 0)
-      other = readImage(settings.OtherImgFile, settings);
+      other = readVolume(settings.OtherImgFile, settings);
     else
       perror(settings.OtherImgFile.c_str());
   }
@@ -137,7 +138,7 @@ int alignByMoments(char **names, const PoseSettings &settings) {
   const AffineFile pose = findPose<Sum>(a, b, names, settings);
   const AffineMap map = inverseFileMap(pose);
   const auto move = [&](const Volume<unsigned char> &image) {
-    Volume<unsigned char> moved(b.rows(), b.columns(), b.slices());
+    auto moved = Volume<unsigned char>::like(b);
     resample(image, map, false, moved);
     return moved;
   };

@@ -15,13 +15,6 @@ using Labels = Volume<unsigned char>;
 // Labels up to this one are not brain.
 constexpr unsigned char fluid = 10;
 
-template <class T>
-Volume<T> copyOf(const Volume<T> &volume) {
-  Volume<T> copy(volume.rows(), volume.columns(), volume.slices());
-  std::copy(volume.begin(), volume.end(), copy.begin());
-  return copy;
-}
-
 // Calls use(neighbour) for the neighbours that lie inside.
 template <class Grid, class Use>
 void forEachNeighbour(Grid &volume, const std::vector<Ivector3d> &offsets, int k, int i, int j,
@@ -45,7 +38,7 @@ void capTissue(Labels &labels, const std::vector<Ivector3d> &offsets) {
 // 100 on voxels with more than 9 others around them, 0 elsewhere.
 Labels findEdges(const Labels &labels) {
   puts("\nfinding edges ...");
-  Labels edges(labels.rows(), labels.columns(), labels.slices());
+  auto edges = Labels::like(labels);
 #pragma omp parallel for
   for (int k = 1; k < labels.slices() - 1; k++)
     for (int i = 1; i < labels.rows() - 1; i++)
@@ -68,7 +61,7 @@ class TissueSmoother {
   template <class Rule>
   TissueSmoother(const Labels &labels, const std::vector<Ivector3d> &offsets, const Rule &rule)
       : offsets_(offsets),
-        surrounded_(labels.rows(), labels.columns(), labels.slices()),
+        surrounded_(Labels::like(labels)),
         spans_(labels.rows(), 1, labels.slices()) {
 #pragma omp parallel for
     for (int k = 0; k < labels.slices(); k++)
@@ -180,7 +173,7 @@ void SmoothDeformationFieldByRegularization(Labels &labels, Volume<Fvector3d> &f
   WriteImg("cap.img", labels);
 
   printf("initial scale=%d\n", 1);
-  Volume<Fvector3d> current = DownsampleDeformationField(field, 1), next = copyOf(current);
+  Volume<Fvector3d> current = DownsampleDeformationField(field, 1), next = current.copy();
   const Labels edges = findEdges(labels);
   printf("start ... scale=%d\n", 1);
   const Regularization rule{labels, edges, field, settings};
@@ -203,10 +196,10 @@ void smoothWithinTissues(Labels &labels, Volume<Fvector3d> &field, int passes, f
   labels = findEdges(tissues);
   puts("smoothing ...");
   const auto offsets = calculate_hood_byIncreasingRadius(3);
-  Volume<float> changesOfVolume(field.rows(), field.columns(), field.slices());
+  auto changesOfVolume = Volume<float>::like(field);
   const WithinTissues rule{tissues, labels, changesOfVolume, step, edgesAlso};
   const TissueSmoother smoother(tissues, offsets, rule);
-  Volume<Fvector3d> next = copyOf(field);
+  Volume<Fvector3d> next = field.copy();
   for (int pass = 0; pass < passes; pass++) {
     printf("The %dth time ...\n", pass);
     Jacobians(

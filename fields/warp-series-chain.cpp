@@ -4,7 +4,7 @@ namespace {
 
 // All frames' correspondences must be there, though none changes the result.
 void readCorrespondences(const Volume<Fvector3d> &field, int frames) {
-  Volume<Fvector3d> correspondence(field.rows(), field.columns(), field.slices());
+  auto correspondence = Volume<Fvector3d>::like(field);
   for (int t = 1; t < frames; t++) {
     const std::string name = "Field.1.img.RigSubj" + std::to_string(t) + "ToNext";
     printf("\n\nCorrespondence field: %s\n", name.c_str());

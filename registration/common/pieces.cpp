@@ -16,7 +16,7 @@ float pieceInterval(int s) {
 }
 
 PieceWalk::PieceWalk(const Volume<Fvector3d> &field, int s)
-    : field_(field.rows(), field.columns(), field.slices()),
+    : field_(Volume<Lanes>::like(field)),
       side_(piecesAlongAxis(s)),
       rows_(placesAlong(field.rows())),
       columns_(placesAlong(field.columns())),
