@@ -196,8 +196,14 @@ static void expectIdentity() {
   writeImage("h0001.mha", makeImage<Image<D>>(size, blob<D>(5), true));
   writeText("fh", channelList("h", 2));
   writeText("mh", channelList("h", 2));
-  const Outcome outcome = registerImages("-i 3 -d -O");
+  writeImage("zero.mha",
+             makeImage<Field<D>>(size, [](auto) { return itk::Vector<float, D>(0.f); }));
+  const Outcome outcome = registerImages("-i 3 -d -O -r zero.mha");
   EXPECT_EQ(outcome.status, 0) << outcome.out;
+  EXPECT_TRUE(contains(outcome.out,
+                       "2: MSE 0 - d(.,true) 0 - d(.,Jac(true)) 0 - harmo. 0 - max|Jac| 1 - "
+                       "min|Jac| 1 - ratio(|Jac|<=0) 0\n"));
+  EXPECT_TRUE(contains(readText("metricvalues.csv"), "\n2, 0, 0, 1, 1, 1, 1, 1, 1, 0, 0, 0\n"));
   EXPECT_TRUE(contains(outcome.out,
                        "MSE fixed image vs. warped moving image: 0\n"
                        "Minimum of the determinant of the Jacobian of the warp: 1\n"
@@ -258,6 +264,14 @@ TEST(DistributionWarp, WithoutIterationsTheInitialFieldWarps) {
   }
 }
 
+// The squared differences between two images.
+static double distance(const Image<3> &a, const Image<3> &b) {
+  double sum = 0;
+  for (size_t i = 0; i < a.GetPixelContainer()->Size(); i++)
+    sum += std::pow(a.GetBufferPointer()[i] - b.GetBufferPointer()[i], 2);
+  return sum;
+}
+
 TEST(DistributionWarp, FindsAShiftWhateverTheGeometry) {
   double straight = 0;
   for (const bool turned : {false, true}) {
@@ -271,14 +285,8 @@ TEST(DistributionWarp, FindsAShiftWhateverTheGeometry) {
     makeHistograms("m.mha", "mh");
     const Outcome outcome = registerImages("-i 6x4 -d -O");
     ASSERT_EQ(outcome.status, 0) << outcome.out << outcome.err;
-
-    const auto output = readImage<Image<3>>("output.mha");
-    double before = 0, after = 0;
-    for (size_t i = 0; i < output->GetPixelContainer()->Size(); i++) {
-      before += std::pow(fixed->GetBufferPointer()[i] - moving->GetBufferPointer()[i], 2);
-      after += std::pow(fixed->GetBufferPointer()[i] - output->GetBufferPointer()[i], 2);
-    }
-    EXPECT_LT(after, before / 10);
+    const double after = distance(*fixed, *readImage<Image<3>>("output.mha"));
+    EXPECT_LT(after, distance(*fixed, *moving) / 10);
     if (!turned) straight = after;
     EXPECT_NEAR(after, straight, 1e-3 * straight);
     const auto shift = readImage<Field<3>>("output-field.mha")->GetPixel({{9, 10, 10}});
@@ -290,6 +298,12 @@ TEST(DistributionWarp, FindsAShiftWhateverTheGeometry) {
     EXPECT_EQ(table.substr(0, 11), "Iteration, ");
     EXPECT_TRUE(contains(outcome.out, "level: 1\nFinished Multi-resolution iteration :1\n" +
                                           std::string(30, '=') + "\n\n"));
+
+    for (const char *options : {"-i 4 -a 2", "-i 4 -l 0", "-i 4 -g 1 -s 0.1"}) {
+      EXPECT_EQ(registerImages(options).status, 0);
+      EXPECT_LT(distance(*fixed, *readImage<Image<3>>("output.mha")), distance(*fixed, *moving) / 4)
+          << options;
+    }
   }
 }
 
