@@ -134,8 +134,7 @@ void smooth_dbox(dbox &d) {
   dbox smoothed = new_dbox(d.columns(), d.rows(), d.slices());
   forEachVoxelAtOnce({1, all.x1 - 1, 1, all.y1 - 1, 1, all.z1 - 1}, [&](int x, int y, int z) {
     float sum = 0;
-    forEachVoxel({x - 1, x + 1, y - 1, y + 1, z - 1, z + 1},
-                 [&](int i, int j, int k) { sum += d[k][j][i]; });
+    forEachVoxel(around(x, y, z, 1), [&](int i, int j, int k) { sum += d[k][j][i]; });
     smoothed[z][y][x] = (sum + d[z][y][x]) / 28;
   });
   d = std::move(smoothed);

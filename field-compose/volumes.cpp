@@ -123,6 +123,7 @@ void read_bbox(bbox &b, const std::string &path) {
 }
 
 void read_image3d(image3d &volume, const std::string &path, const std::string &type) {
+  if (type != "float" && type != "byte") stop("format error in read_image3d()\n");
   readFloats(volume, path, type, openFailureOfImage3d(path));
 }
 

@@ -139,6 +139,7 @@ void mask_bbox(const bbox &in, bbox &out, int threshold);
 // Raw volumes of the record's sizes; voxels that a short file lacks keep their values. The type of
 // the file's voxels is "float", "unshort" (unsigned 16 bits) or "byte".
 void read_dbox(dbox &d, const std::string &path, const std::string &type);
+// "float" or "byte".
 void read_image3d(image3d &volume, const std::string &path, const std::string &type);
 void read_bbox(bbox &b, const std::string &path);
 

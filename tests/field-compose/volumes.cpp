@@ -111,6 +111,7 @@ TEST(Volumes, FailuresSayWhatTheyAre) {
       {[&] { read_dbox(d, "missing", "byte"); }, "file open failed: missing\n",
        "missing: No such file or directory\n"},
       {[&] { read_dbox(d, "v", "int"); }, "format error in read_dbox()\n", ""},
+      {[&] { read_image3d(d, "v", "unshort"); }, "format error in read_image3d()\n", ""},
       {[&] { write_dbox(d, "v", "int", 0); }, "format error in write_dbox()\n", ""},
       {[&] { write_dbox(d, "v", "unshort", 2); }, "no such choice\n", ""},
       {[&] { write_dbox(d, "v", "byte", 0); },
