@@ -30,8 +30,15 @@ class AnalyzeImageIO : public itk::NiftiImageIO {
   bool GetUseLegacyModeForTwoFileWriting() const override { return true; }
 };
 
+// The files of a pair may be packed: a.hdr.gz and a.img.gz.
 bool isPair(const fs::path &name) {
-  return name.extension() == ".hdr" || name.extension() == ".img";
+  const fs::path extension = (name.extension() == ".gz" ? name.stem() : name).extension();
+  return extension == ".hdr" || extension == ".img";
+}
+
+fs::path pairFile(fs::path name, const char *extension) {
+  if (name.extension() != ".gz") return name.replace_extension(extension);
+  return name.replace_extension().replace_extension(extension) += ".gz";
 }
 
 itk::ImageIOBase::Pointer chooseForm(const std::string &name, itk::IOFileModeEnum mode) {
@@ -78,7 +85,7 @@ bool readAt(const fs::path &name, long long offset, void *data, unsigned count) 
 
 bool isCompleteNifti(fs::path name) {
   unsigned char header[348];
-  if (isPair(name)) name.replace_extension(".hdr");
+  if (isPair(name)) name = pairFile(name, ".hdr");
   if (!readAt(name, 0, header, sizeof header)) return false;
   const bool bigEndian = header[0] == 0;
   auto shortAt = [&](int i) { return header[i + bigEndian] | header[i + !bigEndian] << 8; };
@@ -91,7 +98,7 @@ bool isCompleteNifti(fs::path name) {
   for (int d = 1; d <= std::min(shortAt(40), 7); d++) bytes *= shortAt(40 + 2 * d);
 
   const bool oneFile = header[345] == '+';
-  if (!oneFile) name.replace_extension(".img");
+  if (!oneFile) name = pairFile(name, ".img");
   if (bytes == 0 || !fs::exists(name)) return true;
   char last;
   return readAt(name, (offset > 0 && offset < 1e9f ? (long long)offset : 0) + bytes - 1, &last, 1);
@@ -128,8 +135,8 @@ void removeImage(const fs::path &name) {
   std::error_code ignored;
   fs::remove(name, ignored);
   if (isPair(name)) {
-    fs::remove(fs::path(name).replace_extension(".hdr"), ignored);
-    fs::remove(fs::path(name).replace_extension(".img"), ignored);
+    fs::remove(pairFile(name, ".hdr"), ignored);
+    fs::remove(pairFile(name, ".img"), ignored);
   } else if (name.extension() == ".mhd") {
     fs::remove(fs::path(name).replace_extension(".zraw"), ignored);
   }
