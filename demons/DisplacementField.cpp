@@ -115,7 +115,8 @@ template <class Real, class Image>
 typename Image::Pointer smoothAlong(unsigned axis, const Image &image, double sigma,
                                     unsigned widest) {
   itk::GaussianOperator<Real, 3> kernel;
-  kernel.SetVariance(sigma * sigma);
+  // The weights of a wider kernel overflow. Cut off at its widest, it is nearly flat already.
+  kernel.SetVariance(std::min(sigma * sigma, 700.0));
   kernel.SetMaximumError(0.1);
   kernel.SetMaximumKernelWidth(widest);
   kernel.CreateDirectional();

@@ -85,32 +85,27 @@ class RowDerivative {
   std::vector<Border> borders_;
 };
 
-// The step for one voxel: twice the weighted force, divided along each axis of the gradient tensor
+// The step for one voxel: along each axis of the gradient tensor twice the weighted force, divided
 // by how steep the channels are there.
 template <unsigned D>
 itk::Vector<float, D> solveStep(vnl_matrix_fixed<double, D, D> tensor,
                                 const vnl_vector_fixed<double, D> &force, double differences,
                                 double normalizer) {
-  vnl_vector_fixed<double, D> step(0.0);
-  if (normalizer > 0) {
-    // With a limit the division is one inverse, which needs no axes.
-    for (unsigned a = 0; a < D; a++) tensor(a, a) += differences / normalizer;
-    if (vnl_det(tensor) != 0) step = vnl_inverse(tensor) * force;
-  } else {
-    // The routine behind vnl_symmetric_eigensystem, without its allocations.
-    long size = D, wantAxes = 1, error;
-    double steepness[D], axes[D][D], work1[D], work2[D];
-    v3p_netlib_rs_(&size, &size, tensor.data_block(), steepness, &wantAxes, axes[0], work1, work2,
-                   &error);
-    for (unsigned k = 0; k < D; k++) {
-      const vnl_vector_fixed<double, D> axis(axes[k]);
-      if (steepness[k] >= DenominatorThreshold)
-        step += axis * (dot_product(axis, force) / steepness[k]);
-    }
+  // The routine behind vnl_symmetric_eigensystem, without its allocations.
+  long size = D, wantAxes = 1, error;
+  double steepness[D], axes[D][D], work1[D], work2[D];
+  v3p_netlib_rs_(&size, &size, tensor.data_block(), steepness, &wantAxes, axes[0], work1, work2,
+                 &error);
+  itk::Vector<float, D> step(0.f);
+  for (unsigned k = 0; k < D; k++) {
+    const bool limited = normalizer > 0;
+    const double denominator = limited ? differences / normalizer + steepness[k] : steepness[k];
+    if (limited ? denominator == 0 : denominator < DenominatorThreshold) continue;
+    const double length =
+        2 * dot_product(vnl_vector_fixed<double, D>(axes[k]), force) / denominator;
+    for (unsigned a = 0; a < D; a++) step[a] = float(step[a] + axes[k][a] * length);
   }
-  itk::Vector<float, D> result;
-  for (unsigned a = 0; a < D; a++) result[a] = float(2 * step[a]);
-  return result;
+  return step;
 }
 
 }  // namespace

@@ -96,6 +96,8 @@ TEST(Fields, SmoothingIsThatOfItk) {
     expected = smoother->GetOutput();
   }
   expectSame(*expected, *smoothField<3>(*field, 1.5));
+  // Where ITK's own kernel would be none.
+  EXPECT_LT(smoothField<3>(*field, 40)->GetBufferPointer()->GetNorm(), 5);
 }
 
 TEST(Fields, LevelsAreThoseOfItk) {
@@ -120,7 +122,7 @@ TEST(Fields, LevelsAreThoseOfItk) {
 // for the moving one, which has borders wherever a neighbour came from outside.
 static double derivative(const Image &image, itk::Index<3> index, unsigned axis, bool moving) {
   const double spacing = image.GetSpacing()[axis], centre = image.GetPixel(index);
-  double value[2];
+  double value[2] = {};
   bool there[2];
   for (int side : {0, 1}) {
     itk::Index<3> neighbour = index;
@@ -157,7 +159,7 @@ TEST(Fields, TheForceIsTheOneWrittenDown) {
     for (itk::ImageRegionConstIteratorWithIndex<Field> voxel(update,
                                                              update->GetLargestPossibleRegion());
          !voxel.IsAtEnd(); ++voxel) {
-      vnl_vector<double> expected(3, 0.0);
+      itk::Vector<float, 3> expected(0.f);
       if (warped.GetNthChannel(0)->GetPixel(voxel.GetIndex()) != outsideValue) {
         vnl_matrix<double> tensor(3, 3, 0.0);
         vnl_vector<double> push(3, 0.0);
@@ -182,12 +184,13 @@ TEST(Fields, TheForceIsTheOneWrittenDown) {
           const vnl_vector<double> axis = axes.get_eigenvector(k);
           const double steepness =
               axes.get_eigenvalue(k) + (normalizer > 0 ? weighted / normalizer : 0);
-          if (steepness > 1e-9) expected += axis * 2.0 * dot_product(axis, push) / steepness;
+          if (steepness <= 1e-9) continue;
+          // Every share is rounded as it is added.
+          for (unsigned a = 0; a < 3; a++)
+            expected[a] = float(expected[a] + axis[a] * 2 * dot_product(axis, push) / steepness);
         }
       }
-      for (unsigned a = 0; a < 3; a++)
-        ASSERT_NEAR(voxel.Get()[a], expected[a], 1e-5 * (1 + expected.two_norm()))
-            << voxel.GetIndex();
+      ASSERT_EQ(voxel.Get(), expected) << voxel.GetIndex();
     }
     EXPECT_GT(counted, 100);
     EXPECT_LT(counted, 9 * 8 * 7);
