@@ -210,10 +210,13 @@ RegistrationInputs<D> readInputs(const arguments &args) {
   const auto fixed = readImage<ScalarImage<D>>(args.fixedImageFile);
   const auto moving = readImage<ScalarImage<D>>(args.movingImageFile);
   const Region region = fixed->GetLargestPossibleRegion();
+  // The moving channels have the moving image's voxels, or the fixed image's when the moving image
+  // came on a grid of its own and was resampled to make them.
+  const auto channelGrid = moving->GetLargestPossibleRegion() == region ? moving : fixed;
   return {fixed, moving,
           loadHistograms<D>("fixed", args.fixedHistogramListFile, *fixed,
                             [&](const Region &own) { return own.IsInside(region); }),
-          loadHistograms<D>("moving", args.movingHistogramListFile, *moving,
+          loadHistograms<D>("moving", args.movingHistogramListFile, *channelGrid,
                             [&](const Region &own) { return own == region; }),
           nullptr};
 }
