@@ -8,9 +8,13 @@
 
 #include <array>
 #include <atomic>
+#include <cmath>
 #include <exception>
 #include <mutex>
+#include <string>
 #include <vector>
+
+#include "libimage/image_files.h"
 
 template <unsigned D>
 using ScalarImage = itk::Image<float, D>;
@@ -68,6 +72,18 @@ typename Image::Pointer allocateLike(const Grid &grid) {
   image->CopyInformation(&grid);
   image->SetRegions(grid.GetLargestPossibleRegion());
   image->Allocate();
+  return image;
+}
+
+// Reads an image whose values must all be numbers: a single one that is not would spread over the
+// whole displacement field.
+template <class Image>
+typename Image::Pointer readNumbers(const std::string &name) {
+  const auto image = readImage<Image>(name);
+  const auto *values = reinterpret_cast<const float *>(image->GetBufferPointer());
+  const size_t bytes = image->GetPixelContainer()->Size() * sizeof(typename Image::PixelType);
+  for (size_t i = 0; i < bytes / sizeof(float); i++)
+    if (!std::isfinite(values[i])) itkGenericExceptionMacro(<< name << ": a voxel is not a number");
   return image;
 }
 

@@ -30,10 +30,21 @@ void MultiChannelImage<D>::PendAChannel(typename Channel::Pointer channel) {
 template <unsigned D>
 void MultiChannelImage<D>::LoadFromList(const std::string &listFile) {
   const std::vector<std::string> names = ReadFileList(listFile);
-  for (const std::string &name : names) std::cout << "loading file:" << name << "..." << std::endl;
   std::vector<typename Channel::Pointer> images(names.size());
-  forEach(names.size(), [&](size_t n) { images[n] = readImage<Channel>(names[n]); });
-  for (const auto &image : images) PendAChannel(image);
+  std::vector<std::exception_ptr> failures(names.size());
+  forEach(names.size(), [&](size_t n) {
+    try {
+      images[n] = readNumbers<Channel>(names[n]);
+    } catch (...) {
+      failures[n] = std::current_exception();
+    }
+  });
+  // Reported in the order of the list: the last line names the file at fault.
+  for (size_t n = 0; n < names.size(); n++) {
+    std::cout << "loading file:" << names[n] << "..." << std::endl;
+    if (failures[n]) std::rethrow_exception(failures[n]);
+    PendAChannel(images[n]);
+  }
 }
 
 template <unsigned D>

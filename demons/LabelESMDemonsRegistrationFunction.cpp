@@ -1,8 +1,8 @@
 #include "demons/LabelESMDemonsRegistrationFunction.h"
 
 #include <v3p_netlib.h>
-#include <vnl/vnl_det.h>
-#include <vnl/vnl_inverse.h>
+#include <vnl/vnl_matrix_fixed.h>
+#include <vnl/vnl_vector_fixed.h>
 
 #include <cmath>
 #include <iostream>
@@ -96,9 +96,9 @@ itk::Vector<float, D> solveStep(vnl_matrix_fixed<double, D, D> tensor,
   double steepness[D], axes[D][D], work1[D], work2[D];
   v3p_netlib_rs_(&size, &size, tensor.data_block(), steepness, &wantAxes, axes[0], work1, work2,
                  &error);
+  const bool limited = normalizer > 0;
   itk::Vector<float, D> step(0.f);
   for (unsigned k = 0; k < D; k++) {
-    const bool limited = normalizer > 0;
     const double denominator = limited ? differences / normalizer + steepness[k] : steepness[k];
     if (limited ? denominator == 0 : denominator < DenominatorThreshold) continue;
     const double length =

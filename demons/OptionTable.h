@@ -3,9 +3,9 @@
 
 #include <metaCommand.h>
 
-#include <cstdio>
 #include <initializer_list>
 #include <iostream>
+#include <sstream>
 #include <string>
 #include <variant>
 
@@ -41,10 +41,10 @@ inline void parseOptions(MetaCommand &command, int argc, char **argv, void (*hel
     } else if (auto flag = std::get_if<bool *>(&row.target)) {
       **flag = command.GetValueAsBool(row.name, row.field);
     } else {
-      // The parser itself would take any text for the number 0.
-      auto number = std::get_if<float *>(&row.target);
-      if (number ? sscanf(value.c_str(), "%f", *number) != 1
-                 : sscanf(value.c_str(), "%d", std::get<int *>(row.target)) != 1) {
+      std::istringstream text(value);
+      std::visit([&](auto *target) { text >> *target; }, row.target);
+      // The parser itself would take any text for a number.
+      if (text.fail() || !(text >> std::ws).eof()) {
         std::cout << row.name << "." << row.field << " : Value (" << value << ") is not a number"
                   << std::endl;
         exit(1);

@@ -227,7 +227,7 @@ typename DisplacementField<D>::Pointer readInitialField(const arguments &args,
   using Field = DisplacementField<D>;
   if (!args.inputFieldFile.empty())
     return guarded("Could not read the input field.",
-                   [&] { return readImage<Field>(args.inputFieldFile); });
+                   [&] { return readNumbers<Field>(args.inputFieldFile); });
   if (args.inputTransformFile.empty()) return nullptr;
 
   itk::TxtTransformIOFactory::RegisterOneFactory();

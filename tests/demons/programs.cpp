@@ -172,7 +172,7 @@ TEST(DistributionWarp, ReadsItsCommandLine) {
       {"-a 1", "Update rule: add (ITK basic implementation)\n"},
       {"-t 2", "Type of gradient: warped moving image (Gauss-Newton for diffeomorphic"},
       {"-e", "Use histogram matching: true\n"},
-      {"-s wide", "DeformationFieldSigma.floatval : Value (wide) is not a number\n"},
+      {"-s 1,5", "DeformationFieldSigma.floatval : Value (1,5) is not a number\n"},
       {"-a 3", "is not in the range [0,2]"},
       {"-z", "-z is not a valid argument"},
       {"-h", "OUTPUTIMAGENAME-field.mha"},
@@ -307,6 +307,35 @@ TEST(DistributionWarp, FindsAShiftWhateverTheGeometry) {
   }
 }
 
+TEST(DistributionWarp, TheMovingImageMayLieElsewhereOrHaveAGridOfItsOwn) {
+  WorkingFolder folder;
+  const itk::Size<3> size{{20, 20, 20}};
+  const auto fixed = makeImage<Image<3>>(size, blob<3>(9));
+  const auto moving = makeImage<Image<3>>(size, blob<3>(11));
+  const double before = distance(*fixed, *moving);
+  writeImage("f.mha", fixed);
+  writeImage("m.mha", moving);
+  makeHistograms("f.mha", "fh");
+  makeHistograms("m.mha", "mh");
+
+  const double origin[] = {5, 0, 0}, spacing[] = {1, 1, 0.5};
+  moving->SetOrigin(origin);
+  writeImage("m.mha", moving);
+  EXPECT_EQ(registerImages("-i 15x10").status, 0);
+  EXPECT_LT(distance(*fixed, *readImage<Image<3>>("output.mha")), before / 10);
+
+  // Its histograms were made after it was resampled to the fixed image's grid.
+  const auto fine = makeImage<Image<3>>({{20, 20, 40}}, [](const itk::Index<3> &index) {
+    return float(200 * std::exp(-(std::pow(index[0] - 11, 2) + std::pow(index[1] - 10, 2) +
+                                  std::pow(index[2] / 2.0 - 10, 2)) /
+                                25));
+  });
+  fine->SetSpacing(spacing);
+  writeImage("m.mha", fine);
+  EXPECT_EQ(registerImages("-i 15x10").status, 0);
+  EXPECT_LT(distance(*fixed, *readImage<Image<3>>("output.mha")), before / 10);
+}
+
 TEST(DistributionWarp, TheBuildsDifferInTheChannelLinesOnly) {
   WorkingFolder folder;
   const itk::Size<3> size{{20, 20, 4}};
@@ -343,7 +372,9 @@ TEST(DistributionWarp, EndsWithAMessageAndWithoutOutput) {
   writeText("two", "h0000.mha\nh0001.mha");
   writeText("short", "small.mha\nsmall.mha\n");
   writeText("mixed", "h0000.mha wide.mha");
-  writeText("lost", "h0000.mha lost.mha");
+  writeText("lost", "h0000.mha lost.mha h0001.mha");
+  writeImage("nan.mha", makeImage<Image<3>>(size, [](auto i) { return i[0] ? 1 : std::nanf(""); }));
+  writeText("nan", "h0000.mha nan.mha");
   const std::string translation =
       "#Transform 0\nTransform: TranslationTransform_double_3_3\nParameters: 0 0 "
       "0\nFixedParameters:\n";
@@ -355,7 +386,8 @@ TEST(DistributionWarp, EndsWithAMessageAndWithoutOutput) {
   const struct {
     std::string lists, options, message;
   } cases[] = {
-      {"-F two -M lost", "", "Could not read one of the input images.\n"},
+      {"-F two -M lost", "", "loading file:lost.mha...\nCould not read one of the input images.\n"},
+      {"-F two -M nan", "", "nan.mha: a voxel is not a number"},
       {"-F two -M mixed", "", "Could not read one of the input images.\n"},
       {"-F short -M two", "", "Could not read one of the input images.\n"},
       {"-F two -M short", "", "Could not read one of the input images.\n"},
