@@ -1,5 +1,7 @@
 #include "registration/common/pieces.h"
 
+#include <algorithm>
+
 #include "libvolume/fail.h"
 
 namespace {
@@ -16,15 +18,13 @@ float pieceInterval(int s) {
 }
 
 PieceWalk::PieceWalk(const Volume<Fvector3d> &field, int s)
-    : field_(Volume<Lanes>::like(field)),
+    : field_(field),
+      slicesAround_(field.rows(), field.columns(), 3),
       side_(piecesAlongAxis(s)),
       rows_(placesAlong(field.rows())),
       columns_(placesAlong(field.columns())),
       slices_(placesAlong(field.slices())),
-      pieces_(side_ * side_ * side_) {
-  Lanes *copy = field_.data();
-  for (const Fvector3d &v : field) *copy++ = toLanes(v);
-}
+      pieces_(side_ * side_ * side_) {}
 
 std::vector<PieceWalk::Place> PieceWalk::placesAlong(int n) const {
   std::vector<Place> places;
@@ -39,6 +39,16 @@ std::vector<PieceWalk::Place> PieceWalk::placesAlong(int n) const {
   return places;
 }
 
+void PieceWalk::loadSlices(int slice) {
+  for (int k = 0; k < 3; k++) {
+    const int from = slice + k - 1;
+    if (from < 0 || from >= field_.slices()) continue;
+    const Fvector3d *begin = field_[from][0];
+    std::transform(begin, begin + size_t(field_.rows()) * field_.columns(), slicesAround_[k][0],
+                   toLanes);
+  }
+}
+
 void PieceWalk::movePieces(int slice, int row, int column) {
   const Place *rows = &rows_[row * side_], *columns = &columns_[column * side_],
               *slices = &slices_[slice * side_];
@@ -48,12 +58,14 @@ void PieceWalk::movePieces(int slice, int row, int column) {
       for (int m = 0; m < side_; m++, p++) {
         const Place &r = rows[l], &c = columns[m], &s = slices[k];
         const int last = r.last + c.last + s.last;
+        const int near = s.index - slice + 1;  // in slicesAround_
         if (last == 0) {
-          const Cell cell{Cell::interior, r.index,    c.index,   s.index,
+          const Cell cell{Cell::interior, r.index,    c.index,   near,
                           r.fraction,     c.fraction, s.fraction};
-          displacement_ = cellMean(CellWeights(cell), cell, field_, [](Lanes v) { return v; });
+          displacement_ =
+              cellMean(CellWeights(cell), cell, slicesAround_, [](Lanes v) { return v; });
         } else if (last == 1) {
-          displacement_ = field_[s.index][r.index][c.index];
+          displacement_ = slicesAround_[near][r.index][c.index];
         }
         pieces_.row[p] = r.coordinate;
         pieces_.column[p] = c.coordinate;

@@ -42,6 +42,7 @@ class PieceWalk {
   // before it.
   template <class Chosen, class Visit>
   void slice(int slice, Chosen chosen, Visit visit) {
+    loadSlices(slice);
     for (int i = 0; i < field_.rows(); i++)
       for (int j = 0; j < field_.columns(); j++) {
         if (!chosen(i, j)) continue;
@@ -58,10 +59,12 @@ class PieceWalk {
     bool last;
   };
   std::vector<Place> placesAlong(int n) const;
+  void loadSlices(int slice);
   void movePieces(int slice, int row, int column);
 
-  Volume<Lanes> field_;
-  const int side_;  // pieces along an axis
+  const Volume<Fvector3d> &field_;
+  Volume<Lanes> slicesAround_;  // the current slice in the middle
+  const int side_;              // pieces along an axis
   const std::vector<Place> rows_, columns_, slices_;
   Pieces pieces_;
   Lanes displacement_ = {};
