@@ -138,7 +138,9 @@ struct Regularization {
   Lanes pull(size_t voxel, Lanes old, Lanes mean) const {
     const float c = edges.data()[voxel] ? settings.BoundaryConfd : settings.NonBndConfd,
                 s = settings.DeformationStep;
-    return old + c * s * (toLanes(target.data()[voxel]) - old) + (1 - c) * s * (mean - old);
+    // The usual confidence of 0 spares the reading of the target.
+    const Lanes held = c == 0 ? old : old + c * s * (toLanes(target.data()[voxel]) - old);
+    return held + (1 - c) * s * (mean - old);
   }
 };
 
