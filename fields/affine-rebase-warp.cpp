@@ -21,13 +21,9 @@ void redirect(Volume<Fvector3d> &field, Target target) {
   for (int k = 0; k < field.slices(); k++)
     for (int i = 0; i < field.rows(); i++)
       for (int j = 0; j < field.columns(); j++) {
-        const Fvector3d to = target({float(i), float(j), float(k)}, field[k][i][j]);
-        field[k][i][j] = {to.x - i, to.y - j, to.z - k};
+        const Fvector3d voxel = {float(i), float(j), float(k)};
+        field[k][i][j] = target(voxel, field[k][i][j]) - voxel;
       }
-}
-
-Fvector3d sum(const Fvector3d &a, const Fvector3d &b) {
-  return {a.x + b.x, a.y + b.y, a.z + b.z};
 }
 
 }  // namespace
@@ -52,13 +48,13 @@ int main(int argc, char **argv) {
       const Fvector3d start = map(voxel);
       Fvector3d displacement = {};
       InterpolatedDisplacement(displacement, field, start.x, start.y, start.z);
-      return sum(start, displacement);
+      return start + displacement;
     });
     field = std::move(rebased);
   } else {
     const AffineMap map = inverseFileMap(affine);
     redirect(field, [&](const Fvector3d &voxel, const Fvector3d &displacement) {
-      return map(sum(voxel, displacement));
+      return map(voxel + displacement);
     });
   }
 

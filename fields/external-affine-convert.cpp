@@ -18,10 +18,10 @@ struct VoxelSize {
 
 // Sizes that the value leaves out keep their defaults.
 Option voxelSizeOption(char letter, VoxelSize *size) {
+  const Option numbers =
+      partialOption(letter, "%f,%f,%f", &size->along[0], &size->along[1], &size->along[2]);
   return {letter, [=](const char *value) {
-            const int given =
-                sscanf(value, "%f,%f,%f", &size->along[0], &size->along[1], &size->along[2]);
-            if (given < 1) failForOption(letter, value);
+            numbers.apply(value);
             for (float s : size->along)
               if (s == 0) failForOption(letter, value);
           }};

@@ -6,14 +6,12 @@
 #include "libvolume/files.h"
 #include "registration/common/field_smoothing.h"
 #include "registration/common/jacobian.h"
+#include "registration/common/tissue_attributes.h"
 #include "registration/common/trilinear.h"
 
 namespace {
 
 using Labels = Volume<unsigned char>;
-
-// Labels up to this one are not brain.
-constexpr unsigned char fluid = 10;
 
 // Calls use(neighbour) for the neighbours that lie inside.
 template <class Grid, class Use>
@@ -161,7 +159,7 @@ struct WithinTissues {
 
 void reportJacobians(const Volume<Fvector3d> &field, const Labels &labels) {
   Jacobians(
-      field, [&](int k, int i, int j) { return labels[k][i][j] > fluid; },
+      field, [&](int k, int i, int j) { return labels[k][i][j] > tissue::fluid; },
       [](int, int, int, float) {});
 }
 
@@ -205,7 +203,7 @@ void smoothWithinTissues(Labels &labels, Volume<Fvector3d> &field, int passes, f
   for (int pass = 0; pass < passes; pass++) {
     printf("The %dth time ...\n", pass);
     Jacobians(
-        field, [&](int k, int i, int j) { return labels[k][i][j] > fluid; },
+        field, [&](int k, int i, int j) { return labels[k][i][j] > tissue::fluid; },
         [&](int k, int i, int j, float change) { changesOfVolume[k][i][j] = change; });
     smoother.pass(field, next, rule);
     std::swap(field, next);

@@ -31,11 +31,8 @@ int main(int argc, char **argv) {
   Volume<Fvector3d> field(side, side, slices), mean(side, side, slices);
   for (int n = 0; n < fields; n++) {
     stack.readAll(field.data(), field.size());
-    for (size_t i = 0; i < mean.size(); i++) {
-      const Fvector3d &v = field.data()[i];
-      Fvector3d &m = mean.data()[i];
-      m = {m.x + v.x / fields, m.y + v.y / fields, m.z + v.z / fields};
-    }
+    for (size_t i = 0; i < mean.size(); i++)
+      mean.data()[i] = mean.data()[i] + field.data()[i] / fields;
   }
   WriteImg(argv[2], mean);
   return 0;
