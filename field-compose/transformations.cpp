@@ -11,9 +11,8 @@ void read_transformation(transformation &t, const std::string &path) {
 }
 
 void write_transformation(const std::string &path, const transformation &t) {
-  announceOpenFailure(path, "a",
-                      "file open failed, in write_transformation, filename = " + path + "\n");
-  Write_Transformation(path, t);
+  const std::string notice = "file open failed, in write_transformation, filename = " + path;
+  Write_Transformation(path, t, notice.c_str());
 }
 
 void display_transformation(const transformation &t) {

@@ -4,7 +4,8 @@
 
 #include "libvolume/files.h"
 
-void Write_Transformation(const std::string &path, const AffineFile &affine) {
+void Write_Transformation(const std::string &path, const AffineFile &affine, const char *message) {
+  if (!canOpen(path, "a")) puts(message);
   OutputFile file(path);
   for (int i = 0; i < affine.M.rows; i++) file.write(affine.M[i], affine.M.cols);
   file.value(affine.center1);

@@ -18,7 +18,10 @@ struct AffineFile {
   Fvector3d center1 = {}, center2 = {};
 };
 
-void Write_Transformation(const std::string &path, const AffineFile &affine);
+// Ends the program when the file cannot be written; when it cannot even be created, the message
+// tells first.
+void Write_Transformation(const std::string &path, const AffineFile &affine,
+                          const char *message = "cannot open file");
 
 // False when the file cannot be opened or is shorter than it must be; the message then tells.
 bool Open_Transformation(const std::string &path, AffineFile &affine,

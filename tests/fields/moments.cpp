@@ -1,5 +1,6 @@
 #include <cmath>
 #include <cstring>
+#include <filesystem>
 
 #include "tests/support/support.h"
 
@@ -72,6 +73,17 @@ TEST(MomentPose, RefusesWhatCannotBeAligned) {
   EXPECT_EQ(outcome.status, 0);
   EXPECT_EQ(outcome.err, "missing one: No such file or directory\n");
   EXPECT_TRUE(exists("out"));
+}
+
+// The volumes are of no use without the map that made them.
+TEST(MomentPose, WritesNothingWithoutItsAffineFile) {
+  WorkingFolder folder;
+  writeFile("a", box(0, 2));
+  std::filesystem::create_directory("GlobalTransformation.Affine");
+  const Outcome outcome = run("moment-pose-align", {"a", "a", "out"});
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_NE(outcome.out.find("cannot open file\n"), std::string::npos);
+  EXPECT_FALSE(exists("out"));
 }
 
 namespace {
