@@ -68,7 +68,7 @@ struct Measures {
 float findMidplane(const Image &image, const char *name) {
   const MomentRules rules{9, true, 1.5, 255, "%5.1f "};
   const Fvector3d center = CenterOf3DImage<float>(image, rules, name);
-  const DenseMatrix moments = MomentsOf3DImage<float>(image, center, rules);
+  const DenseMatrix moments = MomentsOf3DImage<float, double>(image, center, rules);
   DenseMatrix axes(3, 3);
   float lengths[3];
   Mat_Calculate_EigenVectors_EigenValues(moments, lengths, axes, 0);

@@ -2,8 +2,6 @@
 // in the precision of their sums.
 #pragma once
 
-#include <unistd.h>
-
 #include <cmath>
 
 #include "fields/moments.h"
@@ -95,8 +93,8 @@ AffineFile findPose(const Volume<unsigned char> &a, const Volume<unsigned char> 
                     const PoseSettings &settings) {
   const Fvector3d centerA = CenterOf3DImage<Sum>(a, settings.rules, names[0]);
   const Fvector3d centerB = CenterOf3DImage<Sum>(b, settings.rules, names[1]);
-  const DenseMatrix momentsA = MomentsOf3DImage<Sum>(a, centerA, settings.rules);
-  const DenseMatrix momentsB = MomentsOf3DImage<Sum>(b, centerB, settings.rules);
+  const DenseMatrix momentsA = MomentsOf3DImage<Sum, Sum>(a, centerA, settings.rules);
+  const DenseMatrix momentsB = MomentsOf3DImage<Sum, Sum>(b, centerB, settings.rules);
 
   AffineFile pose{mapPrincipalAxes(momentsA, momentsB, settings), centerA, centerB};
   if (!settings.generalCase) {
@@ -129,7 +127,7 @@ int alignByMoments(char **names, const PoseSettings &settings) {
                               b = readVolume(names[1], settings);
   Volume<unsigned char> other;
   if (!settings.OtherImgFile.empty()) {
-    if (access(settings.OtherImgFile.c_str(), R_OK) == 0)
+    if (canOpen(settings.OtherImgFile))
       other = readVolume(settings.OtherImgFile, settings);
     else
       perror(settings.OtherImgFile.c_str());

@@ -45,14 +45,16 @@ Fvector3d CenterOf3DImage(const Volume<unsigned char> &volume, const MomentRules
   return center;
 }
 
-// The second moments around the centre, along rows, columns and slices.
-template <class Sum>
+// The second moments around the centre, along rows, columns and slices. Product is the type in
+// which each voxel's products are formed.
+template <class Sum, class Product>
 DenseMatrix MomentsOf3DImage(const Volume<unsigned char> &volume, const Fvector3d &center,
                              const MomentRules &rules) {
   Sum sums[3][3] = {}, total = 0;
   forEachWeight(volume, rules, [&](int i, int j, int k, int weight) {
-    const double offset[3] = {i - center.x, j - center.y, (k - center.z) * rules.sliceDistance};
-    const double w = weight / rules.unit;
+    const Product offset[3] = {i - center.x, j - center.y,
+                               Product((k - center.z) * rules.sliceDistance)};
+    const Product w = weight / rules.unit;
     for (int a = 0; a < 3; a++)
       for (int b = a; b < 3; b++) sums[a][b] += w * offset[a] * offset[b];
     total += weight;
