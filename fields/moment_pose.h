@@ -29,14 +29,14 @@ inline void readPoseOptions(int argc, char **argv, const char *usage, PoseSettin
                    own});
 }
 
-// Eigenvectors are defined but for their sign.
+// Eigenvectors, the columns, are defined but for their sign.
 inline void alignSigns(DenseMatrix &vectors, const DenseMatrix &target) {
   for (int i = 0; i < 3; i++) {
     float product = 0;
-    for (int j = 0; j < 3; j++) product += target[i][j] * vectors[i][j];
+    for (int j = 0; j < 3; j++) product += target[j][i] * vectors[j][i];
     if (product >= 0) continue;
     printf("******* reversed on the %dth eigenvector!\n", i);
-    for (int j = 0; j < 3; j++) vectors[i][j] = -vectors[i][j];
+    for (int j = 0; j < 3; j++) vectors[j][i] = -vectors[j][i];
   }
   Mat_Print(vectors);
 }

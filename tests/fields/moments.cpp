@@ -43,6 +43,29 @@ TEST(MomentPose, AlignsAMovedVolume) {
   EXPECT_EQ(readFile<unsigned char>("a.rig"), box(3, 2));
 }
 
+// Eigenvectors come with either sign: the map must be the turn between the volumes all the same.
+TEST(MomentPose, FindsTheTurnBetweenTiltedVolumes) {
+  WorkingFolder folder;
+  auto writeTilted = [](const char *name, int degrees) {
+    const double c = std::cos(degrees * M_PI / 180), s = std::sin(degrees * M_PI / 180);
+    writeFile(name, makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
+                const double x = c * (i - 128) + s * (j - 128), y = c * (j - 128) - s * (i - 128);
+                return std::abs(x) < 60 && std::abs(y) < 20 && k >= 3 && k < 8 ? 200 : 0;
+              }));
+  };
+  const int tilts[][2] = {{10, 30}, {30, 10}, {-20, 25}, {40, -30}, {-35, -5}, {70, 100}, {5, 60}};
+  for (const auto &tilt : tilts) {
+    writeTilted("a", tilt[0]);
+    writeTilted("b", tilt[1]);
+    ASSERT_EQ(run("moment-pose-align", {"a", "b", "out", "-g"}).status, 0);
+    const double turn = (tilt[0] - tilt[1]) * M_PI / 180;
+    const auto m = matrix();
+    EXPECT_NEAR(m[0], std::cos(turn), 0.01) << tilt[0] << " " << tilt[1];
+    EXPECT_NEAR(m[3], std::sin(turn), 0.01) << tilt[0] << " " << tilt[1];
+    EXPECT_NEAR(m[8], 1, 0.01) << tilt[0] << " " << tilt[1];
+  }
+}
+
 // What the program writes is what its affine file makes of the volume.
 TEST(MomentPose, TheAffineFileTellsTheSameMap) {
   WorkingFolder folder;
