@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cmath>
+#include <cstdio>
 #include <vector>
 
 #include "libvolume/matrix_numeric.h"
@@ -46,9 +47,12 @@ inline float gaussianWeight(float distance, float sigma) {
 }
 
 // The same for distance and sigma cut to whole numbers, as long as they are below 500 and 100. A
-// sigma below 1 gives 0.
+// sigma below 1 gives 0. Beyond, the log says that the surroundings have become very large.
 inline float GuassianWeight(float distance, float sigma) {
-  if (!(sigma < 100 && distance < 500)) return gaussianWeight(distance, sigma);
+  if (!(sigma < 100 && distance < 500)) {
+    fputs("\n\n\n\nWatch here!!!\n\n", stdout);
+    return gaussianWeight(distance, sigma);
+  }
   return sigma < 1 ? 0 : gaussianWeight(int(distance), int(sigma));
 }
 
