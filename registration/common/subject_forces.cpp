@@ -17,11 +17,9 @@ Volume<int> numbersAtPositions(const std::vector<Fvector3d> &positions, int rows
   return numbers;
 }
 
-void meanForces(const std::vector<std::vector<Pull>> &pulls, int subjectVoxels,
-                std::vector<Fvector3d> &forces) {
+int averagePulls(const std::vector<std::vector<Pull>> &pulls, std::vector<Fvector3d> &forces) {
   std::fill(forces.begin(), forces.end(), Fvector3d{});
   std::vector<float> weights(forces.size());
-  int matches = 0;
   for (const auto &ofOneVoxel : pulls)
     for (const Pull &pull : ofOneVoxel) {
       Fvector3d &force = forces[pull.voxel];
@@ -29,16 +27,22 @@ void meanForces(const std::vector<std::vector<Pull>> &pulls, int subjectVoxels,
       force.y += pull.force.y * pull.weight;
       force.z += pull.force.z * pull.weight;
       weights[pull.voxel] += pull.weight;
-      matches++;
     }
-  printf("   TotalMatchingPoints=%d (%f)\n", matches, percentage(matches, subjectVoxels));
-
   int pulled = 0;
   for (size_t i = 0; i < forces.size(); i++)
     if (weights[i] > 0) {
       forces[i] = {forces[i].x / weights[i], forces[i].y / weights[i], forces[i].z / weights[i]};
       pulled++;
     }
+  return pulled;
+}
+
+void meanForces(const std::vector<std::vector<Pull>> &pulls, int subjectVoxels,
+                std::vector<Fvector3d> &forces) {
+  int matches = 0;
+  for (const auto &ofOneVoxel : pulls) matches += ofOneVoxel.size();
+  printf("   TotalMatchingPoints=%d (%f)\n", matches, percentage(matches, subjectVoxels));
+  const int pulled = averagePulls(pulls, forces);
   printf("   TotalMdlPntMatched=%d (%f)\n", pulled, percentage(pulled, forces.size()));
 }
 

@@ -39,8 +39,11 @@ class BestPull {
 Volume<int> numbersAtPositions(const std::vector<Fvector3d> &positions, int rows, int columns,
                                int slices);
 
-// Sets the force on every model driving voxel to the weighted mean of the pulls on it, and prints
-// what share of the subject's and the model's voxels took part.
+// Sets the force on every model driving voxel to the weighted mean of the pulls on it. The result
+// is how many are pulled.
+int averagePulls(const std::vector<std::vector<Pull>> &pulls, std::vector<Fvector3d> &forces);
+
+// The same, and prints what share of the subject's and the model's voxels took part.
 void meanForces(const std::vector<std::vector<Pull>> &pulls, int subjectVoxels,
                 std::vector<Fvector3d> &forces);
 

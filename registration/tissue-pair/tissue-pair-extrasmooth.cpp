@@ -1,5 +1,6 @@
 // Registers a segmented subject volume to a segmented model volume, with more smoothing early in a
 // run and displacements that are means over all candidates that fit.
+#include "registration/tissue-pair/earlier_searches.h"
 #include "registration/tissue-pair/raster_search.h"
 #include "registration/tissue-pair/tissue_pair.h"
 
@@ -91,6 +92,8 @@ struct ExtraSmooth : RasterSearch<TissuePair> {
   }
   void selectSubject(Registration<ImgAttribute> &run) const {
     Select3DEdgePointsInObjectTO1D(run, SelectionThresholds{229, 102, 21, 250, 63});
+    // The log states the area of the earlier searches, too.
+    SearchArea(settings.search_resolution);
   }
 
   int searchRadius(int iteration, float ratio) const {

@@ -1,0 +1,74 @@
+#include "registration/tissue-pair/earlier_searches.h"
+
+#include "tests/support/support.h"
+
+namespace {
+
+constexpr ImgAttribute white = {255, 250, 100, 0, 0}, grey = {120, 150, 100, 0, 0};
+
+void add(DrivingVoxels<ImgAttribute> &list, Volume<ImgAttribute> &volume, const Ivector3d &voxel,
+         const ImgAttribute &attribute) {
+  list.voxels.push_back(voxel);
+  list.attributes.push_back(attribute);
+  list.positions.push_back({float(voxel.x), float(voxel.y), float(voxel.z)});
+  list.forces.push_back({9, 9, 9});
+  volume[voxel.z][voxel.x][voxel.y] = attribute;
+}
+
+// A subject voxel and three of the model at its sides, the nearest of them grey.
+Registration<ImgAttribute> smallRun(const ImgAttribute &subject, const ImgAttribute &model) {
+  Registration<ImgAttribute> run;
+  run.model = Volume<ImgAttribute>(12, 12, 12);
+  run.subject = Volume<ImgAttribute>(12, 12, 12);
+  run.field = Volume<Fvector3d>(12, 12, 12);
+  add(run.ObjVer, run.subject, {5, 5, 5}, subject);
+  add(run.MdlVer, run.model, {5, 4, 5}, grey);
+  add(run.MdlVer, run.model, {6, 5, 5}, model);
+  add(run.MdlVer, run.model, {3, 5, 5}, model);
+  return run;
+}
+
+std::string forces(const Registration<ImgAttribute> &run) {
+  std::string text;
+  for (const Fvector3d &f : run.MdlVer.forces)
+    text += "(" + std::to_string(int(f.x)) + " " + std::to_string(int(f.y)) + " " +
+            std::to_string(int(f.z)) + ")";
+  return text;
+}
+
+}  // namespace
+
+TEST(EarlierSearches, TheAreaNarrows) {
+  SearchArea area(6);
+  const std::pair<float, int> counts[] = {{0, 6859}, {0.04f, 5832}, {0.92f, 125}, {1, 125}};
+  for (const auto &[ratio, count] : counts) {
+    area.narrow(ratio);
+    EXPECT_EQ(area.pixelNumIn_MyHood, count) << ratio;
+  }
+}
+
+TEST(EarlierSearches, PullTheNearestThatIsSimilar) {
+  const SearchArea area(6);
+  auto run = smallRun(white, white);
+  SearchTheNearestVertexForEachLandmark(run, area, 0.5f);
+  EXPECT_EQ(forces(run), "(0 0 0)(-1 0 0)(0 0 0)");
+
+  // The later form tries every second offset, and passes over the voxel at (1, 0, 0).
+  run = smallRun(white, white);
+  SearchTheNearestVertexForEachLandmark_NewFeb2002(run, area, 0.5f, false);
+  EXPECT_EQ(forces(run), "(0 0 0)(0 0 0)(2 0 0)");
+
+  // The surroundings must agree as well.
+  run = smallRun(white, white);
+  for (int k = 4; k <= 6; k++)
+    for (int j = 4; j <= 6; j++) run.model[k][2][j] = white;
+  SearchTheNearestVertexForEachLandmark_NewFeb2002(run, area, 0.9f, false);
+  EXPECT_EQ(forces(run), "(0 0 0)(0 0 0)(0 0 0)");
+
+  // Near large ventricles little similarity is enough.
+  for (bool BigVN : {false, true}) {
+    run = smallRun({180, 250, 100, 90, 0}, {180, 250, 100, 20, 0});
+    SearchTheNearestVertexForEachLandmark_NewFeb2002(run, area, 0.8f, BigVN);
+    EXPECT_EQ(forces(run), BigVN ? "(0 0 0)(0 0 0)(2 0 0)" : "(0 0 0)(0 0 0)(0 0 0)");
+  }
+}
