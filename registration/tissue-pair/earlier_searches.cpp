@@ -82,8 +82,9 @@ SearchArea::SearchArea(int search_resolution) : side_(std::max(1, search_resolut
 }
 
 void SearchArea::narrow(float ratio) {
-  const int side = std::exp(-(ratio * ratio) / 2.0 / 0.36) * side_, all = MyHood.size();
-  pixelNumIn_MyHood = std::max(side * side * side, std::min(all, 125));
+  const int side = std::exp(-(ratio * ratio) / 2.0 / 0.36) * side_;
+  const int least = MyHood.size() < 125 ? 0 : 125;
+  pixelNumIn_MyHood = std::max(side * side * side, least);
 }
 
 void SearchTheNearestVertexForEachLandmark(Registration<ImgAttribute> &run, const SearchArea &area,
