@@ -117,6 +117,8 @@ class PairRegistration {
     run_.subject = withLabels(subjectLabels_);
     if (!settings_.originalObject.empty()) original_ = readAndSample(settings_.originalObject);
     if (settings_.readsPreviousField) previousField_ = ReadSizedField(fieldFile);
+    // Every iteration reads the mesh. If it is missing, the first need not be waited for.
+    if (settings_.StatisticsEmployedOrNot) InputFile(settings_.statistics.meshPath());
   }
 
   static Volume<Attribute> withLabels(const Volume<unsigned char> &labels) {

@@ -34,7 +34,7 @@ void AffineTransform3Dsurface(Fvector3d *points, const DenseMatrix &map, int n) 
 }
 
 void StatisticalMapping(std::vector<Fvector3d> &points, const ShapeStatistics &statistics) {
-  const std::string path = statistics.MdlDirtory + "MDL.ver.norm.nbr";
+  const std::string path = statistics.meshPath();
   printf("model file name: %s\n", path.c_str());
   InputFile mesh(path);
   const int n = mesh.length() / (statistics.max_nbr * 4 + 28);

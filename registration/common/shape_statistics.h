@@ -10,6 +10,8 @@ struct ShapeStatistics {
   std::string MdlDirtory = "./";  // where the model's mesh and its shape model are
   int max_nbr = 13;               // of the mesh vertex file
   float Statistical_factor = 0.1f;
+
+  std::string meshPath() const { return MdlDirtory + "MDL.ver.norm.nbr"; }
 };
 
 // The reconstruction of a shape s from its three most typical deformations: A (B s) + mean.

@@ -201,6 +201,7 @@ TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
       {"model", {}, "./model: No such file or directory\n"},
       {"subject", {}, "subject: No such file or directory\n"},
       {"", {"-O", "grey"}, "grey: No such file or directory\n"},
+      {"", {"-d"}, "./MDL.ver.norm.nbr: No such file or directory\n"},
       {"DeformationField.float.img",
        {"-F"},
        "DeformationField.float.img: No such file or directory\n"},
