@@ -112,10 +112,9 @@ struct MatchingRules {
 template <class Attribute, class Rules>
 class Visitor {
  public:
-  Visitor(Registration<Attribute> &run, const Volume<Fvector3d> &startField, const Rules &rules,
-          const Surroundings &around, const Candidates &candidates, float threshold, int reach)
+  Visitor(Registration<Attribute> &run, const Rules &rules, const Surroundings &around,
+          const Candidates &candidates, float threshold, int reach)
       : run_(run),
-        startField_(startField),
         rules_(rules),
         around_(around),
         candidates_(candidates),
@@ -134,7 +133,7 @@ class Visitor {
     if (Fvector3dmag(force) == 0 || !rules_.usesForces(ratio))
       match = search(i);
     else
-      match = {rules_.displacementByForce(force, startField_[p.z][p.x][p.y],
+      match = {rules_.displacementByForce(force, run_.startField[p.z][p.x][p.y],
                                           run_.field[p.z][p.x][p.y], ratio, reach_),
                10000, Match::none};
     if (match.degree > rules_.settings.MatchingDegreeOfMdlOnImgEdge) {
@@ -204,7 +203,6 @@ class Visitor {
   static constexpr ptrdiff_t outside = PTRDIFF_MIN / 4;
 
   Registration<Attribute> &run_;
-  const Volume<Fvector3d> &startField_;
   const Rules &rules_;
   const Surroundings &around_;
   const Candidates &candidates_;
@@ -239,9 +237,9 @@ void visitInOrder(const Registration<Attribute> &run, const int *voxels, int n, 
 
 // Lets every third driving voxel draw the field along, beginning where the last call ended.
 template <class Attribute, class Rules>
-void visitDrivingVoxels(Registration<Attribute> &run, const Volume<Fvector3d> &startField,
-                        const Rules &rules, const Surroundings &around,
-                        const Candidates &candidates, float threshold, int reach) {
+void visitDrivingVoxels(Registration<Attribute> &run, const Rules &rules,
+                        const Surroundings &around, const Candidates &candidates, float threshold,
+                        int reach) {
   const int n = run.MdlVer.size();
   std::vector<int> visited;
   for (int k = 0; k < n; k += 3) visited.push_back((run.Start_Search_Point + k) % n);
@@ -250,7 +248,7 @@ void visitDrivingVoxels(Registration<Attribute> &run, const Volume<Fvector3d> &s
 
   std::vector<Match> matches(visited.size());
   auto makeVisitor = [&] {
-    return Visitor<Attribute, Rules>(run, startField, rules, around, candidates, threshold, reach);
+    return Visitor<Attribute, Rules>(run, rules, around, candidates, threshold, reach);
   };
   // The numbers ascend up to the end of the list, and once more from its beginning.
   const int wrap = std::is_sorted_until(visited.begin(), visited.end()) - visited.begin();
@@ -281,7 +279,8 @@ void pullTowardsAffineMap(Volume<Fvector3d> &field, const Volume<Fvector3d> &sta
 
 template <class Attribute, class Rules>
 void AffinDeform3D(Registration<Attribute> &run, const Rules &rules, int resolution) {
-  const Volume<Fvector3d> startField = run.field.copy();
+  if (run.startField.size() == 0) run.startField = run.field.copy();
+  std::copy(run.field.begin(), run.field.end(), run.startField.begin());
   const std::vector<Fvector3d> startPositions = run.MdlVer.positions;
   const float ratio = run.ratio_iteration;
 
@@ -301,14 +300,14 @@ void AffinDeform3D(Registration<Attribute> &run, const Rules &rules, int resolut
   printf("incre=%d  max=%d   searched Num=%d    t=%d\n", increment, shift + 1, run.MdlVer.size(),
          std::min(resolution / 10, 2));
   const Candidates candidates = rules.candidates(shift, increment);
-  visitDrivingVoxels(run, startField, rules, around, candidates, threshold, shift);
+  visitDrivingVoxels(run, rules, around, candidates, threshold, shift);
 
   run.updatePositions();
   AffineFit fit;
   for (int i = 0; i < run.MdlVer.size(); i++) fit.add(startPositions[i], run.MdlVer.positions[i]);
   run.Transform = fit.map();
   Mat_Print(run.Transform);
-  pullTowardsAffineMap(run.field, startField, run.Transform, rules.localShare(ratio));
+  pullTowardsAffineMap(run.field, run.startField, run.Transform, rules.localShare(ratio));
 
   rules.smoothAfterStep(run);
   run.updatePositions();

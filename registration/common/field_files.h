@@ -47,4 +47,10 @@ inline void clampToVolume(Fvector3d &v, int row, int column, int slice, int rows
   if (column + v.y >= columns - 1) v.y = columns - 1 - column;
   if (slice + v.z >= slices - 1) v.z = slices - 1 - slice;
 }
+// Whether that would change nothing.
+inline bool staysInVolume(const Fvector3d &v, int row, int column, int slice, int rows, int columns,
+                          int slices) {
+  return row + v.x >= 0 && column + v.y >= 0 && slice + v.z >= 0 && row + v.x < rows - 1 &&
+         column + v.y < columns - 1 && slice + v.z < slices - 1;
+}
 void clampToVolume(Volume<Fvector3d> &field);

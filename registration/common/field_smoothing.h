@@ -75,8 +75,9 @@ class RowSmoother {
     sumOtherRows(field_, k, i, 1, columns - 1, &sums_[0].x);
     smoothWithTests(k, i, 0);
     const Fvector3d *row = field_[k][i];
+    Lanes left = toLanes(row[0]);
     for (int j = 1; j < columns - 1; j++)
-      pull(k, i, j, (toLanes(sums_[j]) + toLanes(row[j - 1]) + toLanes(row[j + 1])) / 26.0f);
+      left = pull(k, i, j, (toLanes(sums_[j]) + left + toLanes(row[j + 1])) / 26.0f);
     if (columns > 1) smoothWithTests(k, i, columns - 1);
   }
 
@@ -85,13 +86,19 @@ class RowSmoother {
     pull(k, i, j, meanOfNeighbours(field_, k, i, j, offsets_, rule_));
   }
 
-  void pull(int k, int i, int j, Lanes mean) {
+  // Returns the vector's new value: waiting for it to come back from memory would take longer than
+  // all the rest.
+  Lanes pull(int k, int i, int j, Lanes mean) {
     Fvector3d &v = field_[k][i][j];
     const size_t voxel = &v - field_.data();
-    if (!rule_.changes(voxel)) return;
     const Lanes old = toLanes(v);
-    v = toVector(old + rule_.step(voxel, mean - old));
-    clampToVolume(v, i, j, k, field_.rows(), field_.columns(), field_.slices());
+    if (!rule_.changes(voxel)) return old;
+    const Lanes pulled = old + rule_.step(voxel, mean - old);
+    v = toVector(pulled);
+    const int rows = field_.rows(), columns = field_.columns(), slices = field_.slices();
+    if (staysInVolume(v, i, j, k, rows, columns, slices)) return pulled;
+    clampToVolume(v, i, j, k, rows, columns, slices);
+    return toLanes(v);
   }
 
   Volume<Fvector3d> &field_;

@@ -25,12 +25,16 @@ unsigned char tissueLabel(unsigned char value) {
   return value <= 200 ? tissue::greyMatter : tissue::whiteMatter;
 }
 
-void SaveCurrentWarpingResultOnSegmentedObj(const Volume<unsigned char> &labels,
+void SaveCurrentWarpingResultOnSegmentedObj(const Volume<unsigned char> &subject,
                                             const Volume<Fvector3d> &field, const Stage &stage,
                                             bool interpolate,
                                             unsigned char (*label)(unsigned char)) {
-  Volume<unsigned char> warped = warpVolume(labels, field, interpolate);
-  if (interpolate) std::transform(warped.begin(), warped.end(), warped.begin(), label);
+  Volume<unsigned char> warped = warpVolume(subject, field, interpolate);
+  if (interpolate) {
+    unsigned char labels[256];
+    for (int value = 0; value < 256; value++) labels[value] = label(value);
+    for (unsigned char &voxel : warped) voxel = labels[voxel];
+  }
   WriteImg(resultName("Res.img.sample", stage), warped);
 }
 

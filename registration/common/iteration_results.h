@@ -22,7 +22,7 @@ unsigned char tissueLabel(unsigned char value);
 
 // The subject's labels warped by the field: interpolated and made labels again, or taken from the
 // nearest voxel.
-void SaveCurrentWarpingResultOnSegmentedObj(const Volume<unsigned char> &labels,
+void SaveCurrentWarpingResultOnSegmentedObj(const Volume<unsigned char> &subject,
                                             const Volume<Fvector3d> &field, const Stage &stage,
                                             bool interpolate = true,
                                             unsigned char (*label)(unsigned char) = tissueLabel);

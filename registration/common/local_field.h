@@ -50,6 +50,7 @@ class LocalField {
       if (!inside_ && !contains(field, around_.offsets[i])) continue;
       Lanes &u = vectors_[places_[i]];
       Lanes mean = {};
+#pragma GCC unroll 26
       for (int n = 0; n < 26; n++) mean += (&u)[neighbours_[n]];
       const int count = inside_ ? 26 : countNeighbours(field, around_.offsets[i]);
       if (count) mean /= float(count);
@@ -88,8 +89,8 @@ class LocalField {
   const Surroundings &around_;
   int reach_ = 1, side_;
   std::vector<Lanes> vectors_;
-  std::vector<int> places_;
-  int neighbours_[26];
+  std::vector<ptrdiff_t> places_;
+  ptrdiff_t neighbours_[26];
   Ivector3d corner_;
   bool inside_;
 };

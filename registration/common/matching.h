@@ -26,6 +26,7 @@ template <class Attribute>
 struct Registration {
   Volume<Attribute> model, subject;
   Volume<Fvector3d> field;
+  Volume<Fvector3d> startField;  // the field as the current step found it
   DrivingVoxels<Attribute> MdlVer, ObjVer;
   float ratio_iteration = 0;   // the share of the iterations already begun
   int Start_Search_Point = 0;  // the driving voxel that the next step visits first

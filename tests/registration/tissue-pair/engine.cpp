@@ -236,7 +236,8 @@ TEST(Engine, StepEqualsThePlainLoops) {
     run.ratio_iteration = plain.ratio_iteration = ratio;
     run.Start_Search_Point = run.MdlVer.size() / 2;
     const float threshold = rules.threshold(ratio);
-    const Field start = run.field.copy();
+    run.startField = run.field.copy();
+    const Field &start = run.startField;
 
     SearchTheNearestVertexForEachLandmark_March2003(run, rules, threshold, shift + 1);
     PlainStep step{rules, plain, threshold};
@@ -252,7 +253,7 @@ TEST(Engine, StepEqualsThePlainLoops) {
     const int n = run.MdlVer.size();
     for (int k = 0; k < n; k += 3) step.visit((run.Start_Search_Point + k) % n, shift, start);
     const Surroundings around = surroundingsOf(2 * shift + 3, rules);
-    visitDrivingVoxels(run, start, rules, around, rules.candidates(shift, 1), threshold, shift);
+    visitDrivingVoxels(run, rules, around, rules.candidates(shift, 1), threshold, shift);
     EXPECT_FALSE(sameBits(run.field, start));
     EXPECT_TRUE(sameBits(run.field, plain.field)) << ratio;
   }
