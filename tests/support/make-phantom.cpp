@@ -3,14 +3,15 @@
 #include "libvolume/files.h"
 #include "tests/support/phantom.h"
 
-constexpr char usage[] = "make-phantom <model> <subject> -s <side>,<slices>\n";
+constexpr char usage[] = "make-phantom <model> <subject> -s <side>,<slices> -f <folding>\n";
 
 int main(int argc, char **argv) {
   int side = 64, slices = 32;
-  readCommandLine(argc, argv, 2, usage, {{'s', "%d,%d", &side, &slices}});
+  double folding = 1;
+  readCommandLine(argc, argv, 2, usage, {{'s', "%d,%d", &side, &slices}, {'f', &folding}});
   requirePositive('s', side, slices);
   for (int bend : {0, 1}) {
-    const std::vector<unsigned char> voxels = phantom(side, slices, {0, double(bend)});
+    const std::vector<unsigned char> voxels = phantom(side, slices, {0, double(bend), folding});
     OutputFile file(argv[1 + bend]);
     file.write(voxels.data(), voxels.size());
     file.close();
