@@ -121,14 +121,13 @@ class Visitor {
         threshold_(threshold),
         reach_(reach),
         local_(around),
-        models_(around.sampled()),
-        targets_(around.sampled() * 3 * candidates.steps.size()) {}
+        models_(around.samples.size()),
+        targets_(around.samples.size() * 3 * candidates.steps.size()) {}
 
   Match visit(int i) {
     const Ivector3d &p = run_.MdlVer.voxels[i];
     const float ratio = run_.ratio_iteration;
     const Fvector3d &force = run_.MdlVer.forces[i];
-    local_.load(run_.field, p);
     Match match;
     if (Fvector3dmag(force) == 0 || !rules_.usesForces(ratio))
       match = search(i);
@@ -138,6 +137,7 @@ class Visitor {
                10000, Match::none};
     if (match.degree > rules_.settings.MatchingDegreeOfMdlOnImgEdge) {
       const float rate = rules_.settings.Deform_RATE + float(0.005 * ratio);
+      local_.load(run_.field, p);
       local_.update(run_.field, match.displacement, rate, rules_.settings.smoothFactor);
       local_.store(run_.field);
     }
@@ -172,19 +172,18 @@ class Visitor {
   int prepareSamples(const Ivector3d &p, int from, int to) {
     const int rows = run_.subject.rows(), columns = run_.subject.columns();
     for (int s = from; s < to; s++) {
-      const int n = s * around_.stride;
-      const Ivector3d &o = around_.offsets[n];
-      const int x = p.x + o.x, y = p.y + o.y, z = p.z + o.z;
-      models_[s] = run_.model.contains(z, x, y) ? &run_.model[z][x][y] : nullptr;
-      if (!models_[s]) continue;
-      const Lanes u = local_[n];
-      const float weight = around_.weights[n];
+      const Sample &sample = around_.samples[s];
+      const Ivector3d &o = sample.offset;
+      const bool inside = run_.model.contains(p.z + o.z, p.x + o.x, p.y + o.y);
+      models_[s] = inside ? &run_.model[p.z][p.x][p.y] + sample.place : nullptr;
+      if (!inside) continue;
+      const Fvector3d q = toFloat(p) + sample.shift + (&run_.field[p.z][p.x][p.y])[sample.place];
       ptrdiff_t *places = &targets_[s * 3 * candidates_.steps.size()];
       for (float step : candidates_.steps) {
-        *places++ = place(x + u[0] + step * weight, rows, columns);
-        *places++ = place(y + u[1] + step * weight, columns, 1);
+        *places++ = place(q.x + step * sample.weight, rows, columns);
+        *places++ = place(q.y + step * sample.weight, columns, 1);
         *places++ =
-            place(z + u[2] + step * weight, run_.subject.slices(), ptrdiff_t(rows) * columns);
+            place(q.z + step * sample.weight, run_.subject.slices(), ptrdiff_t(rows) * columns);
       }
     }
     return to;
@@ -279,7 +278,7 @@ void pullTowardsAffineMap(Volume<Fvector3d> &field, const Volume<Fvector3d> &sta
 
 template <class Attribute, class Rules>
 void AffinDeform3D(Registration<Attribute> &run, const Rules &rules, int resolution) {
-  if (run.startField.size() == 0) run.startField = run.field.copy();
+  if (run.startField.size() == 0) run.startField = Volume<Fvector3d>::like(run.field);
   std::copy(run.field.begin(), run.field.end(), run.startField.begin());
   const std::vector<Fvector3d> startPositions = run.MdlVer.positions;
   const float ratio = run.ratio_iteration;
@@ -294,7 +293,7 @@ void AffinDeform3D(Registration<Attribute> &run, const Rules &rules, int resolut
     SearchTheNearestVertexForEachLandmark_March2003(run, rules, threshold, shift + 1);
 
   const int increment = std::max(1, shift / 3);
-  const Surroundings around = surroundingsOf(2 * shift + 3, rules);
+  const Surroundings around = surroundingsOf(2 * shift + 3, rules, run.field);
   printf("nbr num:%d with rad %d\n", around.side, int(around.offsets.size()));
   rules.printSubvolume();
   printf("incre=%d  max=%d   searched Num=%d    t=%d\n", increment, shift + 1, run.MdlVer.size(),

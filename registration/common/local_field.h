@@ -21,8 +21,7 @@ class LocalField {
 
   void load(const Volume<Fvector3d> &field, const Ivector3d &centre) {
     corner_ = {centre.x - reach_, centre.y - reach_, centre.z - reach_};
-    inside_ = field.contains(corner_.z, corner_.x, corner_.y) &&
-              field.contains(centre.z + reach_, centre.x + reach_, centre.y + reach_);
+    inside_ = isInner(centre, reach_, field);
     Lanes *to = vectors_.data();
     for (int z = 0; z < side_; z++)
       for (int x = 0; x < side_; x++) {
@@ -37,9 +36,6 @@ class LocalField {
         }
       }
   }
-
-  // The vector at the i-th of the surroundings.
-  const Lanes &operator[](int i) const { return vectors_[places_[i]]; }
 
   // Moves the surroundings' vectors one after the other: by their share of the displacement, and
   // towards the mean of their neighbours, of which some have moved already.

@@ -71,22 +71,51 @@ Candidates candidatesByShell(int reach, int increment);
 // From -reach upwards, x outermost.
 Candidates candidatesInRaster(int reach, int increment);
 
+// An offset as the distance within a volume's data.
+template <class T>
+ptrdiff_t placeOf(const Ivector3d &offset, const Volume<T> &volume) {
+  return (ptrdiff_t(offset.z) * volume.rows() + offset.x) * volume.columns() + offset.y;
+}
+
+// Whether all voxels at most `reach` away along each axis are inside.
+template <class T>
+bool isInner(const Ivector3d &voxel, int reach, const Volume<T> &volume) {
+  return volume.contains(voxel.z - reach, voxel.x - reach, voxel.y - reach) &&
+         volume.contains(voxel.z + reach, voxel.x + reach, voxel.y + reach);
+}
+
+// A voxel near a driving voxel, as comparisons see it.
+struct Sample {
+  Ivector3d offset;
+  Fvector3d shift;  // the same as floats
+  ptrdiff_t place;
+  float weight;
+};
+inline Fvector3d toFloat(const Ivector3d &v) {
+  return {float(v.x), float(v.y), float(v.z)};
+}
+
 // The voxels around a driving voxel that follow its displacement, the voxel itself first.
 struct Surroundings {
   int side;
   std::vector<Ivector3d> offsets;
-  std::vector<float> weights;  // the share of the displacement that each follows
-  int stride;                  // comparisons look at every stride-th, about 20 in all
-
-  int sampled() const { return (offsets.size() + stride - 1) / stride; }
+  std::vector<float> weights;   // the share of the displacement that each follows
+  int stride;                   // comparisons look at every stride-th, about 20 in all:
+  std::vector<Sample> samples;  // these
 };
 
-template <class Rules>
-Surroundings surroundingsOf(int side, const Rules &rules) {
-  Surroundings around{side, calculate_hood_byIncreasingRadius(side, rules.proportions()), {}, 1};
+// `volume` stands for all volumes of the run, which have one size.
+template <class Rules, class T>
+Surroundings surroundingsOf(int side, const Rules &rules, const Volume<T> &volume) {
+  Surroundings around{
+      side, calculate_hood_byIncreasingRadius(side, rules.proportions()), {}, 1, {}};
   for (const Ivector3d &offset : around.offsets)
     around.weights.push_back(rules.weight(rules.distance(offset), side));
   around.stride = std::max(1, int(around.offsets.size()) / 20);
+  for (size_t n = 0; n < around.offsets.size(); n += around.stride) {
+    const Ivector3d &o = around.offsets[n];
+    around.samples.push_back({o, toFloat(o), placeOf(o, volume), around.weights[n]});
+  }
   return around;
 }
 
@@ -105,9 +134,11 @@ template <class Attribute, class Rules, class Sample>
 Agreement compare(const Surroundings &around, const Rules &rules, float bound, float needed,
                   Sample sample) {
   const float share = int(around.offsets.size()) / around.stride;
-  const int samples = around.sampled();
-  float sum = 0, weight = 0, dissimilarity = 0;
+  const int samples = around.samples.size();
+  float sum = 0, weight = 0, dissimilarity = 0, rest = 1.2f * samples;
+  needed -= 0.001f;
   for (int i = 0; i < samples; i++) {
+    rest -= 1.2f;
     const Attribute *model, *subject;
     sample(i, model, subject);
     if (!model) continue;
@@ -120,11 +151,12 @@ Agreement compare(const Surroundings &around, const Rules &rules, float bound, f
         weight += 0.2;
       }
     }
-    dissimilarity += (1 - h) / share;
-    if (dissimilarity > bound) break;
+    if (bound < INFINITY) {
+      dissimilarity += (1 - h) / share;
+      if (dissimilarity > bound) break;
+    }
     sum += h;
-    const float rest = 1.2f * (samples - 1 - i);
-    if (sum + rest < (needed - 0.001f) * (weight + rest)) return {0, dissimilarity};
+    if (sum + rest < needed * (weight + rest)) return {0, dissimilarity};
   }
   return {weight > 0 ? sum / weight : sum, dissimilarity};
 }

@@ -142,6 +142,7 @@ class PairRegistration {
     }
     if (settings_.readsPreviousField) {
       OpenDeformationField(previousField_, program_.unscaledShare(), run_.field);
+      previousField_ = {};
       saveWarpedSubject(beforeIterations);
       saveSurface(beforeIterations);
       program_.updateStart(run_);

@@ -2,14 +2,13 @@
 #pragma once
 
 #include <array>
-#include <cstdlib>
 
 #include "libvolume/vectors.h"
 
-// 1 - d / 255 for every difference d of two bytes.
-inline constexpr std::array<double, 256> byteAgreement = [] {
-  std::array<double, 256> table{};
-  for (int d = 0; d < 256; d++) table[d] = 1 - d / 255.0;
+// 1 - |d| / 255 for the differences d of two bytes, from -255 on.
+inline constexpr std::array<double, 511> byteAgreement = [] {
+  std::array<double, 511> table{};
+  for (int d = -255; d <= 255; d++) table[d + 255] = 1 - (d < 0 ? -d : d) / 255.0;
   return table;
 }();
 
@@ -17,7 +16,7 @@ inline constexpr std::array<double, 256> byteAgreement = [] {
 template <class... Byte>
 float productOfAgreements(Byte... differences) {
   float similarity = 1;
-  ((similarity = float(similarity * byteAgreement[std::abs(differences)])), ...);
+  ((similarity = float(similarity * byteAgreement[255 + differences])), ...);
   return similarity;
 }
 

@@ -57,7 +57,7 @@ void SearchTheNearestVertexForEachLandmark_March2003(Registration<Attribute> &ru
                                                      int reach) {
   const auto &model = run.MdlVer;
   const auto &subject = run.ObjVer;
-  const Surroundings around = surroundingsOf(2 * reach + 1, rules);
+  const Surroundings around = surroundingsOf(2 * reach + 1, rules, run.field);
   printf("   nbr num:%d with rad %d <- sampling step=%d\n", int(around.offsets.size()), around.side,
          around.stride);
   const Volume<int> numbers = numbersAtPositions(model.positions, run.field.rows(),
@@ -70,33 +70,44 @@ void SearchTheNearestVertexForEachLandmark_March2003(Registration<Attribute> &ru
 
   // How well the surroundings of a model driving voxel agree with the subject under a force.
   auto degreeOfFit = [&](const Ivector3d &p, const Fvector3d &force, float needed) {
+    const bool inner = isInner(p, reach, run.field);
+    const Attribute *models = &run.model[p.z][p.x][p.y];
+    const Fvector3d *field = &run.field[p.z][p.x][p.y];
+    const Fvector3d centre = toFloat(p);
     auto sample = [&](int i, const Attribute *&modelVoxel, const Attribute *&subjectVoxel) {
-      const Ivector3d &o = around.offsets[i * around.stride];
-      const int x = p.x + o.x, y = p.y + o.y, z = p.z + o.z;
-      modelVoxel = nullptr;
-      if (!run.model.contains(z, x, y)) return;
-      modelVoxel = &run.model[z][x][y];
-      const Fvector3d &u = run.field[z][x][y];
-      const float weight = around.weights[i * around.stride];
-      subjectVoxel = nearestVoxel(
-          run.subject,
-          {x + u.x + force.x * weight, y + u.y + force.y * weight, z + u.z + force.z * weight});
+      const Sample &s = around.samples[i];
+      const Ivector3d &o = s.offset;
+      const bool inside = inner || run.model.contains(p.z + o.z, p.x + o.x, p.y + o.y);
+      modelVoxel = inside ? models + s.place : nullptr;
+      if (inside)
+        subjectVoxel =
+            nearestVoxel(run.subject, centre + s.shift + field[s.place] + force * s.weight);
     };
     return compare<Attribute>(around, rules, INFINITY, needed, sample).degree;
   };
 
+  std::vector<Ivector3d> offsets;
+  std::vector<ptrdiff_t> places;
+  for (const Ivector3d &e : candidates.order) {
+    const Fvector3d o = candidates[e];
+    offsets.push_back({int(o.x), int(o.y), int(o.z)});
+    places.push_back(placeOf(offsets.back(), numbers));
+  }
+  const int farthest = std::abs(int(candidates.steps.front()));
   std::vector<std::vector<Pull>> pulls(visited.size());
 #pragma omp parallel for schedule(dynamic, 16)
   for (size_t v = 0; v < visited.size(); v++) {
     const Ivector3d &s = subject.voxels[visited[v]];
+    const bool inner = isInner(s, farthest, numbers);
+    const int *numbersHere = &numbers[s.z][s.x][s.y];
     auto choice = rules.choiceOfPulls(reach, rules.settings.MatchingDegreeOfMdlOnImgEdge);
-    for (const Ivector3d &e : candidates.order) {
-      const Fvector3d o = candidates[e];
-      const int x = s.x + int(o.x), y = s.y + int(o.y), z = s.z + int(o.z);
-      if (!numbers.contains(z, x, y) || numbers[z][x][y] == 0) continue;
-      const int m = numbers[z][x][y] - 1;
-      if (!rules.attracts(model.attributes[m], subject.attributes[visited[v]], threshold)) continue;
-      const Fvector3d force = {-o.x, -o.y, -o.z};
+    for (size_t c = 0; c < places.size(); c++) {
+      const Ivector3d &o = offsets[c];
+      if (!inner && !numbers.contains(s.z + o.z, s.x + o.x, s.y + o.y)) continue;
+      const int m = numbersHere[places[c]] - 1;
+      if (m < 0 || !rules.attracts(model.attributes[m], subject.attributes[visited[v]], threshold))
+        continue;
+      const Fvector3d force = Fvector3d{} - toFloat(o);
       choice.offer(m, force, degreeOfFit(model.voxels[m], force, choice.needed()));
     }
     pulls[v] = choice.pulls();

@@ -22,18 +22,19 @@ inline int nearestIndex(float coordinate, int n) {
 
 // The voxel at such indices, null outside the volume.
 template <class T>
-const T *voxelAt(const Volume<T> &volume, int row, int column, int slice) {
-  return row < 0 || column < 0 || slice < 0 ? nullptr : &volume[slice][row][column];
+const T *truncatedVoxel(const Volume<T> &volume, double row, double column, double slice) {
+  if (!(row > -1 && row < volume.rows() && column > -1 && column < volume.columns() && slice > -1 &&
+        slice < volume.slices()))
+    return nullptr;
+  return &volume[int(slice)][int(row)][int(column)];
 }
 template <class T>
 const T *truncatedVoxel(const Volume<T> &volume, const Fvector3d &p) {
-  return voxelAt(volume, truncatedIndex(p.x, volume.rows()), truncatedIndex(p.y, volume.columns()),
-                 truncatedIndex(p.z, volume.slices()));
+  return truncatedVoxel(volume, p.x, p.y, p.z);
 }
 template <class T>
 const T *nearestVoxel(const Volume<T> &volume, const Fvector3d &p) {
-  return voxelAt(volume, nearestIndex(p.x, volume.rows()), nearestIndex(p.y, volume.columns()),
-                 nearestIndex(p.z, volume.slices()));
+  return truncatedVoxel(volume, p.x + 0.5, p.y + 0.5, p.z + 0.5);
 }
 
 struct CellRules {

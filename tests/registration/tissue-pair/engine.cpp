@@ -252,7 +252,7 @@ TEST(Engine, StepEqualsThePlainLoops) {
 
     const int n = run.MdlVer.size();
     for (int k = 0; k < n; k += 3) step.visit((run.Start_Search_Point + k) % n, shift, start);
-    const Surroundings around = surroundingsOf(2 * shift + 3, rules);
+    const Surroundings around = surroundingsOf(2 * shift + 3, rules, run.field);
     visitDrivingVoxels(run, rules, around, rules.candidates(shift, 1), threshold, shift);
     EXPECT_FALSE(sameBits(run.field, start));
     EXPECT_TRUE(sameBits(run.field, plain.field)) << ratio;
