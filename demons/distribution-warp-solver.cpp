@@ -4,7 +4,6 @@
 #include <itkTransformFileReader.h>
 #include <itkTransformToDisplacementFieldFilter.h>
 #include <itkTxtTransformIOFactory.h>
-#include <itkWarpImageFilter.h>
 
 #include <cerrno>
 #include <climits>
@@ -15,6 +14,7 @@
 #include "demons/LabelMultiResolutionPDEDeformableRegistration.h"
 #include "demons/OptionTable.h"
 #include "libimage/image_files.h"
+#include "libimage/warp_image.h"
 
 namespace {
 
@@ -277,17 +277,6 @@ LabelDiffeomorphicDemonsRegistrationFilter<D> makeFilter(const arguments &args) 
   if (args.sigmaDef > 0.1f) filter.StandardDeviation = args.sigmaDef;
   if (args.sigmaUp > 0.1f) filter.UpdateFieldStandardDeviation = args.sigmaUp;
   return filter;
-}
-
-// An image moved by a displacement field, on the field's grid; 0 where it came from outside.
-template <class Image, class Field>
-typename Image::Pointer warpImage(const Image &image, const Field &field) {
-  const auto warper = itk::WarpImageFilter<Image, Image, Field>::New();
-  warper->SetInput(&image);
-  warper->SetDisplacementField(&field);
-  warper->SetOutputParametersFromImage(&field);
-  warper->Update();
-  return warper->GetOutput();
 }
 
 // How the field moves a grid of lines, how well the images agree, and how far the field stretches.

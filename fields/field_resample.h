@@ -2,27 +2,11 @@
 #pragma once
 
 #include <itkBSplineInterpolateImageFunction.h>
-#include <itkWarpImageFilter.h>
 
 #include <iostream>
 
 #include "libimage/image_files.h"
-
-// Every voxel of the field takes the image's value where its vector leads, 0 outside. The result
-// has the field's geometry.
-template <class Image, class Field>
-typename Image::Pointer warpImage(const Image &image, const Field &field,
-                                  itk::InterpolateImageFunction<Image> *interpolator) {
-  const auto warp = itk::WarpImageFilter<Image, Image, Field>::New();
-  warp->SetInput(&image);
-  warp->SetDisplacementField(&field);
-  warp->SetInterpolator(interpolator);
-  warp->SetOutputSpacing(field.GetSpacing());
-  warp->SetOutputOrigin(field.GetOrigin());
-  warp->SetOutputDirection(field.GetDirection());
-  warp->Update();
-  return warp->GetOutput();
-}
+#include "libimage/warp_image.h"
 
 template <class Image>
 typename itk::InterpolateImageFunction<Image>::Pointer splineInterpolator(int order) {

@@ -11,12 +11,10 @@ inline void tellInvalidList(const char *path) {
 
 // False when the file cannot be opened.
 inline bool readPoints(const char *path, std::vector<Fvector3d> &points) {
-  FILE *stream = fopen(path, "rb");
-  if (!stream) {
+  if (!canOpen(path)) {
     tellInvalidList(path);
     return false;
   }
-  fclose(stream);
   InputFile file(path);
   points.resize(file.length() / sizeof(Fvector3d));
   file.readAll(points.data(), points.size());

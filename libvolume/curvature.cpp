@@ -14,10 +14,6 @@ float dot(Fvector3d a, Fvector3d b) {
   return a.x * b.x + a.y * b.y + a.z * b.z;
 }
 
-Fvector3d difference(Fvector3d a, Fvector3d b) {
-  return {a.x - b.x, a.y - b.y, a.z - b.z};
-}
-
 Fvector3d normalized(Fvector3d v) {
   return dividedByLength(v, Fvector3dmag(v));
 }
@@ -28,9 +24,8 @@ KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d) {
   // The point's own frame: e1 and e2 in the tangent plane, e3 across it.
   const Fvector3d e1 = normalized(points[1]);
   const float t = dot(e1, points[2]);
-  const Fvector3d e2 = normalized(difference(points[2], {t * e1.x, t * e1.y, t * e1.z}));
-  const Fvector3d e3 = {e1.y * e2.z - e1.z * e2.y, e1.z * e2.x - e1.x * e2.z,
-                        e1.x * e2.y - e1.y * e2.x};
+  const Fvector3d e2 = normalized(points[2] - e1 * t);
+  const Fvector3d e3 = crossProduct(e1, e2);
   std::vector<Dvector3d> local;
   for (int i = 0; i < n; i++)
     local.push_back({dot(e1, points[i]), dot(e2, points[i]), dot(e3, points[i])});
@@ -101,7 +96,7 @@ void Fvector3dcurvature2d(int rows, int cols, const Fvector3d *const *P, float *
     for (int j = largest; j < cols - largest - 1; j++) {
       float residual = 0;
       for (int reach = smallest; reach <= largest && residual < limit; reach++) {
-        const auto relative = [&](int row, int col) { return difference(P[row][col], P[i][j]); };
+        const auto relative = [&](int row, int col) { return P[row][col] - P[i][j]; };
         points = {{0, 0, 0}, relative(i, j + 1), relative(i + 1, j)};
         for (int row = i - reach; row <= i + reach; row++)
           for (int col = j - reach; col <= j + reach; col++) {

@@ -10,7 +10,7 @@ double distance(Fvector2d a, Fvector2d b) {
   return Fvector2dmag({b.x - a.x, b.y - a.y});
 }
 double distance(Fvector3d a, Fvector3d b) {
-  return Fvector3dmag({b.x - a.x, b.y - a.y, b.z - a.z});
+  return Fvector3dmag(b - a);
 }
 
 float between(float a, float b, double fraction) {
@@ -101,11 +101,7 @@ void Fvector3dinterpCurve1d(Fvector3d *points, Fvector3d *vectors, float *values
 void Fvector3dnorms2d(int rows, int cols, const Fvector3d *const *P, Fvector3d **N) {
   for (int i = 1; i < rows - 1; i++)
     for (int j = 1; j < cols - 1; j++) {
-      const Fvector3d a = P[i][j], down = P[i + 1][j], right = P[i][j + 1];
-      const Fvector3d u = {down.x - a.x, down.y - a.y, down.z - a.z};
-      const Fvector3d v = {right.x - a.x, right.y - a.y, right.z - a.z};
-      const Fvector3d normal = {u.y * v.z - v.y * u.z, v.x * u.z - u.x * v.z,
-                                u.x * v.y - v.x * u.y};
+      const Fvector3d normal = crossProduct(P[i + 1][j] - P[i][j], P[i][j + 1] - P[i][j]);
       N[i][j] = dividedByLength(normal, float(Fvector3dmag(normal)));
     }
 }

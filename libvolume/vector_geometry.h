@@ -12,6 +12,10 @@ inline double Fvector3dmag(Fvector3d v) {
   return std::sqrt(double(v.x * v.x + v.y * v.y + v.z * v.z));
 }
 
+inline Fvector3d crossProduct(const Fvector3d &u, const Fvector3d &v) {
+  return {u.y * v.z - u.z * v.y, u.z * v.x - u.x * v.z, u.x * v.y - u.y * v.x};
+}
+
 // A vector over its length. A vector without one stays 0.
 template <class Real>
 Fvector3d dividedByLength(Fvector3d v, Real length) {

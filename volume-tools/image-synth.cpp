@@ -142,7 +142,7 @@ void add_noise(Bytes &volume, float sigma) {
 
 // The mean with the neighbours, weighted. The outer layer becomes 0.
 Bytes partial_volume(const Bytes &volume, float a, float b) {
-  Bytes result(volume.rows(), volume.columns(), volume.slices());
+  auto result = Bytes::like(volume);
   for (int i = 1; i < volume.slices() - 1; i++)
     for (int j = 1; j < volume.rows() - 1; j++)
       for (int k = 1; k < volume.columns() - 1; k++) {

@@ -25,7 +25,7 @@ struct ValueRange {
 // single precision and how it becomes a whole number are part of the program's results.
 template <class T, class ToByte>
 Volume<unsigned char> stretchToBytes(const Volume<T> &volume, ToByte toByte) {
-  Volume<unsigned char> bytes(volume.rows(), volume.columns(), volume.slices());
+  auto bytes = Volume<unsigned char>::like(volume);
   std::transform(volume.begin(), volume.end(), bytes.begin(), toByte);
   return bytes;
 }

@@ -26,7 +26,7 @@ unsigned char anisotropy(const DTItensor &t, DenseMatrix &matrix, DenseMatrix &v
 }
 
 Volume<unsigned char> CalculateFAmapFromDTI(const Volume<DTItensor> &tensors) {
-  Volume<unsigned char> map(tensors.rows(), tensors.columns(), tensors.slices());
+  auto map = Volume<unsigned char>::like(tensors);
   int begun = 0;  // counted, so that the lines are the same whichever thread comes first
 #pragma omp parallel for schedule(dynamic)
   for (int k = 0; k < map.slices(); k++) {

@@ -5,7 +5,7 @@
 
 template <class Attribute>
 Volume<unsigned char> byteOf(const Volume<Attribute> &attributes, unsigned char Attribute::*byte) {
-  Volume<unsigned char> bytes(attributes.rows(), attributes.columns(), attributes.slices());
+  auto bytes = Volume<unsigned char>::like(attributes);
 #pragma omp parallel for
   for (size_t i = 0; i < bytes.size(); i++) bytes.data()[i] = attributes.data()[i].*byte;
   return bytes;

@@ -12,7 +12,7 @@ template <class Attribute, class Rule>
 DrivingVoxels<Attribute> selectDrivingVoxels(const Volume<Attribute> &attributes, Rule isChosen,
                                              const std::string &maskFile) {
   DrivingVoxels<Attribute> chosen;
-  Volume<unsigned char> mask(attributes.rows(), attributes.columns(), attributes.slices());
+  auto mask = Volume<unsigned char>::like(attributes);
   for (int k = 0; k < attributes.slices(); k++)
     for (int i = 0; i < attributes.rows(); i++)
       for (int j = 0; j < attributes.columns(); j++) {

@@ -54,8 +54,8 @@ void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<
     for (int i = 0; i < field.rows(); i++)
       for (int j = 0; j < field.columns(); j++) {
         Fvector3d v;
-        if (!InterpolatedDisplacement(v, old, i * ratio, j * ratio, k * ratio)) continue;
-        field[k][i][j] = {v.x * factor, v.y * factor, v.z * factor};
+        if (InterpolatedDisplacement(v, old, i * ratio, j * ratio, k * ratio))
+          field[k][i][j] = v * factor;
       }
 }
 

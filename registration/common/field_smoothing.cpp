@@ -2,10 +2,12 @@
 
 #include <cstdio>
 
+#include "registration/common/tissue_attributes.h"
+
 namespace {
 
 bool isVentricleEdge(const ImgAttribute &a, const SmoothingSettings &settings) {
-  return a.Edge == settings.GMVN_EDGE || a.Edge == 180;
+  return a.Edge == settings.GMVN_EDGE || a.Edge == tissue::whiteNextToVentricle;
 }
 
 // Ventricle edges move by at most 3 voxels.

@@ -122,7 +122,7 @@ class PairRegistration {
   }
 
   static Volume<Attribute> withLabels(const Volume<unsigned char> &labels) {
-    Volume<Attribute> attributes(labels.rows(), labels.columns(), labels.slices());
+    auto attributes = Volume<Attribute>::like(labels);
     setByte(attributes, &Attribute::Tiss, labels);
     return attributes;
   }

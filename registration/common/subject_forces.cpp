@@ -22,16 +22,13 @@ int averagePulls(const std::vector<std::vector<Pull>> &pulls, std::vector<Fvecto
   std::vector<float> weights(forces.size());
   for (const auto &ofOneVoxel : pulls)
     for (const Pull &pull : ofOneVoxel) {
-      Fvector3d &force = forces[pull.voxel];
-      force.x += pull.force.x * pull.weight;
-      force.y += pull.force.y * pull.weight;
-      force.z += pull.force.z * pull.weight;
+      forces[pull.voxel] = forces[pull.voxel] + pull.force * pull.weight;
       weights[pull.voxel] += pull.weight;
     }
   int pulled = 0;
   for (size_t i = 0; i < forces.size(); i++)
     if (weights[i] > 0) {
-      forces[i] = {forces[i].x / weights[i], forces[i].y / weights[i], forces[i].z / weights[i]};
+      forces[i] = forces[i] / weights[i];
       pulled++;
     }
   return pulled;

@@ -42,7 +42,7 @@ struct FaceNeighbours {
 template <class T, class Label, class Classify>
 Volume<unsigned char> classifyByFaceNeighbours(const Volume<T> &volume, Label label,
                                                Classify classify) {
-  Volume<unsigned char> classes(volume.rows(), volume.columns(), volume.slices());
+  auto classes = Volume<unsigned char>::like(volume);
 #pragma omp parallel for
   for (int k = 1; k < volume.slices() - 1; k++)
     for (int i = 1; i < volume.rows() - 1; i++)

@@ -149,7 +149,7 @@ T NearestIntensity(const Volume<T> &volume, float row, float column, float slice
 // position. The result has the source's grid, which must be the field's.
 template <class T>
 Volume<T> warpVolume(const Volume<T> &source, const Volume<Fvector3d> &field, bool interpolate) {
-  Volume<T> result(source.rows(), source.columns(), source.slices());
+  auto result = Volume<T>::like(source);
 #pragma omp parallel for
   for (int k = 0; k < result.slices(); k++)
     for (int i = 0; i < result.rows(); i++)

@@ -38,7 +38,7 @@ int pullNearest(Registration<ImgAttribute> &run, const SearchArea &area, int str
 // The model's attributes at the voxels to which the field moves them; 0 where it moves none.
 Volume<ImgAttribute> deformedModel(const Registration<ImgAttribute> &run) {
   const Volume<Fvector3d> &field = run.field;
-  Volume<ImgAttribute> deformed(field.rows(), field.columns(), field.slices());
+  auto deformed = Volume<ImgAttribute>::like(field);
   for (int k = 0; k < field.slices(); k++)
     for (int i = 0; i < field.rows(); i++)
       for (int j = 0; j < field.columns(); j++) {

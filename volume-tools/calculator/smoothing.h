@@ -60,7 +60,7 @@ void smoothAlong(Axis axis, const std::vector<float> &weights, Volume<T> &volume
   const int steps = axis == Axis::slices ? volume.rows() : volume.slices();
   for (int n = 0; n < steps; n += 10) putchar('.');
   fflush(stdout);
-  Volume<T> smoothed(volume.rows(), volume.columns(), volume.slices());
+  auto smoothed = Volume<T>::like(volume);
   for (int k = 0; k < volume.slices(); k++)
     for (int i = 0; i < volume.rows(); i++) smoothRow(volume, axis, weights, k, i, smoothed[k][i]);
   volume = std::move(smoothed);

@@ -116,7 +116,7 @@ void addEdgesAlong(char axis, const ByteVolume &input, float sigma, void (*repor
 void Cubic_edgeDetectionBy2DcannyMethod(Tool &tool, float sigma) {
   const ByteVolume input = readInput(tool);
   printf("\n\n2D Canny edge detector for 3D application, with Guassian sigma=%f\n\n", sigma);
-  ByteVolume result(input.rows(), input.columns(), input.slices());
+  auto result = ByteVolume::like(input);
   addEdgesAlong('z', input, sigma, showSlice, result);
   puts("Write file!");
   WriteImg(tool.output, result);
@@ -127,7 +127,7 @@ void Cubic_edgeDetectionBythree2DcannyMethod(Tool &tool, float sigma) {
   const char *gap = tool.build.headingGap;
   printf("%sthree 2D Canny edge detector for 3D application, with Guassian sigma=%f%s", gap, sigma,
          gap);
-  ByteVolume result(input.rows(), input.columns(), input.slices());
+  auto result = ByteVolume::like(input);
   for (const char axis : {'z', 'x', 'y'}) {
     printf("%s%c dimension\n", gap, toupper(axis));
     addEdgesAlong(axis, input, sigma, tool.build.showsRows ? showSlice : showDot, result);
@@ -156,7 +156,7 @@ int meanDifference(const unsigned char *voxel, int along, int across1, int acros
 void GetEdgeFrom3DimageWithoutSmoothing(Tool &tool, int threshold) {
   const ByteVolume input = readInput(tool);
   const int rowStep = input.columns(), sliceStep = input.rows() * input.columns();
-  ByteVolume result(input.rows(), input.columns(), input.slices());
+  auto result = ByteVolume::like(input);
   for (int k = 1; k < input.slices() - 1; k++)
     for (int i = 1; i < input.rows() - 1; i++)
       for (int j = 1; j < input.columns() - 1; j++) {
@@ -184,7 +184,7 @@ void Denoising3DedgeImage(Tool &tool, int halfWidth) {
           count += input[k][i][j] > bright;
     return count;
   };
-  ByteVolume result(input.rows(), input.columns(), input.slices());
+  auto result = ByteVolume::like(input);
   for (int k = halfWidth; k < input.slices() - halfWidth; k++)
     for (int i = halfWidth; i < input.rows() - halfWidth; i++)
       for (int j = halfWidth; j < input.columns() - halfWidth; j++)

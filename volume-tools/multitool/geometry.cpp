@@ -31,7 +31,7 @@ Centroid printCentre(const ByteVolume &volume) {
 // reads the input. Without content there is no centre, and all voxels are 0.
 template <class Sample>
 ByteVolume zoomed(const ByteVolume &volume, Fvector3d centre, float ratio, Sample sample) {
-  ByteVolume result(volume.rows(), volume.columns(), volume.slices());
+  auto result = ByteVolume::like(volume);
   for (int k = 0; k < result.slices(); k++)
     for (int i = 0; i < result.rows(); i++)
       for (int j = 0; j < result.columns(); j++)
@@ -46,7 +46,7 @@ ByteVolume zoomed(const ByteVolume &volume, Fvector3d centre, float ratio, Sampl
 void Reflect3DImageByHalfY(Tool &tool, int column) {
   const ByteVolume input = readInput(tool);
   puts(tool.build.reflectHeading);
-  ByteVolume result(input.rows(), input.columns(), input.slices());
+  auto result = ByteVolume::like(input);
   for (int k = 0; k < input.slices(); k++)
     for (int i = 0; i < input.rows(); i++)
       for (int j = 0; j < input.columns(); j++) {

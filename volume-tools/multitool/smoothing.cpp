@@ -85,7 +85,7 @@ template <class Report>
 Volume<float> filterVolume(const GaussianFilter &filter, const Volume<float> &volume,
                            Report report) {
   const Volume<float> padded = withMargin(volume, filter.radius);
-  Volume<float> result(volume.rows(), volume.columns(), volume.slices());
+  auto result = Volume<float>::like(volume);
   int begun = 0;  // counted, so that the reports are the same whichever thread comes first
 #pragma omp parallel for schedule(dynamic)
   for (int i = 0; i < volume.rows(); i++) {
@@ -100,7 +100,7 @@ Volume<float> filterVolume(const GaussianFilter &filter, const Volume<float> &vo
 // The volume of value(voxel).
 template <class Value>
 Volume<float> toFloats(const ByteVolume &volume, Value value) {
-  Volume<float> result(volume.rows(), volume.columns(), volume.slices());
+  auto result = Volume<float>::like(volume);
   std::transform(volume.begin(), volume.end(), result.begin(), value);
   return result;
 }
@@ -189,7 +189,7 @@ void UrethraSmooth(Tool &tool, int halfWidth) {
   const ByteVolume input = readInput(tool);
   printf("Urethra smoothing\n%s\n", tool.input.c_str());
 
-  ByteVolume result(input.rows(), input.columns(), input.slices());
+  auto result = ByteVolume::like(input);
   const int sliceSize = input.rows() * input.columns();
   std::vector<int> sums(sliceSize);
   int first = 0, end = 0;  // the slices in the sums
@@ -233,7 +233,7 @@ void EroseImageFrom0Background(Tool &tool, int times) {
            (aside <= 6 && (slice > centre.z + 10 || row > centre.x + 40));
   };
   for (int t = 0; t < times; t++) {
-    ByteVolume eroded(volume.rows(), volume.columns(), volume.slices());
+    auto eroded = ByteVolume::like(volume);
     for (int k = 0; k < volume.slices(); k++)
       for (int i = 0; i < volume.rows(); i++)
         for (int j = 0; j < volume.columns(); j++) {
