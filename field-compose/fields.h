@@ -6,7 +6,7 @@
 #pragma once
 
 #include "field-compose/volumes.h"
-#include "registration/common/trilinear.h"
+#include "libfield/trilinear.h"
 
 namespace fieldcompose {
 

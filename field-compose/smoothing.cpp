@@ -3,8 +3,8 @@
 #include <cmath>
 #include <numeric>
 
-#include "registration/common/field_files.h"
-#include "registration/common/neighbourhood.h"
+#include "libfield/field_files.h"
+#include "libfield/neighbourhood.h"
 
 namespace fieldcompose {
 

@@ -3,7 +3,7 @@
 
 #include "field-compose/matrices.h"
 #include "field-compose/volumes.h"
-#include "registration/common/affine_file.h"
+#include "libfield/affine_file.h"
 
 namespace fieldcompose {
 

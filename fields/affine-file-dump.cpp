@@ -1,5 +1,5 @@
+#include "libfield/affine_file.h"
 #include "libvolume/command_line.h"
-#include "registration/common/affine_file.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
+#include "libfield/affine_file.h"
+#include "libfield/field_files.h"
 #include "libvolume/command_line.h"
-#include "registration/common/affine_file.h"
-#include "registration/common/field_files.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
+#include "libfield/affine_file.h"
 #include "libvolume/command_line.h"
 #include "libvolume/files.h"
-#include "registration/common/affine_file.h"
 
 namespace {
 

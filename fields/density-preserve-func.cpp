@@ -1,8 +1,8 @@
 #include <numeric>
 
 #include "fields/density.h"
+#include "libfield/field_files.h"
 #include "libvolume/command_line.h"
-#include "registration/common/field_files.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include "fields/density.h"
 #include "fields/result_log.h"
+#include "libfield/field_files.h"
 #include "libvolume/command_line.h"
-#include "registration/common/field_files.h"
 
 namespace {
 

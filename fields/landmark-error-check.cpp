@@ -2,9 +2,9 @@
 #include <cmath>
 
 #include "fields/landmarks.h"
+#include "libfield/field_files.h"
+#include "libfield/trilinear.h"
 #include "libvolume/command_line.h"
-#include "registration/common/field_files.h"
-#include "registration/common/trilinear.h"
 
 namespace {
 

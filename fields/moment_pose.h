@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "fields/moments.h"
+#include "libfield/affine_file.h"
 #include "libvolume/command_line.h"
-#include "registration/common/affine_file.h"
 
 struct PoseSettings {
   int rows = 256, columns = 256;

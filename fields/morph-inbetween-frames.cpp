@@ -1,8 +1,8 @@
 #include <algorithm>
 
+#include "libfield/field_files.h"
+#include "libfield/pieces.h"
 #include "libvolume/command_line.h"
-#include "registration/common/field_files.h"
-#include "registration/common/pieces.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "libfield/field_smoothing.h"
+#include "libfield/jacobian.h"
+#include "libfield/tissue_edges.h"
+#include "libfield/trilinear.h"
 #include "libvolume/files.h"
-#include "registration/common/field_smoothing.h"
-#include "registration/common/jacobian.h"
-#include "registration/common/tissue_attributes.h"
-#include "registration/common/trilinear.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "fields/landmarks.h"
+#include "libfield/trilinear.h"
 #include "libvolume/command_line.h"
-#include "registration/common/trilinear.h"
 
 namespace {
 

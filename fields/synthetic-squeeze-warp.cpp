@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "libfield/field_files.h"
 #include "libvolume/command_line.h"
-#include "registration/common/field_files.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include <cmath>
 
+#include "libfield/affine_file.h"
+#include "libfield/field_files.h"
+#include "libfield/tissue_edges.h"
 #include "libvolume/alignment.h"
 #include "libvolume/command_line.h"
-#include "registration/common/affine_file.h"
-#include "registration/common/field_files.h"
-#include "registration/common/tissue_attributes.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
+#include "libfield/field_files.h"
+#include "libfield/trilinear.h"
 #include "libvolume/command_line.h"
-#include "registration/common/field_files.h"
-#include "registration/common/trilinear.h"
 
 namespace {
 

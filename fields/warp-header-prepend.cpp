@@ -1,5 +1,5 @@
+#include "libfield/field_files.h"
 #include "libvolume/command_line.h"
-#include "registration/common/field_files.h"
 
 namespace {
 

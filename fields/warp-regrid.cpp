@@ -1,6 +1,6 @@
+#include "libfield/field_files.h"
 #include "libvolume/command_line.h"
 #include "libvolume/voxel_value.h"
-#include "registration/common/field_files.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "fields/regularization.h"
+#include "libfield/field_files.h"
 #include "libvolume/command_line.h"
-#include "registration/common/field_files.h"
 
 namespace {
 

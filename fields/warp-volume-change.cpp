@@ -1,7 +1,7 @@
+#include "libfield/field_files.h"
+#include "libfield/jacobian.h"
 #include "libvolume/command_line.h"
 #include "libvolume/voxel_value.h"
-#include "registration/common/field_files.h"
-#include "registration/common/jacobian.h"
 
 namespace {
 

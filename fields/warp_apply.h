@@ -1,9 +1,9 @@
 // The programs that apply a field to a raw volume; they differ in the voxels' type.
 #pragma once
 
+#include "libfield/field_files.h"
+#include "libfield/trilinear.h"
 #include "libvolume/command_line.h"
-#include "registration/common/field_files.h"
-#include "registration/common/trilinear.h"
 
 template <class T>
 int applyWarp(int argc, char **argv) {

@@ -3,9 +3,9 @@
 #include <cmath>
 #include <vector>
 
+#include "libfield/trilinear.h"
 #include "libvolume/command_line.h"
 #include "libvolume/files.h"
-#include "registration/common/trilinear.h"
 #include "volume-tools/extent.h"
 
 constexpr char usage[] =

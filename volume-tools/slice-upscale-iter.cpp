@@ -1,7 +1,7 @@
 // Zooms one image by bilinear interpolation.
+#include "libfield/trilinear.h"
 #include "libvolume/command_line.h"
 #include "libvolume/files.h"
-#include "registration/common/trilinear.h"
 
 constexpr char usage[] =
     "USAGE: slice-upscale-iter <src_file> <ventricle_file>\n"

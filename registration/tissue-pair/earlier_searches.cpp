@@ -2,8 +2,8 @@
 
 #include <cstdio>
 
-#include "registration/common/similarity.h"
-#include "registration/common/subject_forces.h"
+#include "registration/engine/similarity.h"
+#include "registration/engine/subject_forces.h"
 
 namespace {
 

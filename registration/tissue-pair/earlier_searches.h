@@ -2,7 +2,7 @@
 // pulls the nearest one that is similar enough, and looks no further. No program calls them.
 #pragma once
 
-#include "registration/common/matching.h"
+#include "registration/engine/matching.h"
 
 // The offsets that they try, the nearest first.
 class SearchArea {

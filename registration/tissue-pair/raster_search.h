@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "registration/common/matching.h"
+#include "registration/engine/matching.h"
 
 template <class Program>
 struct RasterSearch : Program {

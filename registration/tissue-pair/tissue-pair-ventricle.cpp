@@ -1,7 +1,7 @@
 // Registers a segmented subject volume to a segmented model volume whose ventricles are given as a
 // volume of their own.
-#include "registration/common/pair_registration.h"
-#include "registration/common/tissue_attributes.h"
+#include "registration/engine/pair_registration.h"
+#include "registration/engine/tissue_attributes.h"
 #include "registration/tissue-pair/raster_search.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // What the programs for volumes of five tissue labels have in common.
 #pragma once
 
-#include "registration/common/pair_registration.h"
-#include "registration/common/tissue_attributes.h"
+#include "registration/engine/pair_registration.h"
+#include "registration/engine/tissue_attributes.h"
 
 #define TISSUE_PAIR_USAGE \
   "USAGE: " PROGRAM " <model.segmented.image> <obj.segmented.image> \n" BASIC_PAIR_USAGE

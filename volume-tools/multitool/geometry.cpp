@@ -3,11 +3,11 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "libfield/trilinear.h"
 #include "libvolume/command_line.h"
 #include "libvolume/fail.h"
 #include "libvolume/files.h"
 #include "libvolume/voxel_value.h"
-#include "registration/common/trilinear.h"
 #include "volume-tools/extent.h"
 #include "volume-tools/multitool/operations.h"
 #include "volume-tools/plane.h"

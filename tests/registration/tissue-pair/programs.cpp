@@ -2,9 +2,9 @@
 #include <filesystem>
 #include <map>
 
+#include "libfield/field_files.h"
+#include "libfield/trilinear.h"
 #include "libvolume/vector_geometry.h"
-#include "registration/common/field_files.h"
-#include "registration/common/trilinear.h"
 #include "tests/support/phantom.h"
 #include "tests/support/support.h"
 

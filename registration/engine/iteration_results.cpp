@@ -1,0 +1,93 @@
+#include "registration/engine/iteration_results.h"
+
+#include <algorithm>
+
+#include "libfield/trilinear.h"
+#include "registration/engine/attribute_bytes.h"
+#include "registration/engine/tissue_attributes.h"
+
+void WriteImgAttribute(const std::string &prefix, const Volume<ImgAttribute> &attributes) {
+  WriteImg(prefix + "_Tissue", byteOf(attributes, &ImgAttribute::Tiss));
+  WriteImg(prefix + "_Edge", byteOf(attributes, &ImgAttribute::Edge));
+  WriteImg(prefix + "_Geometric", byteOf(attributes, &ImgAttribute::Geom));
+  WriteImg(prefix + "_VNvolume", byteOf(attributes, &ImgAttribute::VNvlm));
+  WriteImg(prefix + "_CSFBG", byteOf(attributes, &ImgAttribute::CSFBG));
+}
+
+std::string resultName(const std::string &stem, const Stage &stage) {
+  return stem + std::to_string(stage.rate) + "." + std::to_string(stage.iteration);
+}
+
+unsigned char tissueLabel(unsigned char value) {
+  if (value < 5) return tissue::background;
+  if (value < 30) return tissue::fluid;
+  if (value <= 100) return tissue::ventricle;
+  return value <= 200 ? tissue::greyMatter : tissue::whiteMatter;
+}
+
+void SaveCurrentWarpingResultOnSegmentedObj(const Volume<unsigned char> &subject,
+                                            const Volume<Fvector3d> &field, const Stage &stage,
+                                            bool interpolate,
+                                            unsigned char (*label)(unsigned char)) {
+  Volume<unsigned char> warped = warpVolume(subject, field, interpolate);
+  if (interpolate) {
+    unsigned char labels[256];
+    for (int value = 0; value < 256; value++) labels[value] = label(value);
+    for (unsigned char &voxel : warped) voxel = labels[voxel];
+  }
+  WriteImg(resultName("Res.img.sample", stage), warped);
+}
+
+void SaveCurrentWarpingResultOnOriginalObjImg(const Volume<unsigned char> &volume,
+                                              const Volume<Fvector3d> &field, const Stage &stage) {
+  WriteImg(resultName("Warped.OriginalImg.sample", stage), warpVolume(volume, field, true));
+}
+
+void EvaluationOfRegistration(const Volume<unsigned char> &model,
+                              const Volume<unsigned char> &subject, const Volume<Fvector3d> &field,
+                              const Stage &stage) {
+  long long different = 0;
+  for (int k = 0; k < field.slices(); k++)
+    for (int i = 0; i < field.rows(); i++)
+      for (int j = 0; j < field.columns(); j++) {
+        const Fvector3d &v = field[k][i][j];
+        const unsigned char *voxel = truncatedVoxel(subject, {i + v.x, j + v.y, k + v.z});
+        different += model[k][i][j] != (voxel ? *voxel : 0);
+      }
+  const std::string name = resultName("Diff.sample", stage);
+  OutputFile file(name);
+  file.print("%s:  %lld\n", name.c_str(), different);
+  file.close();
+}
+
+bool ReadModelSurfVer(const std::string &path, ModelSurface &surface) {
+  printf("%s: max_nbr=%d\n\n\n", path.c_str(), surface.max_nbr);
+  if (!canOpen(path)) {
+    puts(
+        "\n\nThis is invalidate surface model. \n"
+        "Program will not output any deformation result on the surface model.\n");
+    return false;
+  }
+  InputFile file(path);
+  const size_t slots = surface.max_nbr + 1;
+  const size_t vertices = file.length() / (2 * sizeof(Fvector3d) + slots * sizeof(int));
+  surface.SurfVer.resize(vertices);
+  surface.SurfNorms.resize(vertices);
+  surface.SurfNbr.resize(vertices * slots);
+  file.readAll(surface.SurfVer.data(), vertices);
+  file.readAll(surface.SurfNorms.data(), vertices);
+  file.readAll(surface.SurfNbr.data(), surface.SurfNbr.size());
+  return true;
+}
+
+void SaveDeformedModelSurfVer(const ModelSurface &surface, const Volume<Fvector3d> &field,
+                              const Stage &stage) {
+  std::vector<Fvector3d> moved = surface.SurfVer;
+  for (Fvector3d &v : moved)
+    if (const Fvector3d *displacement = nearestVoxel(field, v)) v = v + *displacement;
+  OutputFile file(resultName("SurfaceMdl.Deformed.ver.norm.nbr.sample", stage));
+  file.write(moved.data(), moved.size());
+  file.write(surface.SurfNorms.data(), surface.SurfNorms.size());
+  file.write(surface.SurfNbr.data(), surface.SurfNbr.size());
+  file.close();
+}

@@ -1,0 +1,92 @@
+// The part of a field around a driving voxel, copied so that the loops over it are short and free
+// of border tests. Beyond the volume's border it is 0, which changes no sum.
+#pragma once
+
+#include <vector>
+
+#include "libfield/lanes.h"
+#include "registration/engine/matching.h"
+
+class LocalField {
+ public:
+  // Holds the surroundings and the neighbours of each of their voxels.
+  explicit LocalField(const Surroundings &around) : around_(around) {
+    for (const Ivector3d &o : around.offsets)
+      reach_ = std::max({reach_, std::abs(o.x) + 1, std::abs(o.y) + 1, std::abs(o.z) + 1});
+    side_ = 2 * reach_ + 1;
+    vectors_.resize(size_t(side_) * side_ * side_);
+    for (const Ivector3d &o : around.offsets) places_.push_back(place(o));
+    for (int n = 0; n < 26; n++) neighbours_[n] = place(around.offsets[n + 1]) - place({0, 0, 0});
+  }
+
+  void load(const Volume<Fvector3d> &field, const Ivector3d &centre) {
+    corner_ = {centre.x - reach_, centre.y - reach_, centre.z - reach_};
+    inside_ = isInner(centre, reach_, field);
+    Lanes *to = vectors_.data();
+    for (int z = 0; z < side_; z++)
+      for (int x = 0; x < side_; x++) {
+        if (inside_) {
+          const Fvector3d *from = &field[corner_.z + z][corner_.x + x][corner_.y];
+          for (int y = 0; y < side_; y++) *to++ = toLanes(from[y]);
+        } else {
+          for (int y = 0; y < side_; y++)
+            *to++ = field.contains(corner_.z + z, corner_.x + x, corner_.y + y)
+                        ? toLanes(field[corner_.z + z][corner_.x + x][corner_.y + y])
+                        : Lanes{};
+        }
+      }
+  }
+
+  // Moves the surroundings' vectors one after the other: by their share of the displacement, and
+  // towards the mean of their neighbours, of which some have moved already.
+  void update(const Volume<Fvector3d> &field, const Fvector3d &displacement, float rate,
+              float smoothFactor) {
+    const Lanes d = toLanes(displacement);
+    for (size_t i = 0; i < places_.size(); i++) {
+      if (!inside_ && !contains(field, around_.offsets[i])) continue;
+      Lanes &u = vectors_[places_[i]];
+      Lanes mean = {};
+#pragma GCC unroll 26
+      for (int n = 0; n < 26; n++) mean += (&u)[neighbours_[n]];
+      const int count = inside_ ? 26 : countNeighbours(field, around_.offsets[i]);
+      if (count) mean /= float(count);
+      u += rate * (d * around_.weights[i] + (mean - u) * smoothFactor);
+    }
+  }
+
+  // Puts the surroundings back into the field.
+  void store(Volume<Fvector3d> &field) const {
+    const int edge = reach_ - 1;
+    for (int z = -edge; z <= edge; z++)
+      for (int x = -edge; x <= edge; x++)
+        for (int y = -edge; y <= edge; y++)
+          if (inside_ || contains(field, {x, y, z}))
+            field[corner_.z + reach_ + z][corner_.x + reach_ + x][corner_.y + reach_ + y] =
+                toVector(vectors_[place({x, y, z})]);
+  }
+
+ private:
+  int place(const Ivector3d &o) const {
+    return ((o.z + reach_) * side_ + o.x + reach_) * side_ + o.y + reach_;
+  }
+  bool contains(const Volume<Fvector3d> &field, const Ivector3d &o) const {
+    return field.contains(corner_.z + reach_ + o.z, corner_.x + reach_ + o.x,
+                          corner_.y + reach_ + o.y);
+  }
+  int countNeighbours(const Volume<Fvector3d> &field, const Ivector3d &o) const {
+    int count = 0;
+    for (int n = 1; n <= 26; n++) {
+      const Ivector3d &next = around_.offsets[n];
+      count += contains(field, {o.x + next.x, o.y + next.y, o.z + next.z});
+    }
+    return count;
+  }
+
+  const Surroundings &around_;
+  int reach_ = 1, side_;
+  std::vector<Lanes> vectors_;
+  std::vector<ptrdiff_t> places_;
+  ptrdiff_t neighbours_[26];
+  Ivector3d corner_;
+  bool inside_;
+};

@@ -1,0 +1,81 @@
+// The settings, options and usage lines that the pair registrations have in common.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "libvolume/command_line.h"
+#include "registration/engine/deformation_step.h"
+#include "registration/engine/shape_statistics.h"
+#include "registration/engine/tissue_smoothing.h"
+
+struct PairSettings : MatchingSettings {
+  SmoothingSettings smoothing;
+  ShapeStatistics statistics;
+  bool StatisticsEmployedOrNot = false;
+
+  float XYZres = 1;  // the sampling rate: every how many voxels the run looks at one
+  int Img_XY = 256;  // the slice side of the input volumes
+  int iterations = 25;
+  int search_resolution = 6;  // the search radius of the first iteration
+
+  bool EstimateTransformOrNot = false;
+  bool readsPreviousField = false;
+  float ConfidenceOnLastDeformation = 0;
+  bool InitialUpdate = false;  // move the driving voxels by the previous field
+  std::string originalObject;  // a grey-level volume to be warped as well
+  std::string surface;         // the model's mesh vertex file
+  bool OutputTemporayResults = true;
+
+  bool BigVN = false;
+  bool YoungBrain = false;
+
+  // Accepted and printed; they change nothing.
+  float Affine_Degree = 0.2f;
+  bool AddMthdOfAvoidingContraction = false;
+};
+
+// Options of all pair registrations, and those that the oldest does not have. The settings must
+// outlive them.
+std::vector<Option> basicOptions(PairSettings &settings);
+std::vector<Option> furtherOptions(PairSettings &settings);
+
+void printBasicSettings(const PairSettings &settings);
+void printFurtherSettings(const PairSettings &settings);
+
+#define BASIC_PAIR_USAGE                                                                         \
+  "\t -R <int>               : deformation rate, i.e. 0.05\n"                                    \
+  "\t -l <int>               : last interation order\n"                                          \
+  "\t -r <int>               : search resolution\n"                                              \
+  "\t -i <int>               : # of initial iterations (18)\n"                                   \
+  "\t -s <float>             : sampling rate (default 1 )\n"                                     \
+  "\t -a <float>             : degree for expressing local affine transformation (0.2)\n"        \
+  "\t -b <float>             : statistical factor (0.1)\n"                                       \
+  "\t -m <float>             : Matching degree between model and image edge (0.1)\n"             \
+  "\t -v <int>               : max neighbor size to describe the local connection of the "       \
+  "current point (8)\n"                                                                          \
+  "\t -t                     : add the method of stopping surface constraction\n"                \
+  "\t -e                     : add estimation procedure for estimating scaling and shift of 3D " \
+  "model from image data\n"                                                                      \
+  "\t -d                     : add statistics information to constrain deformation procedure\n"  \
+  "\t -c <float>             : smooth factor (i.e. 0.01)\n"                                      \
+  "\t -D <string>            : director where model is saved\n"                                  \
+  "\t -F                     : read deformation field from file in the local directory\n"        \
+  "\t -O <string>            : file name for orignal object image\n"                             \
+  "\t -S <string>            : model surface file name (dir/MDL.ver.norm.nbr).\n"                \
+  "\t -h <int>               : number of maximum neighborhood (13)\n"
+
+#define FURTHER_PAIR_USAGE                                                                         \
+  "\t -E <int>               : Edge preserving smoothing times, i.e. 1,2 \n"                       \
+  "\t -N                     : new force from object \n"                                           \
+  "\t -B                     : big ventricle case\n"                                               \
+  "\t -U                     : update initial VerMdl by the result from the last resolution\n"     \
+  "\t -X <int>               : size of XY slice image; default:256\n"                              \
+  "\t -Y                     : Young Brain (less CSF)\n"                                           \
+  "\t -T                     : Don't output temporary warping results\n"                           \
+  "\t -p <float,int>         : smoothing factor for deformation fields, range [0,1], "             \
+  "1->smoothest, "                                                                                 \
+  "(default: 0.50)), \n"                                                                           \
+  "\t                          times of smoothing deformation fields (default: 1), \n"             \
+  "\t -C <float>             : Confidence on deformation field calculated in the last resolution " \
+  "(0~1.0); default: 0.0\n"

@@ -1,0 +1,116 @@
+// The subject's side of a deformation step: its driving voxels look for model driving voxels near
+// them and pull those that fit.
+#pragma once
+
+#include <cstdio>
+
+#include "registration/engine/matching.h"
+
+struct Pull {
+  int voxel;  // of the model's driving voxels
+  Fvector3d force;
+  float weight;
+};
+
+// The choice of a subject voxel that pulls only the model voxel that fits best, the first of
+// equals.
+class BestPull {
+ public:
+  explicit BestPull(float degreeToExceed) : threshold_(degreeToExceed) {}
+
+  // Fits that are not better than this change nothing.
+  float needed() const { return degree_; }
+  void offer(int voxel, const Fvector3d &force, float degree) {
+    if (degree <= degree_) return;
+    degree_ = degree;
+    best_ = {voxel, force, 1};
+  }
+  std::vector<Pull> pulls() const {
+    return degree_ > threshold_ ? std::vector<Pull>{best_} : std::vector<Pull>{};
+  }
+
+ private:
+  float threshold_, degree_ = 0;
+  Pull best_ = {};
+};
+
+// The number of each model driving voxel, counted from 1, at the voxel to which the field has moved
+// it; 0 elsewhere. Where several meet, the last one stays.
+Volume<int> numbersAtPositions(const std::vector<Fvector3d> &positions, int rows, int columns,
+                               int slices);
+
+// Sets the force on every model driving voxel to the weighted mean of the pulls on it. The result
+// is how many are pulled.
+int averagePulls(const std::vector<std::vector<Pull>> &pulls, std::vector<Fvector3d> &forces);
+
+// The same, and prints what share of the subject's and the model's voxels took part.
+void meanForces(const std::vector<std::vector<Pull>> &pulls, int subjectVoxels,
+                std::vector<Fvector3d> &forces);
+
+// At most 20000 of n subject driving voxels, evenly spread, and not more than half as many as the
+// model has.
+std::vector<int> spreadSample(int n, int modelVoxels);
+
+template <class Attribute, class Rules>
+void SearchTheNearestVertexForEachLandmark_March2003(Registration<Attribute> &run,
+                                                     const Rules &rules, float threshold,
+                                                     int reach) {
+  const auto &model = run.MdlVer;
+  const auto &subject = run.ObjVer;
+  const Surroundings around = surroundingsOf(2 * reach + 1, rules, run.field);
+  printf("   nbr num:%d with rad %d <- sampling step=%d\n", int(around.offsets.size()), around.side,
+         around.stride);
+  const Volume<int> numbers = numbersAtPositions(model.positions, run.field.rows(),
+                                                 run.field.columns(), run.field.slices());
+  puts("   image setting");
+  const std::vector<int> visited = spreadSample(subject.size(), model.size());
+  const int increment = std::max(1, reach / 3);
+  printf("   incre=%d\n", increment);
+  const Candidates candidates = rules.candidates(reach, increment);
+
+  // How well the surroundings of a model driving voxel agree with the subject under a force.
+  auto degreeOfFit = [&](const Ivector3d &p, const Fvector3d &force, float needed) {
+    const bool inner = isInner(p, reach, run.field);
+    const Attribute *models = &run.model[p.z][p.x][p.y];
+    const Fvector3d *field = &run.field[p.z][p.x][p.y];
+    const Fvector3d centre = toFloat(p);
+    auto sample = [&](int i, const Attribute *&modelVoxel, const Attribute *&subjectVoxel) {
+      const Sample &s = around.samples[i];
+      const Ivector3d &o = s.offset;
+      const bool inside = inner || run.model.contains(p.z + o.z, p.x + o.x, p.y + o.y);
+      modelVoxel = inside ? models + s.place : nullptr;
+      if (inside)
+        subjectVoxel =
+            nearestVoxel(run.subject, centre + s.shift + field[s.place] + force * s.weight);
+    };
+    return compare<Attribute>(around, rules, INFINITY, needed, sample).degree;
+  };
+
+  std::vector<Ivector3d> offsets;
+  std::vector<ptrdiff_t> places;
+  for (const Ivector3d &e : candidates.order) {
+    const Fvector3d o = candidates[e];
+    offsets.push_back({int(o.x), int(o.y), int(o.z)});
+    places.push_back(placeOf(offsets.back(), numbers));
+  }
+  const int farthest = std::abs(int(candidates.steps.front()));
+  std::vector<std::vector<Pull>> pulls(visited.size());
+#pragma omp parallel for schedule(dynamic, 16)
+  for (size_t v = 0; v < visited.size(); v++) {
+    const Ivector3d &s = subject.voxels[visited[v]];
+    const bool inner = isInner(s, farthest, numbers);
+    const int *numbersHere = &numbers[s.z][s.x][s.y];
+    auto choice = rules.choiceOfPulls(reach, rules.settings.MatchingDegreeOfMdlOnImgEdge);
+    for (size_t c = 0; c < places.size(); c++) {
+      const Ivector3d &o = offsets[c];
+      if (!inner && !numbers.contains(s.z + o.z, s.x + o.x, s.y + o.y)) continue;
+      const int m = numbersHere[places[c]] - 1;
+      if (m < 0 || !rules.attracts(model.attributes[m], subject.attributes[visited[v]], threshold))
+        continue;
+      const Fvector3d force = Fvector3d{} - toFloat(o);
+      choice.offer(m, force, degreeOfFit(model.voxels[m], force, choice.needed()));
+    }
+    pulls[v] = choice.pulls();
+  }
+  meanForces(pulls, subject.size(), run.MdlVer.forces);
+}

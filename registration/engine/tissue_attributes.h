@@ -1,0 +1,102 @@
+// The attributes of a segmented brain volume: on which kind of tissue boundary a voxel lies, and
+// the tissue mixture in a ball around each boundary voxel.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "libfield/neighbourhood.h"
+#include "libfield/tissue_edges.h"
+#include "libvolume/volume_alloc.h"
+#include "registration/engine/attribute_bytes.h"
+
+// Classifies voxels by the tissue labels in the attributes, into their Edge.
+template <class Attribute, class Classify>
+void markEdges(Volume<Attribute> &attributes, Classify classify) {
+  setByte(attributes, &Attribute::Edge,
+          classifyByFaceNeighbours(
+              attributes, [](const Attribute &a) { return a.Tiss; }, classify));
+}
+
+// Marks the tissue boundaries of the labels in the attributes' Edge. Grey matter next to ventricle
+// gets the given code.
+void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<ImgAttribute> &attributes,
+                                          unsigned char greyNextToVentricle);
+
+// Up to four counts, added and subtracted together.
+typedef uint32_t Counts __attribute__((vector_size(16)));
+
+// Counts over a ball around any voxel.
+class BallCounts {
+ public:
+  // count(voxel) is what a voxel adds; positions outside the volume add `outside`.
+  template <class T, class Count>
+  BallCounts(const Volume<T> &volume, const std::vector<Fvector3d> &ball, Count count,
+             Counts outside = Counts{})
+      : BallCounts(volume.rows(), volume.columns(), volume.slices(), ball) {
+#pragma omp parallel for
+    for (int k = 0; k < running_.slices(); k++)
+      for (int i = 0; i < running_.rows(); i++)
+        for (int j = 0; j < running_.columns() - 1; j++) {
+          const int slice = k - reach_.z, row = i - reach_.x, column = j - reach_.y;
+          running_[k][i][j + 1] =
+              running_[k][i][j] +
+              (volume.contains(slice, row, column) ? count(volume[slice][row][column]) : outside);
+        }
+  }
+
+  Counts operator()(int slice, int row, int column) const {
+    const Counts *here = &running_[slice + reach_.z][row + reach_.x][column + reach_.y];
+    Counts sum = {};
+    for (ptrdiff_t end : ends_) sum += here[end];
+    for (ptrdiff_t start : starts_) sum -= here[start];
+    return sum;
+  }
+
+ private:
+  BallCounts(int rows, int columns, int slices, const std::vector<Fvector3d> &ball);
+
+  // The ball is made of runs of columns. With the running count of every row, a run needs only its
+  // two ends.
+  Ivector3d reach_;  // how far the ball extends; the running counts have such a margin
+  Volume<Counts> running_;
+  std::vector<ptrdiff_t> starts_, ends_;
+};
+
+// The offsets of the ball that describes a voxel's surroundings, with a line about their number.
+std::vector<Fvector3d> describingBall(int radius, const VoxelProportions &proportions = {});
+
+// The share of a count among n as a byte, 255 from five sixths on. The first form is rounded to
+// single precision on the way.
+unsigned char roundedShare(int count, int n);
+unsigned char exactShare(int count, int n);
+
+// The radius, at full resolution, of the balls that describe tissue.
+constexpr double tissueBallRadius = 7;
+
+// The border region in which a ball would leave the volume.
+struct Margins {
+  int slices = 0, inSlice = 0;
+};
+inline Margins marginsOf(int radius, const VoxelProportions &proportions) {
+  return {int(radius / proportions.z), int(radius / proportions.x)};
+}
+
+// Calls describe(voxel, counts) for all voxels but those in the margins. Voxels that are not on an
+// edge have no counts.
+template <class Attribute, class Describe>
+void describeEdges(Volume<Attribute> &attributes, const BallCounts &counts, const Margins &margins,
+                   Describe describe) {
+#pragma omp parallel for schedule(dynamic)
+  for (int k = margins.slices; k < attributes.slices() - margins.slices; k++)
+    for (int i = margins.inSlice; i < attributes.rows() - margins.inSlice; i++)
+      for (int j = margins.inSlice; j < attributes.columns() - margins.inSlice; j++) {
+        Attribute &a = attributes[k][i][j];
+        describe(a, a.Edge ? counts(k, i, j) : Counts{});
+      }
+}
+
+// Describes the ball around every boundary voxel in Geom (not white matter), VNvlm (ventricle) and
+// CSFBG (fluid and background). Voxels in the margins keep what they had.
+void Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius,
+                               const VoxelProportions &proportions);
