@@ -1,0 +1,105 @@
+#include "label-fusion/parameter_file.h"
+
+#include "tests/support/support.h"
+
+namespace {
+
+struct Line {
+  const char *text, *name;
+  std::optional<std::string> value;
+  const char *fault;  // what the error stream tells about the line
+};
+
+}  // namespace
+
+TEST(ParameterFile, TakesLinesApart) {
+  WorkingFolder folder;
+  const Line lines[] = {
+      {"PatchSize = 2 ; radius", "PatchSize", "2 ", ""},
+      {"  PatchSize   =   5\r\n", "PatchSize", "5\r", ""},
+      {"PatchSize=5\r", "PatchSize", "5", ""},
+      {"Atlas Num = 5", "Atlas", "5", ""},
+      {"a = b = c", "a", "b = c", ""},
+      {"Path = before \"/data/atlas/\" after", "Path", "/data/atlas/", ""},
+      {"Name = \"a\" b \"c\"", "Name", "a\" b \"c", ""},
+      {"patchsize = 5", "PatchSize", {}, ""},
+      {"; PatchSize = 2", "PatchSize", {}, ""},
+      {"PatchSize ! = 2", "PatchSize", {}, ""},
+      {"Sigma 3", "Sigma", {}, ""},
+      {"Path = \"/data/#1/\"", "Path", {}, "Missing end quote"},
+      {"Sigma =", "Sigma", {}, "Missing value"},
+      {"Sigma = \t ; none", "Sigma", {}, "Missing value"},
+      {" \t= 3", "Sigma", {}, "Missing variable name"},
+  };
+  for (const Line &line : lines) {
+    writeText("p", std::string("\n") + line.text);
+    const Outcome outcome = runHere([&] {
+      const auto value = ParameterFile("p").ReadParseParam(line.name);
+      printf("%s", value ? value->c_str() : "nothing");
+    });
+    EXPECT_EQ(outcome.out, line.value.value_or("nothing")) << line.text;
+    std::string complaint;
+    if (*line.fault)
+      complaint = "\nError reading parameter file p line 2 - " + std::string(line.fault) + ".";
+    if (!line.value)
+      complaint +=
+          "Error reading parameter file p - Variable " + std::string(line.name) + " not found.\n";
+    EXPECT_EQ(outcome.err, complaint) << line.text;
+  }
+}
+
+TEST(ParameterFile, ReadsSettingsOfEveryKind) {
+  WorkingFolder folder;
+  writeText("p",
+            "count = 12abc\ncount = 7\nshare = -2.5e1 # comment\nyes = true\nno = ok\n"
+            "text = two words\nnames = a.img, b.img\nlevels = 30, 20,10\n");
+  int count = 0, absent = 3;
+  float share = 0;
+  bool yes = false, no = true;
+  std::string text;
+  std::vector<std::string> names;
+  std::vector<int> levels;
+  readSettings("p", {{"count", &count},
+                     {"absent", &absent},
+                     {"share", &share},
+                     {"yes", &yes},
+                     {"no", &no},
+                     {"text", &text},
+                     {"names", &names},
+                     {"levels", &levels}});
+  EXPECT_EQ(count, 12);
+  EXPECT_EQ(absent, 3);
+  EXPECT_EQ(share, -25);
+  EXPECT_TRUE(yes);
+  EXPECT_FALSE(no);
+  EXPECT_EQ(text, "two words");
+  EXPECT_EQ(names, (std::vector<std::string>{"a.img", " b.img"}));
+  EXPECT_EQ(levels, (std::vector<int>{30, 20, 10}));
+}
+
+// The cut may part a definition, and what follows it counts as a line of its own.
+TEST(ParameterFile, CutsLongLines) {
+  WorkingFolder folder;
+  writeText("p", "a = " + std::string(8186, 'x') + "b = 2\nc =\n");
+  const Outcome outcome = runHere([] {
+    ParameterFile file("p");
+    printf("%zu %s", file.ReadParseParam("a")->size(), file.ReadParseParam("b")->c_str());
+    file.ReadParseParam("d");
+  });
+  EXPECT_EQ(outcome.out, "8186 2");
+  EXPECT_NE(outcome.err.find("line 3 - Missing value"), std::string::npos) << outcome.err;
+}
+
+TEST(ParameterFile, RefusesWhatIsNoNumber) {
+  WorkingFolder folder;
+  for (const char *value : {"two", "99999999999", "-"}) {
+    writeText("p", std::string("count = ") + value);
+    int count;
+    const Outcome outcome = runHere([&] { readSettings("p", {{"count", &count}}); });
+    EXPECT_EQ(outcome.status, 1) << value;
+    EXPECT_EQ(outcome.err, std::string("p: count = ") + value + ": not a number\n");
+  }
+  const Outcome outcome = runHere([] { readSettings("missing", {}); });
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err, "\nError: Could not find file missing\n");
+}
