@@ -68,26 +68,15 @@ bool ReadModelSurfVer(const std::string &path, ModelSurface &surface) {
         "Program will not output any deformation result on the surface model.\n");
     return false;
   }
-  InputFile file(path);
-  const size_t slots = surface.max_nbr + 1;
-  const size_t vertices = file.length() / (2 * sizeof(Fvector3d) + slots * sizeof(int));
-  surface.SurfVer.resize(vertices);
-  surface.SurfNorms.resize(vertices);
-  surface.SurfNbr.resize(vertices * slots);
-  file.readAll(surface.SurfVer.data(), vertices);
-  file.readAll(surface.SurfNorms.data(), vertices);
-  file.readAll(surface.SurfNbr.data(), surface.SurfNbr.size());
+  surface.mesh = readMeshVertices(path, surface.max_nbr);
   return true;
 }
 
 void SaveDeformedModelSurfVer(const ModelSurface &surface, const Volume<Fvector3d> &field,
                               const Stage &stage) {
-  std::vector<Fvector3d> moved = surface.SurfVer;
+  std::vector<Fvector3d> moved = surface.mesh.positions;
   for (Fvector3d &v : moved)
     if (const Fvector3d *displacement = nearestVoxel(field, v)) v = v + *displacement;
-  OutputFile file(resultName("SurfaceMdl.Deformed.ver.norm.nbr.sample", stage));
-  file.write(moved.data(), moved.size());
-  file.write(surface.SurfNorms.data(), surface.SurfNorms.size());
-  file.write(surface.SurfNbr.data(), surface.SurfNbr.size());
-  file.close();
+  writeMeshVertices(resultName("SurfaceMdl.Deformed.ver.norm.nbr.sample", stage), moved,
+                    surface.mesh.normals, surface.mesh.neighbours);
 }

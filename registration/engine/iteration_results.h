@@ -3,8 +3,8 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
+#include "libmesh/mesh_files.h"
 #include "libvolume/files.h"
 
 // Writes the attribute image set "prefix_Tissue", "prefix_Edge" and so on.
@@ -35,12 +35,9 @@ void EvaluationOfRegistration(const Volume<unsigned char> &model,
                               const Volume<unsigned char> &subject, const Volume<Fvector3d> &field,
                               const Stage &stage);
 
-// A mesh vertex file: positions in voxels, normals, and max_nbr + 1 neighbour slots for each
-// vertex.
 struct ModelSurface {
   int max_nbr = 13;
-  std::vector<Fvector3d> SurfVer, SurfNorms;
-  std::vector<int> SurfNbr;
+  MeshVertices mesh;
 };
 
 // Without the file a message is printed and the result false.

@@ -1,0 +1,115 @@
+// Made-up surfaces: balls of triangles, as text and as mesh files. Tests that use them link the
+// mesh library.
+#pragma once
+
+#include <cmath>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "libmesh/mesh_graph.h"
+#include "libvolume/files.h"
+#include "libvolume/vector_geometry.h"
+
+struct Surface {
+  std::vector<Fvector3d> positions;  // row, column, slice
+  Faces faces;
+};
+
+struct BallShape {
+  Fvector3d centre = {0, 0, 0};
+  float radius = 1;
+  Fvector3d axes = {1, 1, 1};  // factors that make an ellipsoid of it
+};
+
+// The faces of a solid around the origin, each edge divided into as many parts, pushed onto a ball.
+inline Surface dividedSolid(const Surface &solid, int parts, const BallShape &shape) {
+  Surface ball;
+  // Points on edges and corners belong to several faces: the corners with their shares name them.
+  std::map<std::map<int, int>, int> known;
+  auto vertex = [&](const Ivector3d &face, int b, int c) {
+    std::map<int, int> shares = {{face.x, parts - b - c}, {face.y, b}, {face.z, c}};
+    Fvector3d p = {0, 0, 0};
+    for (auto share = shares.begin(); share != shares.end();) {
+      p = p + solid.positions[share->first] * share->second;
+      share = share->second ? std::next(share) : shares.erase(share);
+    }
+    const auto [at, isNew] = known.insert({shares, int(ball.positions.size())});
+    if (isNew) {
+      p = dividedByLength(p, Fvector3dmag(p)) * shape.radius;
+      ball.positions.push_back(
+          shape.centre + Fvector3d{p.x * shape.axes.x, p.y * shape.axes.y, p.z * shape.axes.z});
+    }
+    return at->second;
+  };
+  for (const Ivector3d &face : solid.faces)
+    for (int b = 0; b < parts; b++)
+      for (int c = 0; b + c < parts; c++) {
+        ball.faces.push_back({vertex(face, b, c), vertex(face, b + 1, c), vertex(face, b, c + 1)});
+        if (b + c < parts - 1)
+          ball.faces.push_back(
+              {vertex(face, b + 1, c), vertex(face, b + 1, c + 1), vertex(face, b, c + 1)});
+      }
+  return ball;
+}
+
+// An octahedron whose faces are divided into four, `times` over: 4^(times + 1) + 2 vertices, at
+// most 6 neighbours each.
+inline Surface octahedronBall(int times, const BallShape &shape = {}) {
+  const Surface octahedron = {
+      {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}},
+      {{0, 2, 4}, {2, 1, 4}, {1, 3, 4}, {3, 0, 4}, {2, 0, 5}, {1, 2, 5}, {3, 1, 5}, {0, 3, 5}}};
+  return dividedSolid(octahedron, 1 << times, shape);
+}
+
+// A geodesic sphere: 10 parts^2 + 2 vertices, nearly alike.
+inline Surface icosahedronBall(int parts, const BallShape &shape = {}) {
+  const float g = (1 + std::sqrt(5.0f)) / 2;
+  const Surface icosahedron = {
+      {{-1, g, 0},
+       {1, g, 0},
+       {-1, -g, 0},
+       {1, -g, 0},
+       {0, -1, g},
+       {0, 1, g},
+       {0, -1, -g},
+       {0, 1, -g},
+       {g, 0, -1},
+       {g, 0, 1},
+       {-g, 0, -1},
+       {-g, 0, 1}},
+      {{0, 11, 5},  {0, 5, 1},  {0, 1, 7},  {0, 7, 10}, {0, 10, 11}, {1, 5, 9}, {5, 11, 4},
+       {11, 10, 2}, {10, 7, 6}, {7, 1, 8},  {3, 9, 4},  {3, 4, 2},   {3, 2, 6}, {3, 6, 8},
+       {3, 8, 9},   {4, 9, 5},  {2, 4, 11}, {6, 2, 10}, {8, 6, 7},   {9, 8, 1}}};
+  return dividedSolid(icosahedron, parts, shape);
+}
+
+// Both surfaces in one mesh.
+inline Surface joined(Surface first, const Surface &second) {
+  const int offset = int(first.positions.size());
+  first.positions.insert(first.positions.end(), second.positions.begin(), second.positions.end());
+  for (const Ivector3d &face : second.faces)
+    first.faces.push_back({face.x + offset, face.y + offset, face.z + offset});
+  return first;
+}
+
+// As isosurface tools write it: columns first, corners counted from 1.
+inline void writeTextSurface(const std::string &path, const Surface &surface, int firstVertex = 1) {
+  OutputFile text(path);
+  text.print("%d\n", int(surface.positions.size()));
+  for (const Fvector3d &p : surface.positions) text.print("%f %f %f\n", p.y, p.x, p.z);
+  text.print("%d\n", int(surface.faces.size()));
+  for (const Ivector3d &face : surface.faces)
+    text.print("%d %d %d\n", face.x + firstVertex, face.y + firstVertex, face.z + firstVertex);
+  text.close();
+}
+
+// Writes the mesh file pair and returns its number of neighbour slots, for option -h.
+inline int writeMesh(const std::string &vertexPath, const std::string &facePath,
+                     const Surface &surface) {
+  const NeighbourRows neighbours = Determine_nbr(surface.faces, int(surface.positions.size()));
+  writeMeshVertices(vertexPath, surface.positions,
+                    reversed(find_norms(surface.positions, neighbours)), neighbours);
+  writeFaces(facePath, surface.faces);
+  return neighbours.max_nbr();
+}
