@@ -13,6 +13,7 @@
 
 #include "demons/LabelMultiResolutionPDEDeformableRegistration.h"
 #include "demons/OptionTable.h"
+#include "libimage/guard.h"
 #include "libimage/image_files.h"
 #include "libimage/warp_image.h"
 
@@ -169,18 +170,8 @@ arguments parseOpts(int argc, char **argv) {
   return args;
 }
 
-// Runs a step of the registration. What ITK throws is printed behind the message and ends the
-// program.
-template <class Step>
-auto guarded(const char *message, Step step) {
-  try {
-    return step();
-  } catch (const itk::ExceptionObject &error) {
-    std::cout << message << std::endl << error << std::endl;
-  } catch (const std::bad_alloc &) {
-    std::cout << message << std::endl << "Not enough memory." << std::endl;
-  }
-  exit(1);
+Complaint saying(const char *message) {
+  return {message, stdout, 1, true};
 }
 
 // Reads a histogram field and puts it onto the grid of the image that it describes: its files know
@@ -226,14 +217,14 @@ typename DisplacementField<D>::Pointer readInitialField(const arguments &args,
                                                         const ScalarImage<D> &fixedImage) {
   using Field = DisplacementField<D>;
   if (!args.inputFieldFile.empty())
-    return guarded("Could not read the input field.",
+    return guarded(saying("Could not read the input field."),
                    [&] { return readNumbers<Field>(args.inputFieldFile); });
   if (args.inputTransformFile.empty()) return nullptr;
 
   itk::TxtTransformIOFactory::RegisterOneFactory();
   const auto reader = itk::TransformFileReader::New();
   reader->SetFileName(args.inputTransformFile);
-  guarded("Could not read the input transform.", [&] { reader->Update(); });
+  guarded(saying("Could not read the input transform."), [&] { reader->Update(); });
   const auto &transforms = *reader->GetTransformList();
   if (transforms.empty()) stop("Could not read the input transform.");
   if (transforms.size() > 1) stop("The input transform file contains more than one transform.");
@@ -241,7 +232,7 @@ typename DisplacementField<D>::Pointer readInitialField(const arguments &args,
   const auto *transform =
       dynamic_cast<const itk::Transform<double, D, D> *>(transforms.front().GetPointer());
   if (!transform) stop("Could not cast input transform to a usable transform.");
-  return guarded("Could not generate the input field.", [&] {
+  return guarded(saying("Could not generate the input field."), [&] {
     const auto source = itk::TransformToDisplacementFieldFilter<Field, double>::New();
     source->SetTransform(transform);
     source->SetReferenceImage(&fixedImage);
@@ -258,7 +249,7 @@ typename DisplacementField<D>::Pointer readTrueField(const arguments &args,
                                                      const ScalarImage<D> &fixedImage) {
   if (args.numIterations.size() > 1)
     stop("You cannot compare the results with a true field in a multiresolution setting yet.");
-  return guarded("Could not read the true field.", [&] {
+  return guarded(saying("Could not read the true field."), [&] {
     const auto field = readImage<DisplacementField<D>>(args.trueFieldFile);
     if (!field->GetLargestPossibleRegion().IsInside(fixedImage.GetLargestPossibleRegion()))
       itkGenericExceptionMacro(<< args.trueFieldFile << " does not cover the fixed image");
@@ -316,8 +307,8 @@ void writeDiagnostics(const ScalarImage<D> &fixedImage, const ScalarImage<D> &mo
 
 template <unsigned D>
 void DemonsRegistrationFunction(const arguments &args) {
-  auto inputs =
-      guarded("Could not read one of the input images.", [&] { return readInputs<D>(args); });
+  auto inputs = guarded(saying("Could not read one of the input images."),
+                        [&] { return readInputs<D>(args); });
   const auto fixedImage = inputs.fixedImage, movingImage = inputs.movingImage;
   inputs.initialField = readInitialField<D>(args, *fixedImage);
   if (args.matchHistograms) stop("Histogram matching is not available.");
@@ -332,7 +323,7 @@ void DemonsRegistrationFunction(const arguments &args) {
     filter.Observer = observer.get();
   }
 
-  guarded("Unexpected error.", [&] {
+  guarded(saying("Unexpected error."), [&] {
     const auto field = LabelMultiResolutionPDEDeformableRegistration<D>(filter, std::move(inputs),
                                                                         args.numIterations);
     filter = {};
@@ -349,7 +340,7 @@ int main(int argc, char **argv) {
   const arguments args = parseOpts(argc, argv);
   std::cout << "Starting demons registration with the following arguments:\n"
             << args << "\n\nstart running....................." << std::endl;
-  const auto header = guarded("Could not read the fixed image information.",
+  const auto header = guarded(saying("Could not read the fixed image information."),
                               [&] { return readImageHeader(args.fixedImageFile); });
   if (!header) stop("Could not read the fixed image information.");
   switch (header->GetNumberOfDimensions()) {

@@ -3,6 +3,7 @@
 
 #include "demons/OptionTable.h"
 #include "demons/SoftHistogram.h"
+#include "libimage/guard.h"
 
 namespace {
 
@@ -54,11 +55,8 @@ int main(int argc, char **argv) {
   const arguments args = parseOpts(argc, argv);
   std::cout << "Starting demons registration with the following arguments:\n"
             << args << "\n\nstart running....................." << std::endl;
-  try {
+  guarded({"", stdout}, [&] {
     HistogramBuilder(ReadFileList(args.inputImageList), args.histogram)
         .WriteToFiles(args.outputHistogramBase);
-  } catch (const itk::ExceptionObject &error) {
-    std::cout << error.GetDescription() << std::endl;
-    return 1;
-  }
+  });
 }

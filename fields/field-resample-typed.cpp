@@ -96,11 +96,7 @@ int main(int argc, char **argv) {
     return 0;
   }
   const Settings settings = readOptions(argc - 3, argv + 3);
-  try {
-    run(argv[1], argv[2], argv[3], settings);
-  } catch (const itk::ExceptionObject &error) {
-    std::cerr << "ExceptionObject caught!\n" << error << std::endl;
-    return 1;
-  }
+  guarded({"ExceptionObject caught!", stderr, 1, true},
+          [&] { run(argv[1], argv[2], argv[3], settings); });
   return 0;
 }

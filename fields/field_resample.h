@@ -5,6 +5,7 @@
 
 #include <iostream>
 
+#include "libimage/guard.h"
 #include "libimage/image_files.h"
 #include "libimage/warp_image.h"
 
@@ -24,14 +25,11 @@ inline int resampleOntoField(int argc, char **argv, int splineOrder) {
               << argv[0] << "  inputImageFile  inputDeformationField  outputImageFile\n";
     return 1;
   }
-  try {
+  guarded({"Exception thrown ", stderr, 1, true}, [&] {
     const Field::Pointer field = readImage<Field>(argv[2]);
     const Image::Pointer image = readImage<Image>(argv[1]);
     writeImage(argv[3],
                warpImage(*image, *field, splineInterpolator<Image>(splineOrder).GetPointer()));
-  } catch (const itk::ExceptionObject &error) {
-    std::cerr << "Exception thrown \n" << error << std::endl;
-    return 1;
-  }
+  });
   return 0;
 }

@@ -1,6 +1,7 @@
 #include <iostream>
 
 #include "fields/component_types.h"
+#include "libimage/guard.h"
 #include "libvolume/command_line.h"
 #include "libvolume/fail.h"
 
@@ -70,11 +71,6 @@ int main(int argc, char **argv) {
                    ignoredOption('i', false),
                    ignoredOption('p', true),
                    ignoredOption('r', true)});
-  try {
-    run(argv[1], argv[2], type);
-  } catch (const itk::ExceptionObject &error) {
-    std::cerr << "ExceptionObject caught!\n" << error << std::endl;
-    return 1;
-  }
+  guarded({"ExceptionObject caught!", stderr, 1, true}, [&] { run(argv[1], argv[2], type); });
   return 0;
 }
