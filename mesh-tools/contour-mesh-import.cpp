@@ -1,0 +1,93 @@
+// Turns a text isosurface into the mesh files that models are read from.
+#include <algorithm>
+
+#include "libmesh/mesh_graph.h"
+#include "libmesh/text_surface.h"
+#include "libvolume/command_line.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: contour-mesh-import <isosurface_file> 
+	 -u               : don't reverse the orders of vertices
+	 -m               : to save max_nbr into a file for other program's reading
+	 -y               : Brenhal's form: the numbers of vertices and triangles are put in the beginning of the file!
+)";
+
+struct Surface {
+  std::vector<Fvector3d> positions;
+  Faces faces;
+};
+
+Surface read_file(const std::string &path, TextForm form) {
+  TextSurface text = readTextSurface(path, form);
+  const int vertices = int(text.vertices.size());
+  printf("current_ver=%d\ncurrent_faces=%5d\n", vertices, int(text.faces.size()));
+  if (vertices < 3 || text.faces.empty())
+    fail("%s: %d vertices and %d triangles are no surface", path.c_str(), vertices,
+         int(text.faces.size()));
+  printf("last face=%d\n", text.faces.back().z);
+  countCornersFromZero(text.faces);
+  for (const Ivector3d &face : text.faces)
+    if (std::max({face.x, face.y, face.z}) >= vertices)
+      fail("%s: triangle %d has a corner beyond the %d vertices", path.c_str(),
+           int(&face - text.faces.data()) + 1, vertices);
+  checkPositions(path, text.vertices);
+  puts("file read!");
+  return {rowsFirst(text.vertices), text.faces};
+}
+
+// The first and the last of n, then again and again what lies in the middle between two: any number
+// of vertices from the start is spread over the whole surface.
+std::vector<int> bisectionOrder(int n) {
+  std::vector<int> order = {0, n - 1}, placed = order;
+  while (int(order.size()) < n) {
+    std::vector<int> next = {0};
+    for (size_t gap = 1; gap < placed.size(); gap++) {
+      const int middle = (placed[gap - 1] + placed[gap]) / 2;
+      if (middle != placed[gap - 1]) {
+        order.push_back(middle);
+        next.push_back(middle);
+      }
+      next.push_back(placed[gap]);
+    }
+    placed = next;
+  }
+  return order;
+}
+
+void ReOrderVerticesOfSurface(Surface &surface) {
+  const int vertices = int(surface.positions.size());
+  const std::vector<int> order = bisectionOrder(vertices);
+  std::vector<Fvector3d> positions;
+  std::vector<int> newIndex(vertices);
+  for (int old : order) {
+    newIndex[old] = int(positions.size());
+    positions.push_back(surface.positions[old]);
+  }
+  surface.positions = positions;
+  for (Ivector3d &face : surface.faces)
+    face = {newIndex[face.x], newIndex[face.y], newIndex[face.z]};
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  bool ReverseOrder = true, Save_max_nbr = false, Brenhal_Form = false;
+  readCommandLine(argc, argv, 1, usage,
+                  {{'u', &ReverseOrder, false}, {'m', &Save_max_nbr}, {'y', &Brenhal_Form}});
+  printf(" ReverseOrder=%d\n Save_max_nbr=%d\n Brenhal_Form=%d\n", ReverseOrder, Save_max_nbr,
+         Brenhal_Form);
+  Surface surface = read_file(argv[1], Brenhal_Form ? TextForm::countsFirst : TextForm::standard);
+  if (ReverseOrder) ReOrderVerticesOfSurface(surface);
+  const int vertices = int(surface.positions.size());
+  const NeighbourRows neighbours = Determine_nbr(surface.faces, vertices);
+  printf("max=%d\nmax=%d\n", neighbours.max_nbr(), neighbours.max_nbr());
+  if (ReverseOrder) printf("new_number=%d\n", vertices - 1);
+
+  writeMeshVertices("MDL.ver.norm.nbr", surface.positions,
+                    reversed(find_norms(surface.positions, neighbours)), neighbours);
+  writeFaces("MDL.faces.hi", surface.faces);
+  if (Save_max_nbr) SaveMaxNbrSize(neighbourBoundFile, neighbours.max_nbr());
+  return 0;
+}

@@ -1,0 +1,58 @@
+// Puts two text isosurfaces into one file.
+#include <algorithm>
+
+#include "libmesh/text_surface.h"
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+namespace {
+
+const char usage[] =
+    "USAGE: contour-mesh-join <isosurface_file1> <isosurface_file2> <merged_file>\n";
+
+TextSurface read(const char *path) {
+  const TextSurface surface = readTextSurface(path);
+  printf("%d\n%5d\n", int(surface.vertices.size()), int(surface.faces.size()));
+  return surface;
+}
+
+bool hasCorner(const TextSurface &surface, int vertex) {
+  return std::any_of(surface.faces.begin(), surface.faces.end(), [&](const Ivector3d &face) {
+    return face.x == vertex || face.y == vertex || face.z == vertex;
+  });
+}
+
+// One surface would hang on the other.
+void refuseMixedCounts(const TextSurface &fromZero, const TextSurface &fromOne,
+                       const char *paths[2]) {
+  if (hasCorner(fromZero, 0) && hasCorner(fromOne, int(fromOne.vertices.size())))
+    fail("%s counts its vertices from 0, %s from 1: they cannot be joined", paths[0], paths[1]);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  readCommandLine(argc, argv, 3, usage, {});
+  const TextSurface surfaces[] = {read(argv[1]), read(argv[2])};
+  const char *paths[] = {argv[1], argv[2]}, *exchanged[] = {argv[2], argv[1]};
+  refuseMixedCounts(surfaces[0], surfaces[1], paths);
+  refuseMixedCounts(surfaces[1], surfaces[0], exchanged);
+
+  const int vertices = int(surfaces[0].vertices.size() + surfaces[1].vertices.size()),
+            faces = int(surfaces[0].faces.size() + surfaces[1].faces.size());
+  printf("%d\n%d\n", vertices, faces);
+  OutputFile merged(argv[3]);
+  merged.print("%d\n", vertices);
+  for (const TextSurface &surface : surfaces)
+    for (const Fvector3d &p : surface.vertices) merged.print("%f  %f  %f  \n", p.x, p.y, p.z);
+  merged.print("%d\n", faces);
+  int offset = 0;
+  for (const TextSurface &surface : surfaces) {
+    for (const Ivector3d &face : surface.faces)
+      merged.print("%d %d %d \n", face.x + offset, face.y + offset, face.z + offset);
+    offset = int(surface.vertices.size());
+  }
+  merged.close();
+  puts("file read and merged!");
+  return 0;
+}

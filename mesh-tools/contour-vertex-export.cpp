@@ -1,0 +1,19 @@
+// Writes the vertices of a text isosurface as a point list.
+#include "libmesh/text_surface.h"
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+int main(int argc, char **argv) {
+  bool ReverseOrder = true;
+  readCommandLine(argc, argv, 2,
+                  "USAGE: contour-vertex-export <isosurface_file> <output_CD_file>\n",
+                  {{'u', &ReverseOrder, false}});
+  printf(" ReverseOrder=%d\n", ReverseOrder);
+  const std::vector<Fvector3d> points =
+      rowsFirst(readTextSurface(argv[1], TextForm::standard, false).vertices);
+  printf("current_ver=%d\nfile read!\n", int(points.size()));
+  OutputFile list(argv[2]);
+  list.write(points.data(), points.size());
+  list.close();
+  return 0;
+}

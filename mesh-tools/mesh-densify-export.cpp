@@ -1,0 +1,45 @@
+// Writes the vertices of a mesh as a point list, or points spread over its triangles.
+#include <cstdlib>
+
+#include "libmesh/triangle_samples.h"
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: mesh-densify-export <Tulv.ver.norm.nbr> <output-Tulv.ver>
+	 -h <int>                  : number of maximum neighborhood (10)
+	 -d <int>,<Tulv.faces.hi?>   : density rate (if input 2, points will be increased 2x2), file name for Tulv.faces.hi
+)";
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int max_nbr = 10, DensityRate = 1;
+  std::string facePath;
+  auto readDensity = [&](const char *value) {
+    char *end;
+    DensityRate = int(strtol(value, &end, 10));
+    if (end == value || (DensityRate > 1 && *end != ',')) failForOption('d', value);
+    if (*end) facePath = end + 1;
+  };
+  readCommandLine(argc, argv, 2, usage, {{'h', &max_nbr}, {'d', readDensity}});
+  printf("max_nbr=%d\nDensityRate=%d\n", max_nbr, DensityRate);
+  const MeshVertices mesh = readMeshVertices(argv[1], max_nbr);
+  printf("current_ver=%d\n", mesh.count());
+
+  Faces faces;
+  if (DensityRate > 1) {
+    puts(facePath.c_str());
+    faces = readFaces(facePath, mesh.count());
+    printf(" current_faces=%d\n", int(faces.size()));
+  }
+  OutputFile list(argv[2]);
+  if (DensityRate <= 1) list.write(mesh.positions.data(), mesh.positions.size());
+  for (const auto &[a, b, c] : faces)
+    sampleTriangle(mesh.positions[a], mesh.positions[b], mesh.positions[c], DensityRate,
+                   [&](const Fvector3d &p) { list.value(p); });
+  list.close();
+  return 0;
+}

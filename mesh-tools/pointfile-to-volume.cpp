@@ -1,0 +1,86 @@
+// Marks the voxels of tag points in a volume.
+#include <cmath>
+#include <sstream>
+
+#include "libfield/trilinear.h"
+#include "libvolume/files.h"
+#include "mesh-tools/tag_points.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: pointfile-to-volume <brainImag_file> <tag_file> <output_file>
+	 -V <float>x<float>x<float>:  voxel dimensions (0.9375x0.9375x1.5)
+	 -X <int>                  :  image size (default: 256)
+	                           
+	  brainImag_file: raw data 
+	  tag_file:       *.tag    
+	  output_file:    raw data 
+)";
+
+// A point has three coordinates, three numbers that say nothing here, and sometimes a label.
+class TagReader {
+ public:
+  explicit TagReader(const std::string &path) : file_(path) {
+    std::istringstream header(tagHeader);
+    for (std::string expected; header >> expected;) {
+      char word[32] = "";
+      if (fscanf(file_.stream(), "%31s", word) != 1 || word != expected)
+        fail("%s: does not begin like an MNI Tag Point File of one volume", path.c_str());
+    }
+  }
+
+  // False at the list's end.
+  bool next(Fvector3d &point) {
+    int c = nextCharacter();
+    if (c == '"') {
+      while ((c = fgetc(file_.stream())) != '"')
+        if (c == EOF) fail("%s: a label has no end", file_.path().c_str());
+      c = nextCharacter();
+    }
+    if (c == ';' || c == EOF) return false;
+    ungetc(c, file_.stream());
+    float unused;
+    if (fscanf(file_.stream(), "%f%f%f%f%f%f", &point.x, &point.y, &point.z, &unused, &unused,
+               &unused) != 6)
+      fail("%s: after %d points comes something else than six numbers", file_.path().c_str(),
+           points_);
+    points_++;
+    return true;
+  }
+
+ private:
+  int nextCharacter() {
+    int c;
+    do {
+      c = fgetc(file_.stream());
+    } while (isspace(c));
+    return c;
+  }
+
+  InputFile file_;
+  int points_ = 0;
+};
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  TagGrid grid;
+  readCommandLine(argc, argv, 3, usage, grid.options());
+  grid.check();
+  printf("\nimage_size=%d\n", grid.image_size);
+  auto marks = Volume<unsigned char>::like(
+      ReadImg<unsigned char>(argv[1], grid.image_size, grid.image_size));
+  printf("slice number = %d\n", marks.slices());
+
+  TagReader tags(argv[2]);
+  for (Fvector3d p; tags.next(p);) {
+    const int row = nearestIndex(std::fabs(p.y) / grid.ratioY, marks.rows()),
+              column = nearestIndex(p.x / grid.ratioX, marks.columns()),
+              slice = nearestIndex(p.z / grid.ratioZ, marks.slices());
+    if (row >= 0 && column >= 0 && slice >= 0) marks[slice][row][column] = 255;
+  }
+  WriteImg(argv[3], marks);
+  puts("\ntransformation finished!");
+  return 0;
+}

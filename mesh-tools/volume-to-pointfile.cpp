@@ -1,0 +1,37 @@
+// Writes the marked voxels of a volume as tag points.
+#include "libvolume/files.h"
+#include "mesh-tools/tag_points.h"
+
+const char usage[] =
+    R"(USAGE: volume-to-pointfile <raw_landmark_file> <output_tag_file> 
+	 -V <float>x<float>x<float>:  voxel dimensions (0.9375x0.9375x1.5)
+	 -t <int>:                 :  threshold for obtaining landmarks in the raw data
+	 -C <int>:                 :  Color value (1 or 2, default: 2)
+	 -X <int>:                 :  Image size at XY plane (default: 256)
+	                           
+	  raw_landmark_file:    raw landmark data 
+	  output_tag_file:      outputfile.tag    
+)";
+
+int main(int argc, char **argv) {
+  TagGrid grid;
+  int threshold = 0, ColorV = 2;
+  readCommandLine(argc, argv, 2, usage, grid.options({{'t', &threshold}, {'C', &ColorV}}));
+  grid.check();
+  printf(" threshold=%d\nColorV=%d\nimage_size=%d\n", threshold, ColorV, grid.image_size);
+  const auto landmarks = ReadImg<unsigned char>(argv[1], grid.image_size, grid.image_size);
+  printf("slice number = %d\n", landmarks.slices());
+
+  OutputFile tags(argv[2]);
+  tags.print("%s", tagHeader);
+  for (int i = 0; i < landmarks.rows(); i++)
+    for (int j = 0; j < landmarks.columns(); j++)
+      for (int k = 0; k < landmarks.slices(); k++)
+        if (landmarks[k][i][j] > threshold)
+          tags.print("\n%f %f %f 1 %d 1", grid.ratioX * j, grid.ratioY * -i, grid.ratioZ * k,
+                     ColorV);
+  tags.print("\n;\n");
+  tags.close();
+  puts("transformation finished!");
+  return 0;
+}
