@@ -20,6 +20,9 @@ struct Ivector2d {
 struct Ivector3d {
   int x, y, z;
 };
+inline Ivector3d operator+(const Ivector3d &a, const Ivector3d &b) {
+  return {a.x + b.x, a.y + b.y, a.z + b.z};
+}
 struct Ivector4d {
   int x, y, z, t;
 };

@@ -1,0 +1,56 @@
+#include "label-fusion/ensemble.h"
+
+#include <cstdlib>
+
+std::vector<int> drawSubset(const FusionSettings &s) {
+  std::vector<int> subset;
+  std::vector<bool> used(s.BestAtlasNum);
+  while (int(subset.size()) < s.EnsampleAtlasNum) {
+    int atlas = subset.size();
+    if (atlas >= s.EnsampleBaseNum)
+      atlas = s.EnsampleBaseNum + rand() % (s.BestAtlasNum - s.EnsampleBaseNum);
+    if (used[atlas]) continue;
+    used[atlas] = true;
+    subset.push_back(atlas);
+  }
+  return subset;
+}
+
+void printSubset(const std::vector<int> &subset) {
+  for (int atlas : subset) printf("%d \n", atlas);
+  puts("");
+}
+
+PatchVoting subsetVoting(const FusionRun &run, const std::vector<int> &subset,
+                         const std::vector<Ivector3d> &points, double relaxation) {
+  const FusionSettings &s = run.settings;
+  std::vector<const Volume<float> *> images;
+  std::vector<const Bytes *> labels;
+  for (int atlas : subset) {
+    images.push_back(&run.atlasFloats[atlas]);
+    labels.push_back(&run.atlases[atlas].labels);
+  }
+  const SearchRules rules = {s.PatchSize, s.SearchSize, false, s.NCC_Threshold, relaxation, 3};
+  return {{run.targetFloats, images, extentOf(points), rules},
+          labels,
+          run.classes,
+          s.MultipleEstimationRadius};
+}
+
+std::string keepShare(float SelectPercentage, const Ivector3d &point,
+                      std::vector<Candidate> &candidates) {
+  const int valid = candidates.size();
+  int top = valid;
+  if (valid >= 5)
+    top = std::min<int>(valid, std::min(1024.0f, std::max(5.0f, SelectPercentage * valid)));
+  keepClosest(candidates, top);
+  if (int(candidates.size()) == top) return "";
+  char line[200];
+  snprintf(line, sizeof line, "index=%d TopNum = %d  ValidNum = %d [%d %d %d]\n", -1, top, valid,
+           point.x, point.y, point.z);
+  return line;
+}
+
+float meanDice(const FusionRun &run, const Bytes &result) {
+  return meanOf(ComputeDiceRatio(run.target.labels, result, run.classes));
+}

@@ -1,0 +1,281 @@
+#include "label-fusion/fusion_run.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+
+#include "label-fusion/atlas_registration.h"
+#include "label-fusion/intensities.h"
+#include "label-fusion/parameter_file.h"
+#include "libvolume/files.h"
+
+namespace {
+
+FusionSettings readFusionSettings(const std::string &path, bool withMethod) {
+  FusionSettings s;
+  std::vector<Setting> settings = {
+      {"Image_X_Size", &s.Image_X_Size},
+      {"Image_Y_Size", &s.Image_Y_Size},
+      {"Image_Z_Size", &s.Image_Z_Size},
+      {"AtlasNum", &s.AtlasNum},
+      {"AtlasFiles", &s.AtlasFiles},
+      {"AtlasPath", &s.AtlasPath},
+      {"LabelFiles", &s.LabelFiles},
+      {"LabelPath", &s.LabelPath},
+      {"DilationRadius", &s.DilationRadius},
+      {"PatchSize", &s.PatchSize},
+      {"Sigma", &s.Sigma},
+      {"SearchSize", &s.SearchSize},
+      {"NeedNormalization", &s.NeedNormalization},
+      {"NCC_Threshold", &s.NCC_Threshold},
+      {"SparsenessLambda", &s.SparsenessLambda},
+      {"NeedLinearReg", &s.NeedLinearReg},
+      {"MultipleEstimationRadius", &s.MultipleEstimationRadius},
+      {"TotalIter", &s.TotalIter},
+      {"QuadticTermStrethness", &s.QuadticTermStrethness},
+      {"SelectPercentage", &s.SelectPercentage},
+      {"Q2L1L2Iterations", &s.Q2L1L2Iterations},
+      {"NeedDeformableReg", &s.NeedDeformableReg},
+      {"SaveRegResult", &s.SaveRegResult},
+      {"MatchHistogram", &s.MatchHistogram},
+      {"BestAtlasNum", &s.BestAtlasNum},
+      {"QuadticTermStrethness_Second", &s.QuadticTermStrethness_Second},
+      {"Demons_Sigma", &s.Demons_Sigma},
+      {"Demons_Iterations", &s.Demons_Iterations},
+      {"EmsampleTimes", &s.EmsampleTimes},
+      {"EnsampleAtlasNum", &s.EnsampleAtlasNum},
+      {"EnsampleBaseNum", &s.EnsampleBaseNum},
+      {"ClosingRadius", &s.ClosingRadius},
+  };
+  if (withMethod) settings.push_back({"PBL_Method", &s.PBL_Method});
+  readSettings(path, settings);
+  return s;
+}
+
+void checkSettings(const char *path, FusionSettings &s, const std::vector<std::string> &methods) {
+  constexpr int mostVoxels = 600;  // a wider neighbourhood has more than an int can count
+  const struct {
+    const char *key;
+    float value, least, most;
+  } ranges[] = {
+      {"Image_X_Size", float(s.Image_X_Size), 1, INFINITY},
+      {"Image_Y_Size", float(s.Image_Y_Size), 1, INFINITY},
+      {"Image_Z_Size", float(s.Image_Z_Size), 1, INFINITY},
+      {"AtlasNum", float(s.AtlasNum), 2, INFINITY},
+      {"BestAtlasNum", float(s.BestAtlasNum), 1, INFINITY},
+      {"PatchSize", float(s.PatchSize), 0, mostVoxels},
+      {"SearchSize", float(s.SearchSize), 0, mostVoxels},
+      {"MultipleEstimationRadius", float(s.MultipleEstimationRadius), 0, mostVoxels},
+      {"Sigma", s.Sigma, 0, INFINITY},
+      {"EmsampleTimes", float(s.EmsampleTimes), 0, INFINITY},
+      {"EnsampleAtlasNum", float(s.EnsampleAtlasNum), 0, INFINITY},
+      {"EnsampleBaseNum", float(s.EnsampleBaseNum), 0, INFINITY},
+  };
+  for (const auto &range : ranges)
+    if (range.value < range.least || range.value > range.most)
+      fail("%s: %s = %g is not possible", path, range.key, range.value);
+
+  for (const auto &[key, files] :
+       {std::pair("AtlasFiles", &s.AtlasFiles), {"LabelFiles", &s.LabelFiles}}) {
+    const int count = std::find(files->begin(), files->end(), "") - files->begin();
+    if (count < s.AtlasNum)
+      fail("%s: AtlasNum = %d, but %s names %d files", path, s.AtlasNum, key, count);
+  }
+  if (s.Demons_Iterations.size() > 3)
+    fail("%s: Demons_Iterations holds more than three numbers", path);
+  s.Demons_Iterations.resize(3);
+  if (s.NeedDeformableReg && !s.NeedLinearReg)
+    fail("%s: NeedDeformableReg continues what NeedLinearReg begins, and that is off", path);
+
+  if (methods.empty() || std::count(methods.begin(), methods.end(), s.PBL_Method)) return;
+  std::string list;
+  for (const std::string &method : methods) list += (list.empty() ? "" : ", ") + method;
+  fail("%s: PBL_Method is \"%s\", not one of %s; blanks and line ends behind it count", path,
+       s.PBL_Method.c_str(), list.c_str());
+}
+
+void printSettings(const FusionSettings &s) {
+  printf("Image size = [%d %d %d]\n", s.Image_X_Size, s.Image_Y_Size, s.Image_Z_Size);
+  printf("Atlas Num = %d  DilationRadius = %d Sigma = %f NCC_T = %f\n", s.AtlasNum,
+         s.DilationRadius, s.Sigma, s.NCC_Threshold);
+  printf("Preselection Criteria = %f  SparsenessLambda = %f\n  Q2L1L2Iterations=%d\n",
+         s.NCC_Threshold, s.SparsenessLambda, s.Q2L1L2Iterations);
+  printf("Patch size = %d  search size = %d SelectionPercentage = %f\n", s.PatchSize, s.SearchSize,
+         s.SelectPercentage);
+  if (s.NeedNormalization) puts("Need patch normalization.");
+  printf("Sparseness lambda = %f  QuadtricTermStrengness = %f QuadtricTermStrength_Second = %f\n",
+         s.SparsenessLambda, s.QuadticTermStrethness, s.QuadticTermStrethness_Second);
+  printf("Total iteration number is %d\n", s.TotalIter);
+  if (s.SaveRegResult) puts("will save the temporary registration result.");
+  if (s.MatchHistogram) puts("will perform histogram matching.");
+  printf("Best atlas number is %d\n", s.BestAtlasNum);
+  printf("Demons parameters: -s %f -i %dx%dx%d\n", s.Demons_Sigma, s.Demons_Iterations[0],
+         s.Demons_Iterations[1], s.Demons_Iterations[2]);
+  printf("ensample times = %d with number %d  and basenum %d\n", s.EmsampleTimes,
+         s.EnsampleAtlasNum, s.EnsampleBaseNum);
+}
+
+void checkEnsemble(const FusionSettings &s) {
+  const char *fault = s.BestAtlasNum < s.EnsampleAtlasNum ? "ensmaple atlas num > best atlas num."
+                      : s.EnsampleAtlasNum < s.EnsampleBaseNum ? "ensample atlas num < basenum"
+                                                               : nullptr;
+  if (!fault) return;
+  puts(fault);
+  exit(1);
+}
+
+// `label` stands in front of the names as they are printed.
+Atlas readAtlas(const FusionSettings &s, int number, const char *imageTitle,
+                const char *labelTitle) {
+  auto read = [&](const char *title, const std::string &name) {
+    printf("%s%s\n", title, name.c_str());
+    return ReadImg<unsigned char>(name, s.Image_X_Size, s.Image_Y_Size, s.Image_Z_Size);
+  };
+  Atlas atlas = {s.AtlasPath + s.AtlasFiles[number], s.LabelPath + s.LabelFiles[number], {}, {}};
+  atlas.image = read(imageTitle, atlas.imageName);
+  atlas.labels = read(labelTitle, atlas.labelName);
+  return atlas;
+}
+
+void closeLabels(int radius, const ClassTables &classes, Atlas &target,
+                 std::vector<Atlas> &atlases) {
+  puts("Doing the closing...");
+  LabelClosing(target.labels, radius, classes);
+#pragma omp parallel for schedule(dynamic)
+  for (size_t i = 0; i < atlases.size(); i++) LabelClosing(atlases[i].labels, radius, classes);
+}
+
+// How the atlases agree with the target decides which are taken.
+std::vector<Atlas> selectAtlases(const Atlas &target, const ClassTables &classes,
+                                 const std::vector<Atlas> &atlases, int count) {
+  std::vector<std::vector<float>> ratios(atlases.size());
+#pragma omp parallel for schedule(dynamic)
+  for (size_t i = 0; i < atlases.size(); i++)
+    ratios[i] = ComputeDiceRatio(target.labels, atlases[i].labels, classes);
+  puts("Initial Dice Ratio: ");
+  std::vector<float> scores;
+  for (size_t i = 0; i < atlases.size(); i++) {
+    printf("Subject %d  Overall Ratio is %f\n", int(i + 1), meanOf(ratios[i]));
+    scores.push_back(sumOf(ratios[i]));
+  }
+  puts("Best atlases: ");
+  std::vector<Atlas> selected;
+  for (int i : SelectBestAtlases(scores, count)) {
+    printf("%d --> %f\n", i, meanOf(ratios[i]));
+    selected.push_back({atlases[i].imageName, atlases[i].labelName, atlases[i].image.copy(),
+                        atlases[i].labels.copy()});
+  }
+  return selected;
+}
+
+Volume<float> toFloats(const Bytes &image, bool normalised) {
+  if (normalised) return NormalizedIntensityImage(image);
+  auto floats = Volume<float>::like(image);
+  std::copy(image.begin(), image.end(), floats.begin());
+  return floats;
+}
+
+void makeFloats(FusionRun &run) {
+  const bool normalised = run.settings.NeedNormalization;
+  if (normalised) puts("Normalize intensity value...");
+  run.atlasFloats.resize(run.atlases.size());
+#pragma omp parallel for schedule(dynamic)
+  for (size_t i = 0; i < run.atlases.size(); i++)
+    run.atlasFloats[i] = toFloats(run.atlases[i].image, normalised);
+  run.targetFloats = toFloats(run.target.image, normalised);
+  puts("Normalization DONE.");
+}
+
+}  // namespace
+
+std::vector<const Bytes *> imagesOf(const std::vector<Atlas> &atlases) {
+  std::vector<const Bytes *> images;
+  for (const Atlas &atlas : atlases) images.push_back(&atlas.image);
+  return images;
+}
+std::vector<const Bytes *> labelsOf(const std::vector<Atlas> &atlases) {
+  std::vector<const Bytes *> maps;
+  for (const Atlas &atlas : atlases) maps.push_back(&atlas.labels);
+  return maps;
+}
+
+FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
+                        const std::vector<std::string> &methods) {
+  puts("parsing the command");
+  if (argc < 4) {
+    fprintf(stderr,
+            "Usage: %s parm_file report_file atlas_id [labeled_image] [options]\n\n[Options]\n",
+            argv[0]);
+    exit(1);
+  }
+  FusionSettings s = readFusionSettings(argv[1], !methods.empty());
+  checkSettings(argv[1], s, methods);
+  const int atlas_id = atoi(argv[3]);
+  if (atlas_id < 1 || atlas_id > s.AtlasNum)
+    fail("atlas_id %s is not a number from 1 to %d", argv[3], s.AtlasNum);
+  printSettings(s);
+  checkEnsemble(s);
+
+  printf("the radius for closing is %d\n", s.ClosingRadius);
+  std::vector<Atlas> atlases;
+  for (int i = 0; i < s.AtlasNum; i++) {
+    if (i == atlas_id - 1) continue;
+    const std::string title = "#" + std::to_string(atlases.size() + 1) + ": ";
+    atlases.push_back(readAtlas(s, i, title.c_str(), title.c_str()));
+  }
+  Atlas target = readAtlas(s, atlas_id - 1, "Ref:  ", "Lab:  ");
+  OutputFile(argv[2]).close();  // an earlier run's report must not pass for this one's
+
+  const ClassTables classes(target.labels);
+  printf("totally %d ROIs\n", classes.count());
+  for (int m = 1; m < classes.count(); m++) printf("#%d--->%d\n", m + 1, classes.labels[m]);
+
+  if (s.ClosingRadius > 0) closeLabels(s.ClosingRadius, classes, target, atlases);
+  if (s.NeedLinearReg) registerLinearly(target, atlases);
+  if (s.NeedDeformableReg) registerDeformably(s, target, programFolder, atlases);
+  atlases = selectAtlases(target, classes, atlases, s.BestAtlasNum);
+
+  if (s.MatchHistogram) {
+#pragma omp parallel for schedule(dynamic)
+    for (size_t i = 0; i < atlases.size(); i++) matchHistogram(atlases[i].image, target.image);
+  }
+  puts("Histogram matching done.");
+  Bytes mask = GetEnlargedMask(labelsOf(atlases), s.DilationRadius);
+  FusionRun run = {s,
+                   argv[2],
+                   argc == 5 ? argv[4] : "",
+                   std::move(target),
+                   classes,
+                   std::move(atlases),
+                   std::move(mask),
+                   {},
+                   {}};
+  makeFloats(run);
+  if (s.SaveRegResult) {
+    for (size_t i = 0; i < run.atlasFloats.size(); i++)
+      WriteImg("BestAtals-" + std::to_string(i + 1) + ".img", run.atlasFloats[i]);
+    WriteImg("NormalizedSubject.img", run.targetFloats);
+  }
+  return run;
+}
+
+void finishFusion(const FusionRun &run, const Bytes &result,
+                  std::chrono::steady_clock::time_point start) {
+  using std::to_string;
+  const std::vector<float> ratios = ComputeDiceRatio(run.target.labels, result, run.classes);
+  std::string report;
+  for (int m = 1; m < run.classes.count(); m++)
+    report += "#" + to_string(m) + " (" + to_string(run.classes.labels[m]) +
+              ") = " + to_string(ratios[m - 1]) + "\n";
+  report += "Overall Ratio is " + to_string(meanOf(ratios)) + "\n";
+  fputs(report.c_str(), stdout);
+  OutputFile file(run.reportName);
+  file.write(report.data(), report.size());
+  file.close();
+  if (!run.resultName.empty()) WriteImg(run.resultName, result);
+
+  const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
+  printf("Work took %f min. time.\n", seconds.count() / 60);
+  puts("DONE.");
+}

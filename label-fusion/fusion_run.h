@@ -1,0 +1,58 @@
+// What the fusion programs share: they take one entry of a list of atlases for their target, bring
+// the others to it, select the best and report how well the fused labels agree with the target's
+// own.
+#pragma once
+
+#include <chrono>
+#include <string>
+#include <vector>
+
+#include "label-fusion/label_maps.h"
+
+// Named as in the parameter file.
+struct FusionSettings {
+  int Image_X_Size = 0, Image_Y_Size = 0, Image_Z_Size = 0;  // rows, columns, slices
+  int AtlasNum = 0;                                          // the target included
+  std::vector<std::string> AtlasFiles, LabelFiles;
+  std::string AtlasPath, LabelPath;
+  int DilationRadius = 0, ClosingRadius = 0;
+  int PatchSize = 0, SearchSize = 0, MultipleEstimationRadius = 0;  // radii
+  float Sigma = 0, NCC_Threshold = 0, SparsenessLambda = 0, SelectPercentage = 0;
+  float QuadticTermStrethness = 0, QuadticTermStrethness_Second = 0;
+  int Q2L1L2Iterations = 0, TotalIter = 0, BestAtlasNum = 0;
+  int EmsampleTimes = 0, EnsampleAtlasNum = 0, EnsampleBaseNum = 0;
+  float Demons_Sigma = 0;
+  std::vector<int> Demons_Iterations;
+  bool NeedNormalization = false, MatchHistogram = false, SaveRegResult = false;
+  bool NeedLinearReg = false, NeedDeformableReg = false;
+  std::string PBL_Method;
+};
+
+struct Atlas {
+  std::string imageName, labelName;
+  Bytes image, labels;
+};
+
+std::vector<const Bytes *> imagesOf(const std::vector<Atlas> &atlases);
+std::vector<const Bytes *> labelsOf(const std::vector<Atlas> &atlases);
+
+struct FusionRun {
+  FusionSettings settings;
+  std::string reportName, resultName;
+  Atlas target;
+  ClassTables classes;
+  std::vector<Atlas> atlases;  // the selected ones, the best first
+  Bytes mask;                  // the voxels to label
+  // The grey values once more, normalised where that is asked for.
+  Volume<float> targetFloats;
+  std::vector<Volume<float>> atlasFloats;
+};
+
+// Everything before the fusion. `programFolder` holds the programs that apply fields. With methods,
+// PBL_Method must name one of them.
+FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
+                        const std::vector<std::string> &methods = {});
+
+// Prints and writes the report, and writes the labels when they are asked for.
+void finishFusion(const FusionRun &run, const Bytes &result,
+                  std::chrono::steady_clock::time_point start);

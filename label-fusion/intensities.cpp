@@ -1,0 +1,91 @@
+#include "label-fusion/intensities.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstdio>
+#include <vector>
+
+#include "libvolume/histogram_match.h"
+
+namespace {
+
+using Bytes = Volume<unsigned char>;
+using Sums = Volume<int>;
+
+// The shares of the grey values among the voxels that are not 0, made smooth.
+Histogram makeHistogram(const Bytes &volume) {
+  std::array<int, 256> counts = {};
+  for (unsigned char voxel : volume) counts[voxel]++;
+  Histogram h;
+  for (int v = 0; v < 256; v++) h[v] = counts[v] / float(volume.size());
+  for (int v = 1; v < 256; v++) h[v] = h[v] / (1.0 - h[0]);
+  h[0] = 0;
+  LinearlyInterpolateHistogram(h);
+  smooth_histogram_byMedianFilter(h, EqualValues::dropped);
+  Vector_Normalization(h);
+  return h;
+}
+
+constexpr int reach = 5, windowSize = 11 * 11 * 11;
+
+// Each voxel replaced by the sum over the eleven rows around its own, along slices or rows.
+Sums addRows(const Sums &sums, Ivector3d axis) {
+  Sums result = Sums::like(sums);
+  for (int k = 0; k < sums.slices(); k++)
+    for (int i = 0; i < sums.rows(); i++)
+      for (int d = -reach; d <= reach; d++) {
+        const int *row = sums[std::clamp(k + d * axis.z, 0, sums.slices() - 1)]
+                             [std::clamp(i + d * axis.x, 0, sums.rows() - 1)];
+        for (int j = 0; j < sums.columns(); j++) result[k][i][j] += row[j];
+      }
+  return result;
+}
+
+// The sums of value(voxel) over the windows. Whole numbers: a constant window has no deviation.
+template <class Value>
+Sums sumWindows(const Bytes &image, Value value) {
+  const int columns = image.columns();
+  Sums sums = Sums::like(image);
+  std::vector<int> row(columns + 2 * reach);
+  for (int k = 0; k < image.slices(); k++)
+    for (int i = 0; i < image.rows(); i++) {
+      for (int j = 0; j < columns + 2 * reach; j++)
+        row[j] = value(image[k][i][std::clamp(j - reach, 0, columns - 1)]);
+      for (int d = 0; d <= 2 * reach; d++)
+        for (int j = 0; j < columns; j++) sums[k][i][j] += row[j + d];
+    }
+  return addRows(addRows(sums, {1, 0, 0}), {0, 0, 1});
+}
+
+}  // namespace
+
+void matchHistogram(Bytes &source, const Bytes &reference) {
+  constexpr float maximalScale = 2.5;
+  applyMap(source, findMap(makeHistogram(source), makeHistogram(reference), maximalScale));
+}
+
+Volume<float> NormalizedIntensityImage(const Bytes &image) {
+  const Sums sums = sumWindows(image, [](int voxel) { return voxel; });
+  const Sums squares = sumWindows(image, [](int voxel) { return voxel * voxel; });
+  auto result = Volume<float>::like(image);
+  for (size_t i = 0; i < image.size(); i++) {
+    if (image.data()[i] == 0) continue;
+    const int64_t sum = sums.data()[i], square = squares.data()[i];
+    const float mean = double(sum) / windowSize;
+    const float deviation = std::sqrt(double(windowSize * square - sum * sum)) / windowSize;
+    result.data()[i] = (image.data()[i] - mean) / (deviation > 0 ? deviation : 1);
+  }
+  return result;
+}
+
+void NormalizeFImg(Volume<float> &volume) {
+  const auto [least, most] = std::minmax_element(volume.begin(), volume.end());
+  const float minimum = *least, span = *most - *least;
+  printf("maximum=%f   minimum=%f   span=%f\n", *most, minimum, span);
+  if (span == 0) {
+    puts("all zeros in normalization");
+    return;
+  }
+  for (float &voxel : volume) voxel = (voxel - minimum) / span;
+}

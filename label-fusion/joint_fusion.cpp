@@ -1,0 +1,150 @@
+#include "label-fusion/joint_fusion.h"
+
+#include <cstdlib>
+#include <ctime>
+#include <numeric>
+
+#include "label-fusion/ensemble.h"
+
+namespace {
+
+using Candidates = std::vector<Candidate>;
+using Points = std::vector<Ivector3d>;
+
+// Each candidate's difference from the target's patch, normalised, one after the other.
+std::vector<float> normalisedDifferences(const PatchSearch &search, const Ivector3d &point,
+                                         const Candidates &candidates) {
+  const int length = search.patchLength();
+  std::vector<float> target(length), differences(length * candidates.size());
+  search.copyTargetPatch(point, target.data());
+  float *next = differences.data();
+  for (const Candidate &candidate : candidates) {
+    search.copyPatch(candidate, next);
+    for (int i = 0; i < length; i++) next[i] -= target[i];
+    NormalizePatch(next, length);
+    next += length;
+  }
+  return differences;
+}
+
+// How alike two candidates differ from the target, from 0 to 1.
+float ComputePopulationPrior(const float *a, const float *b, int length) {
+  if (length == 1) return 0.5f;  // a single difference has no course to compare
+  const float correlation = std::inner_product(a, a + length, b, 0.0f) / (length - 1.0);
+  return (correlation + 1) * 0.5f;
+}
+
+// The share of two labels that differ from a third.
+float CalculateIndividualPrior(unsigned char a, unsigned char b, unsigned char previous) {
+  return ((a != previous) + (b != previous)) * 0.5f;
+}
+
+// With populationWeight 1 the labels so far do not count.
+struct PairTerm {
+  double strength;
+  float populationWeight;
+};
+
+std::vector<double> pairTerms(const PatchVoting &voting, const Ivector3d &point,
+                              unsigned char previous, const Candidates &candidates,
+                              const PairTerm &term) {
+  const int n = candidates.size(), length = voting.search().patchLength();
+  const std::vector<float> differences = normalisedDifferences(voting.search(), point, candidates);
+  std::vector<double> B(n * n);
+  for (int m = 0; m < n; m++)
+    for (int k = m; k < n; k++) {
+      const float population =
+          ComputePopulationPrior(&differences[m * length], &differences[k * length], length);
+      const float individual = CalculateIndividualPrior(voting.labelOf(candidates[m]),
+                                                        voting.labelOf(candidates[k]), previous);
+      const float weighted = population * term.populationWeight;
+      B[m * n + k] = B[k * n + m] =
+          (weighted + individual * (1.0 - term.populationWeight)) * term.strength;
+    }
+  return B;
+}
+
+// Takes the mean of the target's patch and the others off all of them.
+void centre(std::vector<double> &target, Dictionary &patches) {
+  std::vector<float> mean(target.begin(), target.end());
+  for (int c = 0; c < patches.count; c++)
+    for (int i = 0; i < patches.length; i++) mean[i] += patches[c][i];
+  for (int i = 0; i < patches.length; i++) {
+    mean[i] /= patches.count + 1;
+    target[i] -= mean[i];
+    for (int c = 0; c < patches.count; c++) patches[c][i] -= mean[i];
+  }
+}
+
+Bytes JointLabelFusion(const FusionRun &run, const std::vector<int> &subset, const Points &points,
+                       const Bytes &previous, float populationWeight) {
+  const FusionSettings &s = run.settings;
+  const PatchVoting voting = subsetVoting(run, subset, points, 0.05);
+  auto weigh = [&](const Ivector3d &p, Candidates &candidates, std::string &log) {
+    log += keepShare(s.SelectPercentage, p, candidates);
+    if (candidates.empty()) return;
+    const std::vector<double> B = pairTerms(voting, p, previous[p.z][p.x][p.y], candidates,
+                                            {s.QuadticTermStrethness, populationWeight});
+    std::vector<double> target = targetPatch(voting.search(), p);
+    Dictionary patches = patchesOf(voting.search(), candidates);
+    centre(target, patches);
+    const std::vector<double> x =
+        Solve(patches, B, target, {s.SparsenessLambda, s.Q2L1L2Iterations});
+    if (!useCoefficients(x, 0.005f, candidates))
+      log += "X=0 go majority voting @ (" + std::to_string(p.x) + " " + std::to_string(p.y) + " " +
+             std::to_string(p.z) + ") with Valid num " + std::to_string(candidates.size()) + "\n";
+  };
+  return labelVoxels(points, voting.sumVotes(points, weigh, points, run.mask), run.classes,
+                     run.mask);
+}
+
+// Iterates as long as the agreement with the target's own labels rises.
+Bytes fuseSubset(const FusionRun &run, const std::vector<int> &subset, Points points) {
+  const FusionSettings &s = run.settings;
+  Bytes best = Bytes::like(run.mask);
+  float bestScore = -1, populationWeight = 1;
+  for (int k = 1; k <= s.TotalIter; k++) {
+    if (k > 1) {
+      points = listPoints(EnlargeMask(best, s.DilationRadius), run.target.image);
+      populationWeight = s.QuadticTermStrethness_Second;
+    }
+    Bytes result = JointLabelFusion(run, subset, points, best, populationWeight);
+    const float score = meanDice(run, result);
+    printf("%d: %f\n", k + 1, score);
+    if (bestScore >= score) break;
+    bestScore = score;
+    best = std::move(result);
+  }
+  return best;
+}
+
+}  // namespace
+
+Bytes EnsampleJointPBL(const FusionRun &run) {
+  const FusionSettings &s = run.settings;
+  const Points points = listPoints(run.mask, run.target.image);
+  printf("totally %zu points need to process.\n", points.size());
+  srand(time(nullptr));
+  std::vector<std::vector<int>> subsets;
+  for (int c = 1; c <= s.EmsampleTimes; c++) {
+    subsets.push_back(drawSubset(s));
+    printf("Ensample order of %d is: \n", c);
+    printSubset(subsets.back());
+  }
+
+  std::vector<Bytes> results;
+  int bestCase = 0;
+  float bestRatio = -1;
+  for (int c = 1; c <= s.EmsampleTimes; c++) {
+    printf("Processing the en-sample case $%d\n", c);
+    results.push_back(fuseSubset(run, subsets[c - 1], points));
+    const float ratio = meanDice(run, results.back());
+    printf("Ensample case %d  Overall Ratio is %f\n", c, ratio);
+    if (ratio > bestRatio) {
+      bestRatio = ratio;
+      bestCase = c;
+    }
+  }
+  printf("\nBest Case is %d (%f)\n", bestCase, bestRatio);
+  return MajorityVoting(pointersTo(results), run.mask);
+}

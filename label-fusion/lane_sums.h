@@ -1,0 +1,43 @@
+// Sums over patches for sixteen neighbours at a time: each is added up in its own order, as if
+// alone.
+#pragma once
+
+constexpr int laneCount = 16;
+
+class LaneSums {
+ public:
+  void addSquaredDifferences(const float *a, const float *b) {
+#pragma GCC unroll 4
+    for (int n = 0; n < 4; n++) {
+      const Four difference = four(a, n) - four(b, n);
+      sums_[n] += difference * difference;
+    }
+  }
+  void addSquaredDifferences(const float *a, float b) {
+#pragma GCC unroll 4
+    for (int n = 0; n < 4; n++) {
+      const Four difference = four(a, n) - b;
+      sums_[n] += difference * difference;
+    }
+  }
+  // The same against (b - mean) / deviation.
+  void addSquaredDifferences(const float *a, const float *b, const float *means,
+                             const float *deviations) {
+#pragma GCC unroll 4
+    for (int n = 0; n < 4; n++) {
+      const Four difference = four(a, n) - (four(b, n) - four(means, n)) / four(deviations, n);
+      sums_[n] += difference * difference;
+    }
+  }
+  void storeMeans(int n, float *means) const {
+    for (int i = 0; i < laneCount; i++) means[i] = sums_[i / 4][i % 4] / n;
+  }
+
+ private:
+  typedef float Four __attribute__((vector_size(16), aligned(4), may_alias));
+  static Four four(const float *values, int n) {
+    return reinterpret_cast<const Four *>(values)[n];
+  }
+
+  Four sums_[4] = {};
+};

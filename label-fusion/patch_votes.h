@@ -1,0 +1,121 @@
+// Labels from patches: around every point the atlases' patches are looked up and weighed, and each
+// votes for the labels that its atlas has there.
+#pragma once
+
+#include <cstdio>
+#include <string>
+
+#include "label-fusion/label_maps.h"
+#include "label-fusion/patch_search.h"
+
+// The voxels where neither volume is 0, by slice, row and column.
+std::vector<Ivector3d> listPoints(const Bytes &mask, const Bytes &image);
+// An extent without voxels for an empty list.
+Extent extentOf(const std::vector<Ivector3d> &points);
+
+// The offsets of a cube by slice, row and column.
+std::vector<Ivector3d> offsetCube(int radius);
+
+// Positions outside the volume count as the border voxel next to them.
+template <class T>
+T clampedVoxel(const Volume<T> &volume, const Ivector3d &p) {
+  return volume[std::clamp(p.z, 0, volume.slices() - 1)][std::clamp(p.x, 0, volume.rows() - 1)]
+               [std::clamp(p.y, 0, volume.columns() - 1)];
+}
+
+// The first of the largest scores.
+int bestClass(const float *scores, int classes);
+
+// The place of each voxel in the list, counted from 1, for a volume like the mask.
+Volume<int> numberVoxels(const std::vector<Ivector3d> &voxels, const Bytes &mask);
+
+// Gives each of the voxels the label whose class has the largest of its scores.
+Bytes labelVoxels(const std::vector<Ivector3d> &voxels, const std::vector<float> &scores,
+                  const ClassTables &classes, const Bytes &mask);
+
+class PatchVoting {
+ public:
+  // Every point votes for the labels within the radius around it, too.
+  PatchVoting(PatchSearch search, std::vector<const Bytes *> atlasLabels,
+              const ClassTables &classes, int radius)
+      : search_(std::move(search)),
+        atlasLabels_(std::move(atlasLabels)),
+        classes_(classes),
+        offsets_(offsetCube(radius)) {}
+
+  const PatchSearch &search() const { return search_; }
+  unsigned char labelOf(const Candidate &candidate) const {
+    return clampedVoxel(*atlasLabels_[candidate.atlas], candidate.centre);
+  }
+  const std::vector<Ivector3d> &offsets() const { return offsets_; }
+
+  // Calls take(number, votes) for one point after the other; votes[offset * classes + class] is the
+  // weight for a class at the point moved by an offset. Many points are computed at a time, each by
+  // weigh(point, candidates, log), which keeps the candidates that are to vote and sets their
+  // weights. What it logs is printed in the order of the points.
+  template <class Weigh, class Take>
+  void vote(const std::vector<Ivector3d> &points, const Weigh &weigh, Take take) const;
+
+  // The sums of all votes for each of the voxels, one class after the other.
+  template <class Weigh>
+  std::vector<float> sumVotes(const std::vector<Ivector3d> &points, const Weigh &weigh,
+                              const std::vector<Ivector3d> &voxels, const Bytes &mask) const;
+
+ private:
+  void castVotes(const std::vector<Candidate> &candidates, float *votes) const;
+
+  PatchSearch search_;
+  std::vector<const Bytes *> atlasLabels_;
+  const ClassTables &classes_;
+  std::vector<Ivector3d> offsets_;
+};
+
+template <class Weigh, class Take>
+void PatchVoting::vote(const std::vector<Ivector3d> &points, const Weigh &weigh, Take take) const {
+  // All votes at once could need gigabytes.
+  const size_t votesPerPoint = offsets_.size() * classes_.count();
+  const size_t blockSize = std::max<size_t>((64 << 20) / sizeof(float) / votesPerPoint, 1);
+  for (size_t first = 0; first < points.size(); first += blockSize) {
+    const size_t end = std::min(first + blockSize, points.size());
+    std::vector<size_t> rows;  // where a new row of neighbours begins
+    for (size_t i = first; i < end; i++) {
+      const Ivector3d &p = points[i], &start = points[rows.empty() ? i : rows.back()];
+      if (rows.empty() || p.z != start.z || p.x != start.x || p.y - start.y >= laneCount)
+        rows.push_back(i);
+    }
+    rows.push_back(end);
+    std::vector<float> votes((end - first) * votesPerPoint);
+    std::vector<std::string> logs(end - first);
+#pragma omp parallel for schedule(dynamic)
+    for (size_t row = 0; row < rows.size() - 1; row++) {
+      std::vector<Candidate> candidates[laneCount];
+      search_.find(&points[rows[row]], rows[row + 1] - rows[row], candidates);
+      for (size_t i = rows[row]; i < rows[row + 1]; i++) {
+        std::vector<Candidate> &own = candidates[i - rows[row]];
+        weigh(points[i], own, logs[i - first]);
+        castVotes(own, &votes[(i - first) * votesPerPoint]);
+      }
+    }
+    for (size_t i = first; i < end; i++) {
+      fputs(logs[i - first].c_str(), stdout);
+      take(i, &votes[(i - first) * votesPerPoint]);
+    }
+  }
+}
+
+template <class Weigh>
+std::vector<float> PatchVoting::sumVotes(const std::vector<Ivector3d> &points, const Weigh &weigh,
+                                         const std::vector<Ivector3d> &voxels,
+                                         const Bytes &mask) const {
+  const int classes = classes_.count();
+  const Volume<int> numbers = numberVoxels(voxels, mask);
+  std::vector<float> sums(voxels.size() * classes);
+  vote(points, weigh, [&](size_t point, const float *votes) {
+    for (const Ivector3d &offset : offsets_) {
+      const int voxel = clampedVoxel(numbers, points[point] + offset);
+      for (int c = 0; voxel && c < classes; c++) sums[(voxel - 1LL) * classes + c] += votes[c];
+      votes += classes;
+    }
+  });
+  return sums;
+}

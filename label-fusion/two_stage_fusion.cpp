@@ -1,0 +1,152 @@
+#include "label-fusion/two_stage_fusion.h"
+
+#include <limits>
+
+#include "label-fusion/intensities.h"
+#include "libvolume/files.h"
+
+namespace {
+
+using Candidates = std::vector<Candidate>;
+using Points = std::vector<Ivector3d>;
+
+// Patches with their labels, value by value: the first values of all, the second ones, and so on.
+class LabelledPatches {
+ public:
+  LabelledPatches(int length, int count)
+      : length_(length),
+        stride_((count + laneCount - 1) / laneCount * laneCount),
+        labels_(count),
+        values_(length * stride_),
+        distances_(stride_) {}
+
+  void set(int number, const std::vector<float> &patch, unsigned char label) {
+    labels_[number] = label;
+    for (int i = 0; i < length_; i++) values_[i * stride_ + number] = patch[i];
+  }
+
+  // The share of the labels that differ from this one, weighted by how much their patches resemble
+  // the given one. The patch numbered `except` is left out. Without any other it is 0.
+  float differingShare(const std::vector<float> &patch, unsigned char label, float sigma,
+                       int except = -1) {
+    const int count = labels_.size();
+    int agreeing = 0, differing = 0;
+    for (int j = 0; j < count; j++)
+      if (j != except) (labels_[j] == label ? agreeing : differing)++;
+    if (agreeing == 0 || differing == 0) return differing > 0;
+
+    measureDistances(patch);
+    float least = std::numeric_limits<float>::infinity();
+    for (int j = 0; j < count; j++)
+      if (j != except) least = std::min(least, distances_[j]);
+    float agreeingSum = 0, differingSum = 0;
+    for (int j = 0; j < count; j++)
+      if (j != except)
+        (labels_[j] == label ? agreeingSum : differingSum) +=
+            patchWeight(distances_[j], sigma + least);
+    return differingSum / (agreeingSum + differingSum);
+  }
+
+ private:
+  void measureDistances(const std::vector<float> &patch) {
+    for (int first = 0; first < stride_; first += laneCount) {
+      LaneSums sums;
+      for (int i = 0; i < length_; i++)
+        sums.addSquaredDifferences(&values_[i * stride_ + first], patch[i]);
+      sums.storeMeans(length_, &distances_[first]);
+    }
+  }
+
+  int length_, stride_;
+  std::vector<unsigned char> labels_;
+  std::vector<float> values_, distances_;
+};
+
+// The target's own patches around a point, with their labels so far.
+LabelledPatches neighbours(const PatchSearch &search, const Ivector3d &point,
+                           const Bytes &previous) {
+  Points window;
+  search.visitWindow(point, [&](const Ivector3d &p) { window.push_back(p); });
+  LabelledPatches patches(search.patchLength(), window.size());
+  std::vector<float> patch(search.patchLength());
+  for (size_t i = 0; i < window.size(); i++) {
+    search.copyTargetPatch(window[i], patch.data());
+    patches.set(i, patch, previous[window[i].z][window[i].x][window[i].y]);
+  }
+  return patches;
+}
+
+// Candidates whose label does not fit count as farther away.
+void addPriors(const FusionRun &run, const FusionStage &stage, const PatchVoting &voting,
+               const Ivector3d &point, Candidates &candidates) {
+  const FusionSettings &s = run.settings;
+  const PatchSearch &search = voting.search();
+  LabelledPatches others(search.patchLength(), candidates.size());
+  std::vector<std::vector<float>> patches(candidates.size(),
+                                          std::vector<float>(search.patchLength()));
+  for (size_t i = 0; i < candidates.size(); i++) {
+    search.copyPatch(candidates[i], patches[i].data());
+    others.set(i, patches[i], voting.labelOf(candidates[i]));
+  }
+  auto populationPrior = [&](int i) {
+    return others.differingShare(patches[i], voting.labelOf(candidates[i]), s.Sigma, i);
+  };
+  if (stage.first) {
+    for (size_t i = 0; i < candidates.size(); i++)
+      candidates[i].distance += s.QuadticTermStrethness * populationPrior(i);
+    return;
+  }
+  LabelledPatches around = neighbours(search, point, stage.previous);
+  for (size_t i = 0; i < candidates.size(); i++) {
+    const float individualPrior =
+        around.differingShare(patches[i], voting.labelOf(candidates[i]), s.Sigma);
+    candidates[i].distance +=
+        (populationPrior(i) * (1.0 - stage.weight) + individualPrior * stage.weight) *
+        s.QuadticTermStrethness_Second;
+  }
+}
+
+// How far the best class of each voxel is ahead of the next, from 0 to 1.
+Volume<float> makeConfidence(const Points &voxels, const std::vector<float> &sums, int classes,
+                             const Bytes &mask) {
+  auto confidence = Volume<float>::like(mask);
+  for (size_t i = 0; i < voxels.size(); i++) {
+    const float *own = &sums[i * classes];
+    const int best = bestClass(own, classes);
+    float next = -1;
+    for (int c = 0; c < classes; c++)
+      if (c != best) next = std::max(next, own[c]);
+    confidence[voxels[i].z][voxels[i].x][voxels[i].y] = own[best] - next;
+  }
+  NormalizeFImg(confidence);
+  return confidence;
+}
+
+}  // namespace
+
+Bytes JointLabelFusion(const FusionRun &run, const std::vector<int> &subset,
+                       const FusionStage &stage) {
+  const FusionSettings &s = run.settings;
+  const PatchVoting voting = subsetVoting(run, subset, stage.points, stage.first ? 0.05 : 0.1);
+  auto weigh = [&](const Ivector3d &point, Candidates &candidates, std::string &log) {
+    addPriors(run, stage, voting, point, candidates);
+    const std::string missing = keepShare(s.SelectPercentage, point, candidates);
+    if (stage.first) log += missing;
+    weighBySparseSum(voting.search(), point, s.SparsenessLambda, stage.first ? 0.005f : 1,
+                     stage.first ? "" : noCoefficient, candidates, log);
+  };
+  const bool alone = s.MultipleEstimationRadius == 0;
+  const Points voxels = alone ? stage.points : listPoints(stage.mask, stage.mask);
+  const std::vector<float> sums = voting.sumVotes(stage.points, weigh, voxels, stage.mask);
+  puts("Patched based labeling done on each point.");
+  Bytes result = labelVoxels(voxels, sums, run.classes, stage.mask);
+  if (alone) return result;
+
+  puts("majority voting on the multiple estimations");
+  const Volume<float> confidence = makeConfidence(voxels, sums, run.classes.count(), stage.mask);
+  WriteImg("Confidence.img", confidence);
+  puts("Sorting...");
+  for (size_t i = 0; i < result.size(); i++)
+    if (!(confidence.data()[i] > 0)) result.data()[i] = 0;
+  return result;
+}
