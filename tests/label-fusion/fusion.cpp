@@ -33,8 +33,10 @@ TEST(Fusion, SearchesAroundThePoint) {
   bench.fuse("MV");
   EXPECT_EQ(readText("report"), "#1 (7) = 0.875000\nOverall Ratio is 0.875000\n");
   for (const char *radius : {"0", "1"}) {
-    bench.fuse("NonLocal",
-               {{"PatchSize", "1"}, {"SearchSize", "1"}, {"MultipleEstimationRadius", radius}});
+    bench.fuse("NonLocal", {{"PatchSize", "1"},
+                            {"SearchSize", "1"},
+                            {"DilationRadius", "3"},
+                            {"MultipleEstimationRadius", radius}});
     EXPECT_EQ(readText("report"), "#1 (7) = 1.000000\nOverall Ratio is 1.000000\n") << radius;
   }
 }
