@@ -6,6 +6,7 @@
 #include <map>
 
 #include "libfield/affine_file.h"
+#include "libvolume/files.h"
 
 namespace {
 

@@ -1,0 +1,122 @@
+#include <cstdlib>
+#include <filesystem>
+#include <set>
+
+#include "tests/label-fusion/bench.h"
+
+namespace {
+
+// The program with a folder of its own for the programs that apply fields.
+const std::string program = "../tests/fusion-with-stand-ins";
+
+// Three atlases, each moved by other whole voxels. The object stays inside.
+class Registration : public testing::Test {
+ protected:
+  Registration() {
+    setenv("PATH", (STAND_INS ":" PROGRAMS ":" + std::string(getenv("PATH"))).c_str(), 1);
+    for (const auto &[z, x, y] : {std::array{0, 0, 0}, {1, -2, 1}, {0, 1, -1}, {-1, 0, 1}}) {
+      bench_.add(volume([&, z = z, x = x, y = y](int k, int i, int j) {
+                   return texture(k - z, i - x, j - y);
+                 }),
+                 volume([&, z = z, x = x, y = y](int k, int i, int j) {
+                   return nestedLabels(k - z, i - x, j - y);
+                 }));
+      atlases_++;
+      char header[100];
+      snprintf(header, sizeof header, "%d %d %d %d %d %d", rows, columns, slices, x, y, z);
+      for (const char *name : {"image", "labels"})
+        writeText(name + std::to_string(atlases_) + ".hdr", header);
+    }
+  }
+
+  Outcome fuse(Settings settings) {
+    settings.insert(
+        {{"PBL_Method", "MV"}, {"Demons_Sigma", "2"}, {"Demons_Iterations", "30,20,10"}});
+    bench_.writeParameters(settings);
+    return run(program, {"p", "report", "1", "result"});
+  }
+
+  // Without the input and the usual output.
+  static std::set<std::string> filesLeft() {
+    std::set<std::string> names;
+    for (const auto &entry : std::filesystem::directory_iterator("."))
+      names.insert(entry.path().filename());
+    for (const char *name : {"p", "report", "result"}) names.erase(name);
+    for (int i = 1; i <= 4; i++)
+      for (const char *name : {"image", "labels"})
+        for (const char *ending : {".img", ".hdr"}) names.erase(name + std::to_string(i) + ending);
+    return names;
+  }
+
+  Bench bench_;
+  int atlases_ = 0;
+};
+
+const std::string perfect = "#1 (10) = 1.000000\n#2 (150) = 1.000000\nOverall Ratio is 1.000000\n";
+const Settings bothStages = {{"NeedLinearReg", "yes"}, {"NeedDeformableReg", "yes"}};
+
+}  // namespace
+
+TEST_F(Registration, LinearStageBringsAtlasesToTheTarget) {
+  const Outcome outcome = fuse({{"NeedLinearReg", "yes"}});
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_EQ(readText("report"), perfect);
+  EXPECT_EQ(filesLeft(), (std::set<std::string>{"my_mat1", "my_mat2", "my_mat3"}));
+  for (const char *line : {"\nflirt -ref ./image1.hdr -in ./image3.hdr -out Temp2.img -omat "
+                           "temp_mat2 -dof 12 -searchrx "
+                           "-20 20 -searchry -20 20 -searchrz -20 20 -cost normcorr\n",
+                           "\nflirt -ref ./image1.hdr -in ./labels3.hdr -out Temp2.hdr -init "
+                           "temp_mat2 -applyxfm -interp "
+                           "nearestneighbour\n\n",
+                           "\nexternal-affine-convert temp_mat2 my_mat2 -r 1,1,1 -R 1,1,1\n"})
+    EXPECT_NE(outcome.out.find(line), std::string::npos) << line << outcome.out;
+}
+
+TEST_F(Registration, DeformableStageResamplesTheAtlasesOwnFiles) {
+  Settings settings = bothStages;
+  settings["SaveRegResult"] = "yes";
+  const Outcome outcome = fuse(settings);
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_EQ(readText("report"), perfect);
+  std::set<std::string> expected = {"NormalizedSubject.img"};
+  for (const char *n : {"1", "2", "3"})
+    for (const char *name :
+         {"__deform-", "_DeformRegResult_", "_DeformRegResult_Label_", "BestAtals-"})
+      expected.insert(std::string(name) + n + ".img");
+  EXPECT_EQ(filesLeft(), expected);
+  EXPECT_EQ(readFile<unsigned char>("_DeformRegResult_Label_2.img"), volume(nestedLabels));
+  const Bytes image = readFile<unsigned char>("_DeformRegResult_2.img");
+  const Bytes target = volume(texture);
+  const int middle = (slices / 2 * rows + rows / 2) * columns + columns / 2;
+  EXPECT_EQ(image[middle], target[middle]);
+  EXPECT_NE(
+      outcome.out.find(
+          "\nDemonsRegistration -f ./image1.hdr -m SubjectImage-2.hdr -o __Intensity-2.hdr -O "
+          "__deform-2.mha -w SubjectLabelImage-2.hdr -u __Label-2.hdr -s 2.000000 -i 30x20x10 "
+          "-e\n"),
+      std::string::npos)
+      << outcome.out;
+}
+
+// What an earlier run has left must not help.
+TEST_F(Registration, EndsWhenAProgramFailsOrLeavesNoResult) {
+  ASSERT_EQ(fuse(bothStages).status, 0);
+  for (const char *step : {"flirt", "flirt-again", "DemonsRegistration", "field-mha-unpack",
+                           "affine-rebase-warp", "warp-apply-byte", "warp-apply-byte-again"})
+    for (const char *status : {"0", "3"}) {
+      writeText(std::string("fail-") + step, status);
+      const Outcome outcome = fuse(bothStages);
+      EXPECT_EQ(outcome.status, 1) << step;
+      const std::string name = std::string(step).substr(0, std::string(step).find("-again"));
+      EXPECT_NE(outcome.err.find("this command "), std::string::npos) << outcome.err;
+      EXPECT_NE(outcome.err.find(name), std::string::npos) << outcome.err;
+      EXPECT_EQ(readText("report"), "") << step;
+      std::filesystem::remove(std::string("fail-") + step);
+    }
+}
+
+TEST_F(Registration, DeformableStageNeedsTheLinearOne) {
+  const Outcome outcome = fuse({{"NeedDeformableReg", "yes"}});
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_NE(outcome.err.find("NeedLinearReg"), std::string::npos) << outcome.err;
+}
