@@ -100,6 +100,12 @@ void checkPositions(const std::string &path, const std::vector<Fvector3d> &posit
              coordinate, advice);
 }
 
+Fvector3d meanPosition(const std::vector<Fvector3d> &positions) {
+  Fvector3d sum = {0, 0, 0};
+  for (const Fvector3d &p : positions) sum = sum + p;
+  return sum / positions.size();
+}
+
 void SaveMaxNbrSize(const std::string &path, int max_nbr) {
   OutputFile file(path);
   file.print("%d\n", max_nbr);

@@ -73,6 +73,9 @@ std::vector<Fvector3d> reversed(std::vector<Fvector3d> normals);
 void checkPositions(const std::string &path, const std::vector<Fvector3d> &positions,
                     const char *advice = "");
 
+// Added up in single precision, which programs print and place meshes by.
+Fvector3d meanPosition(const std::vector<Fvector3d> &positions);
+
 // The neighbour bound file holds the max_nbr of the mesh beside it.
 constexpr char neighbourBoundFile[] = "Tulv.max_nbr.h";
 void SaveMaxNbrSize(const std::string &path, int max_nbr);

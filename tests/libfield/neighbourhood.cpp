@@ -1,5 +1,6 @@
 #include "libfield/neighbourhood.h"
 
+#include "libfield/ball_statistics.h"
 #include "tests/support/support.h"
 
 namespace {
@@ -42,4 +43,18 @@ TEST(Neighbourhood, CubesGrowShellByShell) {
   EXPECT_EQ(text(offsetsByShell(5, {2, 2, 2}), 0, 26), text(std::vector<Ivector3d>(27), 0, 26));
   EXPECT_EQ(runHere([] { calculate_hood_byIncreasingRadius(41); }).out,
             "total 68921 in the search area!\n");
+}
+
+TEST(Neighbourhood, ValuesInABallBecomeMeanSpreadAndContrast) {
+  const struct {
+    std::vector<unsigned char> values;
+    int mean, spread, contrast;
+  } cases[] = {
+      {{10, 20, 60}, 30, 21, 45}, {{7, 7}, 7, 0, 249}, {{0, 255, 255, 255}, 191, 110, 255}};
+  for (const auto &c : cases) {
+    const BallStatistics ball = ballStatistics(c.values.data(), int(c.values.size()));
+    EXPECT_EQ(ball.mean, c.mean);
+    EXPECT_EQ(ball.spread, c.spread);
+    EXPECT_EQ(ball.contrast, c.contrast);
+  }
 }

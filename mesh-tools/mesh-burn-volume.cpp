@@ -1,0 +1,143 @@
+// Draws a mesh into a volume, to look at both slice by slice.
+#include <algorithm>
+#include <cmath>
+
+#include "libfield/zoom.h"
+#include "libmesh/triangle_samples.h"
+#include "libmesh/vertex_colours.h"
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/vector_geometry.h"
+#include "mesh-tools/placement.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: mesh-burn-volume <image> <Tulv.ver.norm.nbr file> <out file>
+	 -s                        : for vertices 
+	 -f <string>               : file name of *.faces.hi, for using triangle information in this file 
+	 -h <int>                  : number of maximum neighborhood
+	 -r <int>                  : the times that grey value of image will be reduced
+	 -v <int>                  : carved surface value (0~255)
+	 -c                        : insert boundary color to image
+	 -z <XY_ratio>,<Z_ratio>   : zoom image date at ratio of XY_ratio at X and Y dimensions, Z_ratio at z dimension
+	 -d                        : remove z-jump
+	 -x <int>                  : image_size (x=y)
+)";
+
+enum CarvingMode { byVertices = 0, byTriangles = 1, byFans = -1000 };
+
+struct Settings {
+  int SorV = byFans, max_nbr = 10, CarveValue = 255, image_size = 256;
+  float reduce = 1, XY_Enlarge = 1, Z_THICKINK = 1;
+  bool colours = false, removeJumps = false;
+  std::string facePath;
+};
+
+class Carver {
+ public:
+  Carver(Volume<unsigned char> &volume, const MeshVertices &mesh, const Settings &settings)
+      : volume_(volume), mesh_(mesh), settings_(settings) {
+    if (settings.colours) colours_ = readVertexValues(mesh.count());
+  }
+
+  void carveVertices() {
+    for (const Fvector3d &p : mesh_.positions) {
+      const int slice = int(p.z);
+      const float beyond = p.z - slice;
+      if (beyond > 0.3 && beyond < 0.7) continue;  // between two slices
+      set(nextAbove(p.x), nextAbove(p.y), nextAbove(p.z), (unsigned char)settings_.CarveValue);
+    }
+  }
+
+  void carveTriangle(int a, int b, int c, double nearCentre) {
+    const unsigned char value = colours_.empty() ? (unsigned char)settings_.CarveValue
+                                                 : limitToVoxel<unsigned char>(255 * colours_[a]);
+    if (settings_.removeJumps && !(levelness(a, b, c) < 1)) return;
+    const auto &positions = mesh_.positions;
+    sampleTriangle(positions[a], positions[b], positions[c], 10, [&](const Fvector3d &p) {
+      const int row = sampledIndex(p.x), column = sampledIndex(p.y), slice = sampledIndex(p.z);
+      const float distance =
+          std::max({std::fabs(row - p.x), std::fabs(column - p.y), std::fabs(slice - p.z)});
+      if (!settings_.removeJumps || distance < nearCentre) set(row, column, slice, value);
+    });
+  }
+
+ private:
+  static int nextAbove(float coordinate) {
+    const int below = int(coordinate);
+    return coordinate - below > 0.7 ? below + 1 : below;
+  }
+  static int sampledIndex(float coordinate) { return int(coordinate - 0.5) + 1; }
+
+  void set(int row, int column, int slice, unsigned char value) {
+    if (volume_.contains(slice, row, column)) volume_[slice][row][column] = value;
+  }
+
+  // 1 for a triangle within a slice, whose normal runs across slices.
+  float levelness(int a, int b, int c) const {
+    const Fvector3d n = (mesh_.normals[a] + mesh_.normals[b] + mesh_.normals[c]) / 3;
+    return float(std::fabs(n.z) / Fvector3dmag(n));
+  }
+
+  Volume<unsigned char> &volume_;
+  const MeshVertices &mesh_;
+  const Settings &settings_;
+  std::vector<float> colours_;
+};
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  Settings s;
+  readCommandLine(argc, argv, 3, usage,
+                  {{'s', [&] { s.SorV = byVertices; }},
+                   {'f',
+                    [&](const char *path) {
+                      s.SorV = byTriangles;
+                      s.facePath = path;
+                    }},
+                   {'h', &s.max_nbr},
+                   {'r', &s.reduce},
+                   {'v', &s.CarveValue},
+                   {'c', &s.colours},
+                   {'z', "%f,%f", &s.XY_Enlarge, &s.Z_THICKINK},
+                   {'d', &s.removeJumps},
+                   {'x', &s.image_size, 1}});
+  requirePositive('r', s.reduce);
+  requirePositive('z', s.XY_Enlarge, s.Z_THICKINK);
+  printf("SorV=%d\nmax_nbr=%d\nreduce=%f\nCarveValue=%d\nXY_Enlarge=%f\nZ_THICKINK=%f\n", s.SorV,
+         s.max_nbr, s.reduce, s.CarveValue, s.XY_Enlarge, s.Z_THICKINK);
+  printf("image_size=%d\n", s.image_size);
+
+  auto volume = ReadImg<unsigned char>(argv[1], s.image_size, s.image_size);
+  puts(argv[2]);
+  MeshVertices mesh = readMeshVertices(argv[2], s.max_nbr);
+  printf("current_vertices=%d\n\n", mesh.count());
+  if (s.XY_Enlarge != 1 || s.Z_THICKINK != 1) {
+    const Fvector3d center = meanPosition(mesh.positions);
+    placeInMiddle(mesh.positions, center, volume, s.XY_Enlarge, s.Z_THICKINK);
+    checkPositions(argv[2], mesh.positions, " after zooming");
+    volume = Scale3DImageByLinearInterpolation(volume, center, s.XY_Enlarge, s.Z_THICKINK);
+  }
+  for (unsigned char &voxel : volume) voxel = truncateToVoxel<unsigned char>(voxel / s.reduce);
+
+  Carver carver(volume, mesh, s);
+  if (s.SorV == byVertices) {
+    puts("By vertices!\nCarve surface by vertices!");
+    carver.carveVertices();
+  } else if (s.SorV == byTriangles) {
+    printf("By triangles!\n%s\n", s.facePath.c_str());
+    const Faces faces = readFaces(s.facePath, mesh.count());
+    printf(" current_faces=%d\n current_vertices=%d\n\n", int(faces.size()), mesh.count());
+    for (const auto &[a, b, c] : faces) carver.carveTriangle(a, b, c, 0.4);
+  } else {
+    puts("By nbr!");
+    for (int v = 0; v < mesh.count(); v++)
+      forEachFanTriangle(mesh.neighbours, v,
+                         [&, v](int b, int c) { carver.carveTriangle(v, b, c, 0.35); });
+  }
+  puts(argv[3]);
+  WriteImg(argv[3], volume);
+  return 0;
+}

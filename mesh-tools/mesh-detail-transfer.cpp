@@ -1,0 +1,60 @@
+// Moves a fine mesh as a coarse mesh of the same shape has been moved.
+#include "libmesh/mesh_files.h"
+#include "libmesh/nearest_point.h"
+#include "libvolume/command_line.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: mesh-detail-transfer <high_MDL.ver.norm.nbr> <deformed high_MDL.ver.norm.nbr> <low_MDL.ver.norm.nbr> <deformed low_MDL.ver.norm.nbr>
+	 -h <int>               : number of maximum neighborhood for  low-resolution surface model (10)
+	 -H <int>               : number of maximum neighborhood for high-resolution surface model (10)
+	 -S <int>               : resampling point number (i.e. 1,2,..,10)
+)";
+const char purpose[] =
+    "Estimate <deformed high_MDL.ver.norm.nbr> according to <deformed low_MDL.ver.norm.nbr>, by "
+    "using relation between <high_MDL.ver.norm.nbr> and <low_MDL.ver.norm.nbr>";
+
+MeshVertices open(const char *path, int max_nbr) {
+  printf("Open: %s\n", path);
+  return readMeshVertices(path, max_nbr);
+}
+
+// Every vertex goes the way of the coarse vertex next to it.
+void deform(std::vector<Fvector3d> &positions, const std::vector<Fvector3d> &coarse,
+            const std::vector<Fvector3d> &coarseDeformed) {
+  const NearestPoints nearest(coarse);
+  for (Fvector3d &p : positions) {
+    const auto found = nearest.nearest(p, NearestPoints::anywhere, [&](int i) {
+      const Fvector3d d = p - coarse[i];
+      return d.x * d.x + d.y * d.y + d.z * d.z;
+    });
+    if (!(found.distance < 1e9))
+      fail("vertex %d of the high-resolution mesh lies far from the low-resolution mesh",
+           int(&p - positions.data()));
+    p = p + (coarseDeformed[found.index] - coarse[found.index]);
+  }
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int low_max_nbr = 10, high_max_nbr = 10;
+  readCommandLine(argc, argv, 4, (std::string(usage) + purpose + "\n").c_str(),
+                  {{'h', &low_max_nbr}, {'H', &high_max_nbr}});
+  printf("\n\n\n%s\n\n low_max_nbr=%d\n high_max_nbr=%d\n", purpose, low_max_nbr, high_max_nbr);
+  MeshVertices high = open(argv[1], high_max_nbr);
+  printf("high_current_vertices=%d\n\n", high.count());
+  const MeshVertices low = open(argv[3], low_max_nbr);
+  printf("low_current_vertices=%d\n\n", low.count());
+  const MeshVertices lowDeformed = open(argv[4], low_max_nbr);
+  if (lowDeformed.count() != low.count())
+    fail("%s: has %d vertices, but %s has %d", argv[4], lowDeformed.count(), argv[3], low.count());
+
+  puts("\nDetermining deformation ...");
+  deform(high.positions, low.positions, lowDeformed.positions);
+  puts("Done!\n");
+  printf("Save: %s\n", argv[2]);
+  writeMeshVertices(argv[2], high);
+  return 0;
+}

@@ -1,0 +1,244 @@
+// Tells how far two meshes lie from the edges of an image, and from each other.
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "libfield/trilinear.h"
+#include "libmesh/triangle_samples.h"
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/vector_geometry.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: mesh-distance-stats Tulv.ver.norm.nbr1 Tulv.ver.norm.nbr2 img.edg.bin 
+	 -h <int>              : number of maximum neighborhood
+	 -p <float>,<float>    : parameters for Z-dimension scale and whole scale
+	 -d                    : distance for surface to data
+	 -s                    : distance for data to surface
+)";
+
+constexpr int side = 256;
+constexpr float notFound = 10000;
+
+struct Scales {
+  float Zscale = 2, WholeScale = 1.8;
+
+  float length(const Fvector3d &d) const {
+    return float(Fvector3dmag({d.x / WholeScale, d.y / WholeScale, d.z / WholeScale / Zscale}));
+  }
+};
+
+// Finds marked voxels around a position. Each voxel knows how many steps in any direction lead to
+// the next mark, so that a search passes over the rest.
+class MarkSearch {
+ public:
+  MarkSearch(const Volume<unsigned char> &marks, const Scales &scales)
+      : marks_(marks),
+        scales_(scales),
+        steps_(marks.rows() + 2, marks.columns() + 2, marks.slices() + 2) {
+    std::fill(steps_.begin(), steps_.end(), farthest);
+    for (int k = 0; k < marks.slices(); k++)
+      for (int i = 0; i < marks.rows(); i++)
+        for (int j = 0; j < marks.columns(); j++)
+          if (marks[k][i][j]) steps_[k + 1][i + 1][j + 1] = 0;
+    spread(1);
+    spread(-1);
+  }
+
+  bool marked(const Fvector3d &p) const {
+    const unsigned char *mark = truncatedVoxel(marks_, p);
+    return mark && *mark;
+  }
+
+  // The distance to the nearest mark on the faces and middle planes of growing boxes, which reach
+  // `sliceReach` times farther across slices. The search ends with a mark nearer than `enough`.
+  float distance(const Fvector3d &p, float sliceReach, int largest, float enough) const {
+    float nearest = notFound;
+    for (int r = firstRadius(p, sliceReach); r <= largest && nearest >= enough; r++) {
+      // Whatever the truncations do, marks that this box is the first to reach are not nearer.
+      const float newlyReached = std::min(r - 1.0f, (sliceReach * r - 2) / scales_.Zscale);
+      if (newlyReached / scales_.WholeScale > nearest * 1.00001) break;
+      const Range rows(p.x, r, marks_.rows()), columns(p.y, r, marks_.columns()),
+          slices(p.z, sliceReach * r, marks_.slices());
+      auto look = [&](int k, int i, int j) {
+        const int steps = steps_[k + 1][i + 1][j + 1];
+        if (steps > 0) return steps;
+        nearest = std::min(nearest, scales_.length({i - p.x, j - p.y, k - p.z}));
+        return 1;
+      };
+      for (int k : slices.planes)
+        for (int i = rows.first; i <= rows.last; i++)
+          for (int j = columns.first; j <= columns.last;) j += look(k, i, j);
+      for (int k = slices.first; k <= slices.last; k++) {
+        for (int i : rows.planes)
+          for (int j = columns.first; j <= columns.last;) j += look(k, i, j);
+        for (int j : columns.planes)
+          for (int i = rows.first; i <= rows.last;) i += look(k, i, j);
+      }
+    }
+    return nearest;
+  }
+
+ private:
+  static constexpr unsigned char farthest = 255;
+
+  // The indices of a box along one axis, and those of its two faces and the plane between them, all
+  // within the volume.
+  struct Range {
+    Range(float at, float reach, int n)
+        : first(std::max(0, int(at - reach))), last(std::min(n - 1, int(std::floor(at + reach)))) {
+      for (int i = int(at - reach); i <= at + reach; i = std::max(i + 1, int(i + reach)))
+        if (i >= 0 && i < n) planes.push_back(i);
+    }
+    int first, last;
+    std::vector<int> planes;
+  };
+
+  // One way through the volume, line by line: a voxel is at most a step farther from a mark than
+  // any of its neighbours that lie behind.
+  void spread(int way) {
+    const int slices = marks_.slices(), rows = marks_.rows(), columns = marks_.columns();
+    std::vector<unsigned char> behind(columns + 2);
+    for (int n = 0; n < slices * rows; n++) {
+      const int line = way > 0 ? n : slices * rows - 1 - n, k = line / rows + 1,
+                i = line % rows + 1;
+      const unsigned char *const lines[] = {steps_[k - way][i - 1], steps_[k - way][i],
+                                            steps_[k - way][i + 1], steps_[k][i - way]};
+      for (int j = 0; j < columns + 2; j++)
+        behind[j] =
+            std::min(std::min(lines[0][j], lines[1][j]), std::min(lines[2][j], lines[3][j]));
+      unsigned char *const here = steps_[k][i];
+      for (int j = 1; j <= columns; j++)
+        here[j] =
+            std::min<int>(here[j], std::min(std::min(behind[j - 1], behind[j]), behind[j + 1]) + 1);
+      for (int m = 1; m <= columns; m++) {
+        const int j = way > 0 ? m : columns + 1 - m;
+        here[j] = std::min<int>(here[j], here[j - way] + 1);
+      }
+    }
+  }
+
+  // No smaller box reaches a mark.
+  int firstRadius(const Fvector3d &p, float sliceReach) const {
+    auto inside = [](float coordinate, int n) {
+      return int(std::clamp(coordinate, 0.0f, float(n - 1))) + 1;
+    };
+    const int steps = steps_[inside(p.z, marks_.slices())][inside(p.x, marks_.rows())]
+                            [inside(p.y, marks_.columns())];
+    return std::max(1, int((steps - 2) / std::max(1.0f, sliceReach)));
+  }
+
+  const Volume<unsigned char> &marks_;
+  const Scales scales_;
+  Volume<unsigned char> steps_;
+};
+
+struct Distances {
+  float sum = 0, maximum = 0;
+  void add(float distance) {
+    maximum = std::max(maximum, distance);
+    sum += distance;
+  }
+};
+
+// From each vertex to the edges. Returns the mean.
+float measureToEdges(const MeshVertices &mesh, const MarkSearch &edges, Distances &distances) {
+  puts("surface to EdgeMap!");
+  std::vector<float> found(mesh.count());
+#pragma omp parallel for schedule(dynamic, 64)
+  for (int v = 0; v < mesh.count(); v++) {
+    const Fvector3d &p = mesh.positions[v];
+    found[v] = edges.marked(p) ? 0 : edges.distance(p, 1, 99, notFound);
+  }
+  for (float distance : found) distances.add(distance);
+  return distances.sum / mesh.count();
+}
+
+void CarveSurface2Image(const MeshVertices &mesh, Volume<unsigned char> &volume) {
+  const auto &positions = mesh.positions;
+  for (int v = 0; v < mesh.count(); v++)
+    forEachFanTriangle(mesh.neighbours, v, [&](int a, int b) {
+      sampleTriangle(positions[v], positions[a], positions[b], 20, [&](const Fvector3d &p) {
+        const int row = truncatedIndex(p.x, volume.rows()),
+                  column = truncatedIndex(p.y, volume.columns()),
+                  slice = truncatedIndex(p.z, volume.slices());
+        if (row >= 0 && column >= 0 && slice >= 0) volume[slice][row][column] = 255;
+      });
+    });
+}
+
+// From each edge voxel to the surface.
+float measureFromEdges(const MeshVertices &mesh, const Volume<unsigned char> &edges,
+                       const Scales &scales, Distances &distances) {
+  puts("EdgeMap to surface!");
+  auto surface = Volume<unsigned char>::like(edges);
+  CarveSurface2Image(mesh, surface);
+  const MarkSearch search(surface, scales);
+  std::vector<Ivector3d> voxels;
+  for (int k = 0; k < edges.slices(); k++)
+    for (int i = 0; i < edges.rows(); i++)
+      for (int j = 0; j < edges.columns(); j++)
+        if (edges[k][i][j]) voxels.push_back({i, j, k});
+  const int PointNum = int(voxels.size());
+
+  constexpr int largest = 49;
+  std::vector<float> found(PointNum);
+#pragma omp parallel for schedule(dynamic, 64)
+  for (int n = 0; n < PointNum; n++) {
+    const Fvector3d p = {float(voxels[n].x), float(voxels[n].y), float(voxels[n].z)};
+    found[n] = search.marked(p) ? 0 : search.distance(p, scales.Zscale, largest, 3);
+  }
+  for (int n = 0; n < PointNum; n++) {
+    if (found[n] > 9)
+      printf("(x,y,z)=%d %d %d: %f NeigbSize=%d\n", voxels[n].x, voxels[n].y, voxels[n].z, found[n],
+             largest + 1);
+    distances.add(found[n]);
+  }
+  printf("PointNum=%d\n", PointNum);
+  return distances.sum / PointNum;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int max_nbr = 10;
+  Scales scales;
+  bool fromEdges = false;
+  readCommandLine(argc, argv, 3, usage,
+                  {{'h', &max_nbr},
+                   {'p', "%f,%f", &scales.Zscale, &scales.WholeScale},
+                   {'d', &fromEdges, false},
+                   {'s', &fromEdges}});
+  if (!(scales.Zscale > 0 && scales.WholeScale > 0)) showUsage(usage);
+  printf("\n\nmax_nbr=%d\nZscale=%f\nWholeScale=%f\n\n\n", max_nbr, scales.Zscale,
+         scales.WholeScale);
+  printf("%s\n%s\n", argv[1], argv[2]);
+  const MeshVertices meshes[] = {readMeshVertices(argv[1], max_nbr),
+                                 readMeshVertices(argv[2], max_nbr)};
+  printf("Max_VerNum=%d\n%s\n%s\n", std::max(meshes[0].count(), meshes[1].count()), argv[1],
+         argv[2]);
+  const auto edges = ReadImg<unsigned char>(argv[3], side, side);
+
+  std::optional<MarkSearch> search;
+  if (!fromEdges) search.emplace(edges, scales);
+  float total = 0;
+  Distances distances;
+  for (int pass : {0, 1}) {
+    distances = {};
+    const float mean = fromEdges ? measureFromEdges(meshes[pass], edges, scales, distances)
+                                 : measureToEdges(meshes[1 - pass], *search, distances);
+    printf("boundary distance=%f\nMaximun distance=%f\n", mean, distances.maximum);
+    total += mean;
+  }
+  printf("\n\nboundary average distance=%f\n\nMaxBoundaryDis=%f\n\n", total / 2, distances.maximum);
+
+  Distances between;
+  const int common = std::min(meshes[0].count(), meshes[1].count());
+  for (int v = 0; v < common; v++)
+    between.add(scales.length(meshes[0].positions[v] - meshes[1].positions[v]));
+  printf("correspondence average distance=%f\n\nMax Correspondence Distance=%f\n",
+         between.sum / common, between.maximum);
+  return 0;
+}

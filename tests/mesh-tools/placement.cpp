@@ -1,0 +1,50 @@
+// Tools that move a mesh and keep the rest of its file.
+#include <filesystem>
+
+#include "tests/support/support.h"
+#include "tests/support/surface.h"
+
+namespace {
+
+TEST(ShiftRescale, BackAndForthGivesTheOriginalBytes) {
+  WorkingFolder folder;
+  writeMesh("ver", "faces", icosahedronBall(4, {{100, 90, 40}, 30}));
+  ASSERT_EQ(run("mesh-shift-rescale", {"ver", "twice", "-h", "6", "-V", "2,2,2"}).status, 0);
+  EXPECT_FALSE(readText("twice") == readText("ver"));
+  ASSERT_EQ(run("mesh-shift-rescale", {"twice", "back", "-h", "6", "-V", "0.5,0.5,0.5"}).status, 0);
+  EXPECT_TRUE(readText("back") == readText("ver"));
+}
+
+TEST(ShiftRescale, ShiftsWhatIsScaledAboutTheCentre) {
+  WorkingFolder folder;
+  writeMesh("ver", "faces", {{{11, 12, 13}, {0, 0, 0}, {1, 0, 0}}, {{0, 1, 2}}});
+  ASSERT_EQ(run("mesh-shift-rescale",
+                {"ver", "ver", "-h", "2", "-V", "2,2,1", "-c", "10,10,10", "-s", "0.5,0,-1"})
+                .status,
+            0);
+  const Fvector3d p = readMeshVertices("ver", 2).positions[0];
+  EXPECT_EQ(p.x, 2.5);
+  EXPECT_EQ(p.y, 4);
+  EXPECT_EQ(p.z, 2);
+}
+
+TEST(DetailTransfer, TheFineMeshFollowsTheCoarseOne) {
+  WorkingFolder folder;
+  const Surface coarse = octahedronBall(2, {{50, 50, 50}, 20});
+  writeMesh("high", "faces", icosahedronBall(9, {{50, 50, 50}, 20}));
+  writeMesh("low", "faces", coarse);
+  ASSERT_EQ(run("mesh-shift-rescale", {"low", "moved", "-h", "6", "-s", "4,-8,0.5"}).status, 0);
+  ASSERT_EQ(
+      run("mesh-detail-transfer", {"high", "out", "low", "moved", "-h", "6", "-H", "6"}).status, 0);
+  const MeshVertices before = readMeshVertices("high", 6), after = readMeshVertices("out", 6);
+  for (int v = 0; v < before.count(); v++)
+    EXPECT_LT(Fvector3dmag(after.positions[v] - before.positions[v] - Fvector3d{4, -8, 0.5}), 1e-4);
+  EXPECT_TRUE(after.neighbours.table() == before.neighbours.table());
+
+  std::filesystem::remove("out");
+  writeMesh("other", "faces", octahedronBall(1));
+  expectRefusal("mesh-detail-transfer", {"high", "out", "low", "other", "-h", "6", "-H", "6"});
+  expectRefusal("mesh-detail-transfer", {"high", "out", "low", "moved"});
+}
+
+}  // namespace
