@@ -8,16 +8,10 @@ namespace {
 
 template <class T>
 Box contentBox(const Volume<T> &volume, int marginBelowY) {
-  const Box all = extent(volume);
-  Box content = {all.x1, -1, all.y1, -1, all.z1, -1};
-  forEachVoxel(all, [&](int x, int y, int z) {
-    if (volume[z][y][x] == 0) return;
-    content = {std::min(content.x0, x), std::max(content.x1, x), std::min(content.y0, y),
-               std::max(content.y1, y), std::min(content.z0, z), std::max(content.z1, z)};
-  });
-  if (content.x1 < 0) return {0, -1, 0, -1, 0, -1};
-  return intersection(all, {content.x0 - 4, content.x1 + 4, content.y0 - marginBelowY,
-                            content.y1 + 4, content.z0 - 4, content.z1 + 4});
+  const auto [min, max] = extentWhere(volume, 0, -1, [](T voxel) { return voxel != 0; });
+  if (max.x < 0) return {0, -1, 0, -1, 0, -1};
+  return intersection(extent(volume), {min.y - 4, max.y + 4, min.x - marginBelowY, max.x + 4,
+                                       min.z - 4, max.z + 4});
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "libvolume/extent.h"
 #include "libvolume/files.h"
 
 namespace fieldcompose {
@@ -68,8 +69,8 @@ void clearVolume(Volume<T> &volume) {
   std::fill(volume.begin(), volume.end(), T());
 }
 // The destination may be larger.
-template <class T>
-void copyVolume(const Volume<T> &source, Volume<T> &destination) {
+template <class T, class Result = T>
+void copyVolume(const Volume<T> &source, Volume<Result> &destination) {
   for (int z = 0; z < source.slices(); z++)
     for (int y = 0; y < source.rows(); y++)
       std::copy_n(source[z][y], source.columns(), destination[z][y]);
@@ -154,10 +155,9 @@ void write_bbox(const bbox &b, const std::string &path);
 // Copies the box to the destination's origin. What lies outside the source becomes 0.
 template <class T, class Result>
 void cutBox(const Volume<T> &source, const Box &box, Volume<Result> &destination) {
-  forEachVoxel(box, [&](int x, int y, int z) {
-    destination[z - box.z0][y - box.y0][x - box.x0] =
-        source.contains(z, y, x) ? source[z][y][x] : T();
-  });
+  copyVolume(::cutBox(source, {box.y0, box.x0, box.z0}, box.y1 - box.y0 + 1, box.x1 - box.x0 + 1,
+                      box.z1 - box.z0 + 1),
+             destination);
 }
 // The same from a file of nx * ny * nz bytes.
 template <class T>

@@ -91,8 +91,8 @@ inline DenseMatrix scaleAxes(const DenseMatrix &momentsA, const DenseMatrix &mom
 template <class Sum>
 AffineFile findPose(const Volume<unsigned char> &a, const Volume<unsigned char> &b, char **names,
                     const PoseSettings &settings) {
-  const Fvector3d centerA = CenterOf3DImage<Sum>(a, settings.rules, names[0]);
-  const Fvector3d centerB = CenterOf3DImage<Sum>(b, settings.rules, names[1]);
+  const Fvector3d centerA = CenterOf3DImage(a, settings.rules, names[0]);
+  const Fvector3d centerB = CenterOf3DImage(b, settings.rules, names[1]);
   const DenseMatrix momentsA = MomentsOf3DImage<Sum, Sum>(a, centerA, settings.rules);
   const DenseMatrix momentsB = MomentsOf3DImage<Sum, Sum>(b, centerB, settings.rules);
 

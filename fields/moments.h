@@ -3,6 +3,7 @@
 
 #include <cstdio>
 
+#include "libvolume/extent.h"
 #include "libvolume/files.h"
 #include "libvolume/matrix_numeric.h"
 
@@ -26,27 +27,20 @@ void forEachWeight(const Volume<unsigned char> &volume, const MomentRules &rules
         if (volume[k][i][j] > rules.threshold) use(i, j, k, rules.weight(volume[k][i][j]));
 }
 
-// Sum is the type in which sums are kept. `name` is the volume's file, for the message when no
-// voxel takes part.
-template <class Sum>
-Fvector3d CenterOf3DImage(const Volume<unsigned char> &volume, const MomentRules &rules,
-                          const char *name) {
-  Sum row = 0, column = 0, slice = 0, total = 0;
-  forEachWeight(volume, rules, [&](int i, int j, int k, int weight) {
-    const double w = weight / 255.0;
-    row += w * i;
-    column += w * j;
-    slice += w * k;
-    total += w;
-  });
-  if (total == 0) fail("%s: no voxel is brighter than %d", name, rules.threshold);
-  const Fvector3d center = {float(row / total), float(column / total), float(slice / total)};
+// `name` is the volume's file, for the message when no voxel takes part.
+inline Fvector3d CenterOf3DImage(const Volume<unsigned char> &volume, const MomentRules &rules,
+                                 const char *name) {
+  Centroid centroid;
+  forEachWeight(volume, rules,
+                [&](int i, int j, int k, int weight) { centroid.add(i, j, k, weight); });
+  if (centroid.empty()) fail("%s: no voxel is brighter than %d", name, rules.threshold);
+  const Fvector3d center = centroid.mean();
   printf("center=(%f, %f, %f)\n", center.x, center.y, center.z);
   return center;
 }
 
-// The second moments around the centre, along rows, columns and slices. Product is the type in
-// which each voxel's products are formed.
+// The second moments around the centre, along rows, columns and slices. Sum is the type in which
+// sums are kept, Product that in which each voxel's products are formed.
 template <class Sum, class Product>
 DenseMatrix MomentsOf3DImage(const Volume<unsigned char> &volume, const Fvector3d &center,
                              const MomentRules &rules) {

@@ -5,8 +5,8 @@
 
 #include "libfield/trilinear.h"
 #include "libvolume/command_line.h"
+#include "libvolume/extent.h"
 #include "libvolume/files.h"
-#include "volume-tools/extent.h"
 
 constexpr char usage[] =
     "USAGE: " PROGRAM
@@ -93,8 +93,8 @@ int main(int argc, char **argv) {
   Fvector3d center = {float(rows / 2), float(columns / 2), float(volume.slices() / 2)};
   if (!UseSpaceCenterOfInputImage) {
     const Centroid centroid = contentCentroid(volume, 10);
-    printf("sum=(%f,%f,%f) total=%f\n", centroid.sum.x, centroid.sum.y, centroid.sum.z,
-           centroid.count);
+    printf("sum=(%f,%f,%f) total=%f\n", double(centroid.sum.x), double(centroid.sum.y),
+           double(centroid.sum.z), double(centroid.weight));
     // Without content this is not-a-number, and so is every position: the output is empty.
     const Fvector3d mean = centroid.mean();
     center = {std::trunc(mean.x), std::trunc(mean.y), std::trunc(mean.z)};

@@ -1,7 +1,7 @@
 // Marks the box that holds all voxels above a threshold, or a given box.
 #include "libvolume/command_line.h"
+#include "libvolume/extent.h"
 #include "libvolume/files.h"
-#include "volume-tools/extent.h"
 
 constexpr char usage[] =
     "USAGE: occupied-extent-block <Input_Img> <Out_mask> (or input min,max for x,y,z)\n"

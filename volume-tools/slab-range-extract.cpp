@@ -1,7 +1,7 @@
 // Keeps a range of slices; where it leaves the volume, empty slices take their place.
 #include "libvolume/command_line.h"
+#include "libvolume/extent.h"
 #include "libvolume/files.h"
-#include "volume-tools/box.h"
 
 constexpr char usage[] =
     "USAGE: slab-range-extract <input_file> <output_file>\n"

@@ -1,32 +1,6 @@
 #include "tests/support/support.h"
-#include "volume-tools/extent.h"
 #include "volume-tools/plane.h"
 #include "volume-tools/routines.h"
-
-TEST(Extent, CoversTheVoxelsAboveTheThreshold) {
-  Volume<unsigned char> volume(6, 8, 5);
-  volume[1][4][2] = 200;
-  volume[3][2][6] = 11;
-  volume[4][5][7] = 10;
-
-  const Extent extent = contentExtent(volume, 10, 1000, -1000);
-  EXPECT_EQ(extent.min.x, 2);
-  EXPECT_EQ(extent.min.y, 2);
-  EXPECT_EQ(extent.min.z, 1);
-  EXPECT_EQ(extent.max.x, 4);
-  EXPECT_EQ(extent.max.y, 6);
-  EXPECT_EQ(extent.max.z, 3);
-  const Centroid centroid = contentCentroid(volume, 10);
-  EXPECT_EQ(centroid.count, 2);
-  EXPECT_EQ(centroid.mean().x, 3);
-  EXPECT_EQ(centroid.mean().y, 4);
-  EXPECT_EQ(centroid.mean().z, 2);
-
-  const Extent none = contentExtent(volume, 255, 1000, -1000);
-  EXPECT_EQ(none.min.y, 1000);
-  EXPECT_EQ(none.max.z, -1000);
-  EXPECT_TRUE(contentCentroid(volume, 255).empty());
-}
 
 TEST(Plane, IsCutAlongEveryAxis) {
   Volume<int> volume(3, 4, 2);

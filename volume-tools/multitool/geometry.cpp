@@ -5,10 +5,10 @@
 
 #include "libfield/trilinear.h"
 #include "libvolume/command_line.h"
+#include "libvolume/extent.h"
 #include "libvolume/fail.h"
 #include "libvolume/files.h"
 #include "libvolume/voxel_value.h"
-#include "volume-tools/extent.h"
 #include "volume-tools/multitool/operations.h"
 #include "volume-tools/plane.h"
 
@@ -90,7 +90,7 @@ Fvector3d askForCentre(const ByteVolume &volume, Fvector3d preset) {
   for (unsigned char voxel : volume)
     if (voxel > 10) sum += voxel;
   printf("center.x=%f center.y=%f center.z=%f   ratio=%f\n", centre.x, centre.y, centre.z,
-         sum / (255.0 * centroid.count));
+         sum / (255.0 * centroid.weight));
   return centre;
 }
 

@@ -4,10 +4,10 @@
 #include <vector>
 
 #include "libvolume/canny.h"
+#include "libvolume/extent.h"
 #include "libvolume/fail.h"
 #include "libvolume/files.h"
 #include "libvolume/voxel_value.h"
-#include "volume-tools/extent.h"
 #include "volume-tools/multitool/operations.h"
 #include "volume-tools/stretch.h"
 
