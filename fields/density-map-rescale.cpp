@@ -18,7 +18,7 @@ int main(int argc, char **argv) {
   if (argc < 4) showUsage(usage);
   float rate = NAN;
   int rows = 256, columns = 256;
-  readCommandLine(argc, argv, 2, usage, {{'V', &rate}, {'X', "%d,%d", &rows, &columns}});
+  readCommandLine(argc, argv, 2, usage, {{'V', &rate}, {'X', &rows, &columns}});
   if (std::isnan(rate)) fail("option -V: the volume rate is needed");
   printf("VolRate=%f\nSize is [ %d %d ]\nReading input image < %s >\n", rate, rows, columns,
          argv[1]);

@@ -18,8 +18,7 @@ struct VoxelSize {
 
 // Sizes that the value leaves out keep their defaults.
 Option voxelSizeOption(char letter, VoxelSize *size) {
-  const Option numbers =
-      partialOption(letter, "%f,%f,%f", &size->along[0], &size->along[1], &size->along[2]);
+  const Option numbers = partialOption(letter, &size->along[0], &size->along[1], &size->along[2]);
   return {letter, [=](const char *value) {
             numbers.apply(value);
             for (float s : size->along)

@@ -17,6 +17,6 @@ USAGE: moment-pose-align data_A data_B transformed_A [options]
 
 int main(int argc, char **argv) {
   PoseSettings settings;
-  readPoseOptions(argc, argv, usage, settings, {'x', "%d,%d", &settings.rows, &settings.columns});
+  readPoseOptions(argc, argv, usage, settings, {'x', &settings.rows, &settings.columns});
   return alignByMoments<long double>(argv + 1, settings);
 }

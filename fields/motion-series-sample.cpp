@@ -77,10 +77,10 @@ void listPoint(const Settings &s, const std::vector<Fvector3d> &path) {
 int main(int argc, char **argv) {
   Settings s;
   readCommandLine(argc, argv, 2, usage,
-                  {{'s', "%d,%d", &s.side, &s.slices},
+                  {{'s', &s.side, &s.slices},
                    {'t', &s.frames, 1},
                    {'m', &s.scale, 1},
-                   {'c', "%d,%d,%d", &s.row, &s.column, &s.slice}});
+                   {'c', &s.row, &s.column, &s.slice}});
   check(s);
   const int sampledSide = s.side / s.scale;
   printf("original image_size=%d  z_size=%d  t_size=%d\n", s.side, s.slices, s.frames);

@@ -23,7 +23,7 @@ int main(int argc, char **argv) {
                   {{'s', &side},
                    {'t', &settings.passes, 0},
                    ignoredOption('B', false),
-                   {'C', "%f,%f", &settings.BoundaryConfd, &settings.NonBndConfd},
+                   {'C', &settings.BoundaryConfd, &settings.NonBndConfd},
                    {'a', &settings.DeformationStep}});
   printf("Smoothing Times = %d\n", settings.passes);
   printf("Boundary confidence level = %f\nNon-boundary confidence level = %f\n",

@@ -10,15 +10,35 @@
 
 #include "libvolume/fail.h"
 
+namespace {
+
+template <class Target>
+bool readBy(const char *format, const char *&text, Target *target) {
+  int length = 0;
+  if (sscanf(text, format, target, &length) != 1) return false;
+  text += length;
+  return true;
+}
+
+}  // namespace
+
+bool readNext(const char *&text, char *character) {
+  return readBy("%c%n", text, character);
+}
+bool readNext(const char *&text, long long *number) {
+  return readBy("%lld%n", text, number);
+}
+bool readNext(const char *&text, float *number) {
+  return readBy("%f%n", text, number);
+}
+bool readNext(const char *&text, double *number) {
+  return readBy("%lf%n", text, number);
+}
+
 Option::Option(char letter, int *target, int atLeast)
     : Option(letter, [=](const char *value) {
-        long long number;
-        if (sscanf(value, "%lld", &number) != 1 || number < atLeast || number > INT_MAX)
-          failForOption(letter, value);
-        *target = number;
+        if (readNumbers(value, target) != 1 || *target < atLeast) failForOption(letter, value);
       }) {}
-Option::Option(char letter, float *target) : Option(letter, "%f", target) {}
-Option::Option(char letter, double *target) : Option(letter, "%lf", target) {}
 Option::Option(char letter, std::string *target)
     : Option(letter, [=](const char *value) { *target = value; }) {}
 Option::Option(char letter, bool *target, bool value)

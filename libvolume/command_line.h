@@ -7,35 +7,74 @@
 //       {'o', &settings.output},                                      // takes a text
 //       {'I', &settings.nearest},                                     // a switch, sets true
 //       {'N', &settings.forces, false},                               // a switch, sets false
-//       {'p', "%f,%d", &settings.coefficient, &settings.times},       // takes several numbers
+//       {'p', &settings.coefficient, &settings.times},                // takes 0.5,3, not less
+//       partialOption('q', &settings.rows, &settings.columns),        // the last may be missing
 //       {'a', [&](const char *value) { ... }},                        // anything else with a value
 //       {'r', [&] { ... }},                                           // or without
 //   });
 //   argv[1] ... argv[3] are the names.
 #pragma once
 
-#include <climits>
-#include <cstdio>
 #include <functional>
+#include <limits>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 #include "libvolume/fail.h"
 
 [[noreturn]] void failForOption(char letter, const char *value);
 
+// The steps of readNumbers: each reads what the text begins with and moves the text behind it.
+bool readNext(const char *&text, char *character);
+bool readNext(const char *&text, long long *number);
+bool readNext(const char *&text, float *number);
+bool readNext(const char *&text, double *number);
+
+// Reads numbers with a separator between them, each in the type of its target; a `char` takes any
+// character. Returns how many were given, or -1 when one does not fit its type. What is missing
+// keeps its value.
+template <char separator = ',', class... Target>
+int readNumbers(const char *text, Target *...targets) {
+  int given = 0;
+  const auto read = [&](auto *target) {
+    using Number = std::remove_pointer_t<decltype(target)>;
+    static_assert(!std::is_same_v<Number, bool>, "a switch is no number");
+    if (given > 0 && *text++ != separator) return false;
+    if constexpr (std::is_integral_v<Number> && !std::is_same_v<Number, char>) {
+      using Limits = std::numeric_limits<Number>;
+      static_assert(sizeof(Number) < sizeof(long long));
+      long long number;
+      if (!readNext(text, &number)) return false;
+      if (number < Limits::min() || number > Limits::max()) {
+        given = -1;
+        return false;
+      }
+      *target = Number(number);
+    } else if (!readNext(text, target)) {
+      return false;
+    }
+    given++;
+    return true;
+  };
+  (read(targets) && ...);
+  return given;
+}
+
 struct Option {
-  Option(char letter, int *target, int atLeast = INT_MIN);
-  Option(char letter, float *target);
-  Option(char letter, double *target);
+  Option(char letter, int *target, int atLeast);
   Option(char letter, std::string *target);
   Option(char letter, bool *target, bool value = true);
   Option(char letter, std::function<void(const char *value)> action);
   Option(char letter, std::function<void()> action);
 
-  // The format's conversions and the targets' types must agree; all numbers must be given.
-  template <class... Target>
-  Option(char letter, const char *format, Target *...targets);
+  // One number or several, separated by commas: all must be given.
+  template <class... Number, class = std::enable_if_t<(std::is_arithmetic_v<Number> && ...)>>
+  Option(char letter, Number *...targets)
+      : Option(letter, [=](const char *value) {
+          if (readNumbers(value, targets...) != int(sizeof...(targets)))
+            failForOption(letter, value);
+        }) {}
 
   char letter;
   bool takesValue;
@@ -49,10 +88,10 @@ Option ignoredOption(char letter, bool takesValue);
 Option switchWithValue(char letter, bool *target);
 
 // An option with several numbers whose last ones may be missing: those keep their values.
-template <class... Target>
-Option partialOption(char letter, const char *format, Target *...targets) {
+template <class... Number>
+Option partialOption(char letter, Number *...targets) {
   return {letter, [=](const char *value) {
-            if (sscanf(value, format, targets...) < 1) failForOption(letter, value);
+            if (readNumbers(value, targets...) < 1) failForOption(letter, value);
           }};
 }
 
@@ -74,9 +113,3 @@ void requirePositive(char letter, Number... numbers) {
   for (double number : {double(numbers)...})
     if (!(number > 0)) fail("option -%c: %g is not above 0", letter, number);
 }
-
-template <class... Target>
-Option::Option(char letter, const char *format, Target *...targets)
-    : letter(letter), takesValue(true), apply([=](const char *value) {
-        if (sscanf(value, format, targets...) != sizeof...(targets)) failForOption(letter, value);
-      }) {}

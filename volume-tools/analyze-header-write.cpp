@@ -33,8 +33,8 @@ int main(int argc, char **argv) {
   bool verbose = false;
 
   readCommandLine(argc, argv, 1, usage,
-                  {{'d', "%d,%d,%d", &sizes[0], &sizes[1], &sizes[2]},
-                   {'r', "%f,%f,%f", &pixdim[1], &pixdim[2], &pixdim[3]},
+                  {{'d', &sizes[0], &sizes[1], &sizes[2]},
+                   {'r', &pixdim[1], &pixdim[2], &pixdim[3]},
                    {'t',
                     [&](const char *name) {
                       for (const auto &type : voxelTypes)

@@ -40,7 +40,7 @@ std::string fileName(const std::string &front, int number, const std::string &re
 int main(int argc, char **argv) {
   int rows = 256, columns = 256, multiple = 1, start = 0;
   readCommandLine(argc, argv, 2, usage,
-                  {real ? Option('v', "%d,%d", &rows, &columns) : Option('v', &rows),
+                  {real ? Option('v', &rows, &columns) : Option('v', &rows),
                    {'m', &multiple, 1},
                    {'s', &start}});
   if (!real) columns = rows;

@@ -30,9 +30,9 @@ int main(int argc, char **argv) {
   Ivector3d size = {256, 256, 124}, corner = {0, 0, 0};
   bool automatic = false;
   readCommandLine(argc, argv, 2, usage,
-                  {{'d', "%d,%d", &rows, &columns},
-                   {'D', "%d,%d,%d", &size.x, &size.y, &size.z},
-                   {'c', "%d,%d,%d", &corner.x, &corner.y, &corner.z},
+                  {{'d', &rows, &columns},
+                   {'D', &size.x, &size.y, &size.z},
+                   {'c', &corner.x, &corner.y, &corner.z},
                    {'a', [&](const char *value) {
                       if (sscanf(value, "%d", &threshold) != 1) failForOption('a', value);
                       automatic = true;

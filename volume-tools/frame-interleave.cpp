@@ -9,7 +9,7 @@ constexpr char usage[] =
 
 int main(int argc, char **argv) {
   int rows = 256, columns = 256, slices = 124;
-  readCommandLine(argc, argv, 2, usage, {{'d', "%d,%d,%d", &rows, &columns, &slices}});
+  readCommandLine(argc, argv, 2, usage, {{'d', &rows, &columns, &slices}});
   requirePositive('d', rows, columns, slices);
   const char *input = argv[1], *output = argv[2];
   printf("Stack on Z\nInput image size: (%d,%d,%d);    ", rows, columns, slices);

@@ -13,7 +13,7 @@ constexpr int collectedSlice = 40;
 
 int main(int argc, char **argv) {
   int side = 256, slices = 124, frames = 12;
-  readCommandLine(argc, argv, 2, usage, {{'s', "%d,%d", &side, &slices}, {'t', &frames, 1}});
+  readCommandLine(argc, argv, 2, usage, {{'s', &side, &slices}, {'t', &frames, 1}});
   requirePositive('s', side, slices);
   const std::string prefix = argv[1];
   printf("image_size=%d  z_size=%d  t_size=%d\n", side, slices, frames);

@@ -61,10 +61,10 @@ int main(int argc, char **argv) {
   bool NearestInterpolation = false, UseSpaceCenterOfInputImage = false;
   std::string other;
   readCommandLine(argc, argv, 2, usage,
-                  {partialOption('d', "%d,%d", &rows, &columns),
-                   partialOption('D', "%d,%d,%d", &size.x, &size.y, &size.z),
-                   partialOption('r', "%f,%f,%f", &voxel.x, &voxel.y, &voxel.z),
-                   partialOption('R', "%f,%f,%f", &newVoxel.x, &newVoxel.y, &newVoxel.z),
+                  {partialOption('d', &rows, &columns),
+                   partialOption('D', &size.x, &size.y, &size.z),
+                   partialOption('r', &voxel.x, &voxel.y, &voxel.z),
+                   partialOption('R', &newVoxel.x, &newVoxel.y, &newVoxel.z),
                    {'N', &NearestInterpolation},
                    {'O', &other},
                    {'c', &UseSpaceCenterOfInputImage}});

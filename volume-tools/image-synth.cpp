@@ -156,16 +156,16 @@ Bytes partial_volume(const Bytes &volume, float a, float b) {
 }
 
 Option labelsOption(Settings &s) {
-  if (LESION) return {'i', "%d,%d,%d,%d", &s.WM, &s.GM, &s.CSF, &s.lesionLabel};
-  return {'i', "%d,%d,%d", &s.WM, &s.GM, &s.CSF};
+  if (LESION) return {'i', &s.WM, &s.GM, &s.CSF, &s.lesionLabel};
+  return {'i', &s.WM, &s.GM, &s.CSF};
 }
 
 int main(int argc, char **argv) {
   Settings s;
-  std::vector<Option> options = {{'d', "%d,%d", &s.rows, &s.columns},
-                                 {'g', "%hhu", &s.gray},
-                                 {'w', "%hhu", &s.white},
-                                 {'c', "%hhu", &s.csf},
+  std::vector<Option> options = {{'d', &s.rows, &s.columns},
+                                 {'g', &s.gray},
+                                 {'w', &s.white},
+                                 {'c', &s.csf},
                                  {'a', &s.a},
                                  {'b', &s.b},
                                  {'s', &s.sigma},
@@ -174,7 +174,7 @@ int main(int argc, char **argv) {
                                  {'C', &s.C},
                                  {'r', &s.r, 0},
                                  labelsOption(s)};
-  if (LESION) options.push_back({'l', "%hhu", &s.lesion});
+  if (LESION) options.push_back({'l', &s.lesion});
   readCommandLine(argc, argv, 2, usage, options, UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];
 

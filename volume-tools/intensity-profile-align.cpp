@@ -1,5 +1,6 @@
 // Maps the grey values of one volume linearly so that its histogram matches that of another.
 #include <array>
+#include <climits>
 #include <cmath>
 #include <string>
 
@@ -50,8 +51,8 @@ int main(int argc, char **argv) {
   float MaximalAllowedScale = 2.5;
   std::string OtherImgFileNam;
   readCommandLine(argc, argv, 3, usage,
-                  {{'a', "%d,%d", &rowsA, &columnsA},
-                   {'b', "%d,%d", &rowsB, &columnsB},
+                  {{'a', &rowsA, &columnsA},
+                   {'b', &rowsB, &columnsB},
                    {'t', &threshold},
                    {'s', &MaximalAllowedScale},
                    {'o', &OtherImgFileNam}});

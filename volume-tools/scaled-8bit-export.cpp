@@ -18,7 +18,7 @@ constexpr char usage[] =
 
 int main(int argc, char **argv) {
   int rows = 256, columns = 256;
-  readCommandLine(argc, argv, 2, usage, {{'d', "%d,%d", &rows, &columns}});
+  readCommandLine(argc, argv, 2, usage, {{'d', &rows, &columns}});
   const char *input = argv[1], *output = argv[2];
 
   printf("Reading input image < %s >\n", input);

@@ -11,7 +11,7 @@ constexpr char usage[] =
 
 int main(int argc, char **argv) {
   int start = 0, end = 0, image_size = 256;
-  readCommandLine(argc, argv, 2, usage, {{'c', "%d,%d", &start, &end}, {'v', &image_size}});
+  readCommandLine(argc, argv, 2, usage, {{'c', &start, &end}, {'v', &image_size}});
   if (end < start) fail("option -c: the range ends at slice %d, before its start %d", end, start);
   const char *input = argv[1], *output = argv[2];
   printf(" start=%d\n end=%d\n image_size=%d\n", start, end, image_size);

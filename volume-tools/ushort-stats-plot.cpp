@@ -168,7 +168,7 @@ int main(int argc, char **argv) {
                    {'S', mode(Settings::count)},
                    {'h',
                     [&](const char *value) {
-                      partialOption('h', "%f,%d", &s.percentage, &s.threshold).apply(value);
+                      partialOption('h', &s.percentage, &s.threshold).apply(value);
                       s.mode = Settings::histogram;
                     }},
                    {'l',

@@ -23,8 +23,7 @@ void printSpan(const char *input, int rows, int columns, int slices) {
 
 int main(int argc, char **argv) {
   int rows = 256, columns = 256, slices = 124, type = 0;
-  readCommandLine(argc, argv, 1, usage,
-                  {{'d', "%d,%d,%d", &rows, &columns, &slices}, {'t', &type, 0}});
+  readCommandLine(argc, argv, 1, usage, {{'d', &rows, &columns, &slices}, {'t', &type, 0}});
   requirePositive('d', rows, columns, slices);
   if (type > 1) fail("option -t: there is no voxel type %d", type);
   (type == 0 ? printSpan<unsigned char> : printSpan<unsigned short>)(argv[1], rows, columns,

@@ -15,8 +15,7 @@ constexpr char usage[] =
 int main(int argc, char **argv) {
   int rows = 256, columns = 256, only = -1000;
   char view = ' ';
-  readCommandLine(argc, argv, 1, usage,
-                  {{'s', "%d,%d", &rows, &columns}, {'v', "%c", &view}, {'C', &only}});
+  readCommandLine(argc, argv, 1, usage, {{'s', &rows, &columns}, {'v', &view}, {'C', &only}});
   const char *input = argv[1];
 
   const auto volume = ReadImg<unsigned char>(input, rows, columns);

@@ -45,7 +45,7 @@ std::vector<Option> furtherOptions(PairSettings &s) {
       {'X', &s.Img_XY, 1},
       {'Y', &s.YoungBrain},
       {'T', &s.OutputTemporayResults, false},
-      {'p', "%f,%d", &s.smoothing.DfmSmthCoeff, &s.smoothing.DfmSmthTimes},
+      {'p', &s.smoothing.DfmSmthCoeff, &s.smoothing.DfmSmthTimes},
       {'C', &s.ConfidenceOnLastDeformation},
   };
 }

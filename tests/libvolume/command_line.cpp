@@ -13,17 +13,20 @@ Outcome parse(std::vector<std::string> arguments) {
     int side = 256, times = 1;
     float factor = 0.5f;
     bool nearest = false, forces = true;
+    unsigned char grey = 150;
+    char axis = 'z';
     std::string name = "none";
     readCommandLine(int(argv.size()), argv.data(), 2, "USAGE: program <a> <b>\n",
                     {{'s', &side, 1},
-                     {'p', "%f,%d", &factor, &times},
+                     {'p', &factor, &times},
                      {'I', &nearest},
                      {'N', &forces, false},
                      {'O', &name},
-                     partialOption('q', "%f,%d", &factor, &times),
+                     partialOption('q', &factor, &times),
+                     {'g', &grey, &axis, &times},
                      ignoredOption('h', true)});
-    printf("%s %s %d %g %d %d %d %s", argv[1], argv[2], side, factor, times, nearest, forces,
-           name.c_str());
+    printf("%s %s %d %g %d %d %d %s %d%c", argv[1], argv[2], side, factor, times, nearest, forces,
+           name.c_str(), grey, axis);
   });
 }
 
@@ -35,14 +38,18 @@ TEST(CommandLine, ReadsNamesThenOptions) {
     int status;
     const char *out, *err;
   } cases[] = {
-      {{"p", "a", "b"}, 0, "a b 256 0.5 1 0 1 none", ""},
+      {{"p", "a", "b"}, 0, "a b 256 0.5 1 0 1 none 150z", ""},
       {{"p", "a", "b", "-s", "64", "-p", "0.25,3", "-I", "-N", "-O", "grey level.img", "-h", "1"},
        0,
-       "a b 64 0.25 3 1 0 grey level.img",
+       "a b 64 0.25 3 1 0 grey level.img 150z",
        ""},
-      {{"p", "a", "b", "-q", "2"}, 0, "a b 256 2 1 0 1 none", ""},
+      {{"p", "a", "b", "-q", "2"}, 0, "a b 256 2 1 0 1 none 150z", ""},
+      {{"p", "a", "b", "-g", " 255,y,2mm"}, 0, "a b 256 0.5 2 0 1 none 255y", ""},
       // The names may look like options, and the parser speaks under the last name.
-      {{"p", "-s", "b", "-z", "-I"}, 0, "-s b 256 0.5 1 1 1 none", "b: invalid option -- 'z'\n"},
+      {{"p", "-s", "b", "-z", "-I"},
+       0,
+       "-s b 256 0.5 1 1 1 none 150z",
+       "b: invalid option -- 'z'\n"},
       {{"p", "a"}, 1, "USAGE: program <a> <b>\n", ""},
       {{"p", "a", "b", "-s", "x"}, 1, "", "option -s: 'x' is not a value it takes\n"},
       {{"p", "a", "b", "-s", "4294967297"},
@@ -51,6 +58,12 @@ TEST(CommandLine, ReadsNamesThenOptions) {
        "option -s: '4294967297' is not a value it takes\n"},
       {{"p", "a", "b", "-s", "0"}, 1, "", "option -s: '0' is not a value it takes\n"},
       {{"p", "a", "b", "-p", "0.25"}, 1, "", "option -p: '0.25' is not a value it takes\n"},
+      {{"p", "a", "b", "-g", "256,y,2"}, 1, "", "option -g: '256,y,2' is not a value it takes\n"},
+      {{"p", "a", "b", "-g", "-1,y,2"}, 1, "", "option -g: '-1,y,2' is not a value it takes\n"},
+      {{"p", "a", "b", "-q", "2,4294967297"},
+       1,
+       "",
+       "option -q: '2,4294967297' is not a value it takes\n"},
   };
   for (const auto &c : cases) {
     const Outcome outcome = parse(c.arguments);

@@ -8,7 +8,7 @@ constexpr char usage[] = "make-phantom <model> <subject> -s <side>,<slices> -f <
 int main(int argc, char **argv) {
   int side = 64, slices = 32;
   double folding = 1;
-  readCommandLine(argc, argv, 2, usage, {{'s', "%d,%d", &side, &slices}, {'f', &folding}});
+  readCommandLine(argc, argv, 2, usage, {{'s', &side, &slices}, {'f', &folding}});
   requirePositive('s', side, slices);
   for (int bend : {0, 1}) {
     const std::vector<unsigned char> voxels = phantom(side, slices, {0, double(bend), folding});
