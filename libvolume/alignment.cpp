@@ -1,18 +1,20 @@
 #include "libvolume/alignment.h"
 
 void AffineFit::add(const Fvector3d &point, const Fvector3d &target) {
-  const double from[4] = {point.x, point.y, point.z, 1}, to[4] = {target.x, target.y, target.z, 1};
-  for (int i = 0; i < 4; i++)
-    for (int j = 0; j < 4; j++) {
+  double from[4] = {point.x, point.y, point.z, 1}, to[4] = {target.x, target.y, target.z, 1};
+  from[dimensions_] = to[dimensions_] = 1;
+  for (int i = 0; i <= dimensions_; i++)
+    for (int j = 0; j <= dimensions_; j++) {
       pointPoint_[i][j] += from[i] * from[j];
       targetPoint_[i][j] += to[i] * from[j];
     }
 }
 
 DenseMatrix AffineFit::map() const {
-  DenseMatrix pointPoint(4, 4), targetPoint(4, 4), map(4, 4);
-  for (int i = 0; i < 4; i++)
-    for (int j = 0; j < 4; j++) {
+  const int n = dimensions_ + 1;
+  DenseMatrix pointPoint(n, n), targetPoint(n, n), map(n, n);
+  for (int i = 0; i < n; i++)
+    for (int j = 0; j < n; j++) {
       pointPoint[i][j] = pointPoint_[i][j];
       targetPoint[i][j] = targetPoint_[i][j];
     }

@@ -6,12 +6,15 @@
 // Finds the affine map that carries points onto their targets, fed pair by pair.
 class AffineFit {
  public:
+  // With two dimensions all points lie in one plane, and only their x and y count.
+  explicit AffineFit(int dimensions = 3) : dimensions_(dimensions) {}
   void add(const Fvector3d &point, const Fvector3d &target);
-  // The 4 x 4 map of homogeneous points. Fewer than four points, or points in one plane, end the
-  // program.
+  // The map of homogeneous points, 4 x 4 or in a plane 3 x 3. Fewer than four points, or points in
+  // one plane (fewer than three, or points on one line), end the program.
   DenseMatrix map() const;
 
  private:
+  int dimensions_;
   double pointPoint_[4][4] = {}, targetPoint_[4][4] = {};
 };
 

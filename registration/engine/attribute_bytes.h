@@ -17,3 +17,11 @@ void setByte(Volume<Attribute> &attributes, unsigned char Attribute::*byte,
 #pragma omp parallel for
   for (size_t i = 0; i < bytes.size(); i++) attributes.data()[i].*byte = bytes.data()[i];
 }
+
+template <class Attribute>
+Volume<Attribute> attributesWith(unsigned char Attribute::*byte,
+                                 const Volume<unsigned char> &bytes) {
+  auto attributes = Volume<Attribute>::like(bytes);
+  setByte(attributes, byte, bytes);
+  return attributes;
+}

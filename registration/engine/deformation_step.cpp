@@ -1,25 +1,24 @@
 #include "registration/engine/deformation_step.h"
 
-Fvector3d scaledForce(const Fvector3d &force, float ratio) {
-  const double scale = ratio + 1 + 1.0;
-  return {float(force.x * scale / 2), float(force.y * scale / 2), float(force.z * scale / 2)};
-}
-
-Fvector3d MatchingRules::displacementByForce(const Fvector3d &force, const Fvector3d &start,
-                                             const Fvector3d &now, float ratio, int reach) const {
-  const Fvector3d d = scaledForce(force + (start - now), ratio);
-  const float length = Fvector3dmag(d), most = reach + 1;
-  if (length <= most) return d;
-  const float excess = length / most;
-  return {d.x / excess, d.y / excess, d.z / excess};
+std::vector<int> voxelsToVisit(int n, int &Start_Search_Point) {
+  std::vector<int> visited;
+  for (int k = 0; k < n; k += 3) visited.push_back((Start_Search_Point + k) % n);
+  if (!visited.empty()) Start_Search_Point = visited.back();
+  return visited;
 }
 
 void pullTowardsAffineMap(Volume<Fvector3d> &field, const Volume<Fvector3d> &startField,
-                          const DenseMatrix &map, float share) {
+                          const DenseMatrix &map, float share, double divisor) {
   typedef double Doubles __attribute__((vector_size(32)));
-  const DenseMatrix &m = map;
-  const Doubles byRow = {m[0][0], m[1][0], m[2][0]}, byColumn = {m[0][1], m[1][1], m[2][1]},
-                bySlice = {m[0][2], m[1][2], m[2][2]}, shift = {m[0][3], m[1][3], m[2][3]};
+  // For a single plane the map has no column for slices.
+  const int dimensions = map.rows - 1;
+  Doubles byRow = {}, byColumn = {}, bySlice = {}, shift = {};
+  for (int i = 0; i < dimensions; i++) {
+    byRow[i] = map[i][0];
+    byColumn[i] = map[i][1];
+    if (dimensions == 3) bySlice[i] = map[i][2];
+    shift[i] = map[i][dimensions];
+  }
 #pragma omp parallel for
   for (int k = 0; k < field.slices(); k++)
     for (int i = 0; i < field.rows(); i++)
@@ -32,7 +31,7 @@ void pullTowardsAffineMap(Volume<Fvector3d> &field, const Volume<Fvector3d> &sta
         Fvector3d &v = field[k][i][j];
         const Lanes local = (toLanes(v) - affine) * share;
         const Doubles kept = __builtin_convertvector(affine, Doubles) +
-                             __builtin_convertvector(local, Doubles) / 1.2;
+                             __builtin_convertvector(local, Doubles) / divisor;
         v = toVector(__builtin_convertvector(kept, Lanes));
         clampToVolume(v, i, j, k, field.rows(), field.columns(), field.slices());
       }

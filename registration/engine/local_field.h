@@ -16,7 +16,7 @@ class LocalField {
     side_ = 2 * reach_ + 1;
     vectors_.resize(size_t(side_) * side_ * side_);
     for (const Ivector3d &o : around.offsets) places_.push_back(place(o));
-    for (int n = 0; n < 26; n++) neighbours_[n] = place(around.offsets[n + 1]) - place({0, 0, 0});
+    for (int n = 0; n < 26; n++) neighbours_[n] = place(around.neighbours[n]) - place({0, 0, 0});
   }
 
   void load(const Volume<Fvector3d> &field, const Ivector3d &centre) {
@@ -37,11 +37,10 @@ class LocalField {
       }
   }
 
-  // Moves the surroundings' vectors one after the other: by their share of the displacement, and
-  // towards the mean of their neighbours, of which some have moved already.
-  void update(const Volume<Fvector3d> &field, const Fvector3d &displacement, float rate,
-              float smoothFactor) {
-    const Lanes d = toLanes(displacement);
+  // Changes the surroundings' vectors one after the other. What is added to the i-th is step(i, way
+  // to the mean of its neighbours), of which some have changed already.
+  template <class Step>
+  void update(const Volume<Fvector3d> &field, Step step) {
     for (size_t i = 0; i < places_.size(); i++) {
       if (!inside_ && !contains(field, around_.offsets[i])) continue;
       Lanes &u = vectors_[places_[i]];
@@ -50,7 +49,7 @@ class LocalField {
       for (int n = 0; n < 26; n++) mean += (&u)[neighbours_[n]];
       const int count = inside_ ? 26 : countNeighbours(field, around_.offsets[i]);
       if (count) mean /= float(count);
-      u += rate * (d * around_.weights[i] + (mean - u) * smoothFactor);
+      u += step(i, mean - u);
     }
   }
 
@@ -75,10 +74,8 @@ class LocalField {
   }
   int countNeighbours(const Volume<Fvector3d> &field, const Ivector3d &o) const {
     int count = 0;
-    for (int n = 1; n <= 26; n++) {
-      const Ivector3d &next = around_.offsets[n];
+    for (const Ivector3d &next : around_.neighbours)
       count += contains(field, {o.x + next.x, o.y + next.y, o.z + next.z});
-    }
     return count;
   }
 

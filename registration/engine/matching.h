@@ -21,16 +21,13 @@ struct DrivingVoxels {
   int size() const { return voxels.size(); }
 };
 
-// The state of a run. All volumes have the size of the field.
+// A model volume, a subject volume and the field between them, all of one size. A pair registration
+// has one frame, a sequence one for each of its times.
 template <class Attribute>
-struct Registration {
+struct Frame {
   Volume<Attribute> model, subject;
   Volume<Fvector3d> field;
-  Volume<Fvector3d> startField;  // the field as the current step found it
   DrivingVoxels<Attribute> MdlVer, ObjVer;
-  float ratio_iteration = 0;   // the share of the iterations already begun
-  int Start_Search_Point = 0;  // the driving voxel that the next step visits first
-  DenseMatrix Transform;       // the affine part of the last step
 
   // Where the field has moved the model's driving voxels.
   void updatePositions() {
@@ -40,6 +37,15 @@ struct Registration {
       MdlVer.positions[i] = {p.x + u.x, p.y + u.y, p.z + u.z};
     }
   }
+};
+
+// The state of a pair registration.
+template <class Attribute>
+struct Registration : Frame<Attribute> {
+  Volume<Fvector3d> startField;  // the field as the current step found it
+  float ratio_iteration = 0;     // the share of the iterations already begun
+  int Start_Search_Point = 0;    // the driving voxel that the next step visits first
+  DenseMatrix Transform;         // the affine part of the last step
 };
 
 // exp(-d^2 / (2 sigma^2)), the square of the distance in single precision.
@@ -99,16 +105,19 @@ inline Fvector3d toFloat(const Ivector3d &v) {
 struct Surroundings {
   int side;
   std::vector<Ivector3d> offsets;
-  std::vector<float> weights;   // the share of the displacement that each follows
-  int stride;                   // comparisons look at every stride-th, about 20 in all:
-  std::vector<Sample> samples;  // these
+  std::vector<Ivector3d> neighbours;  // the 26 offsets whose mean holds a voxel back
+  std::vector<float> weights;         // the share of the displacement that each follows
+  int stride;                         // comparisons look at every stride-th, about 20 in all:
+  std::vector<Sample> samples;        // these
 };
 
 // `volume` stands for all volumes of the run, which have one size.
 template <class Rules, class T>
-Surroundings surroundingsOf(int side, const Rules &rules, const Volume<T> &volume) {
-  Surroundings around{
-      side, calculate_hood_byIncreasingRadius(side, rules.proportions()), {}, 1, {}};
+Surroundings surroundingsOf(int side, const Rules &rules, const Volume<T> &volume,
+                            const VoxelProportions &proportions = {}) {
+  Surroundings around{side, rules.offsets(side, proportions), offsetsByShell(3, proportions), {}, 1,
+                      {}};
+  around.neighbours.erase(around.neighbours.begin());
   for (const Ivector3d &offset : around.offsets)
     around.weights.push_back(rules.weight(rules.distance(offset), side));
   around.stride = std::max(1, int(around.offsets.size()) / 20);
@@ -125,7 +134,7 @@ struct Agreement {
 };
 
 // Compares the samples in turn. sample(i, model, subject) finds the two voxels of the i-th: the
-// model's is null outside the volume, the subject's where the displacement leads out of it. The
+// model's is null outside the volume, the subject's where the displacement leads to none. The
 // comparison ends when the dissimilarity exceeds the bound; what it has found until then counts.
 //
 // Only a degree above `needed` matters to the caller: a comparison that cannot reach it any more,
@@ -143,13 +152,11 @@ Agreement compare(const Surroundings &around, const Rules &rules, float bound, f
     sample(i, model, subject);
     if (!model) continue;
     float h = 0;
-    if (subject && rules.comparable(*model, *subject)) {
+    if (subject) {
+      const bool more = rules.countsMore(*model);
       h = rules.agreement(*model, *subject);
-      weight += 1;
-      if (rules.countsMore(*model)) {
-        h = 1.2 * h;
-        weight += 0.2;
-      }
+      if (more) h = 1.2 * h;
+      weight = rules.addWeight(weight, more);
     }
     if (bound < INFINITY) {
       dissimilarity += (1 - h) / share;

@@ -1,14 +1,12 @@
 // The body of a pair registration: one run matches a subject volume to a model volume at one
 // sampling rate and leaves its field to the next run.
 //
-// A program is a record that derives from PairProgram, states what it does otherwise, and adds
-//   Attribute                         what a voxel carries
+// A program is a record that derives from PairProgram, overrides what it does otherwise, and adds
 //   usage                             the usage text
-//   describe                          computes the attributes from the tissue labels, writes them
-//   selectModel, selectSubject        choose the driving voxels
-//   smoothField                       smooths the field once more at the end
-//   saveWarpedLabels                  writes the warped subject
+// It is `final`, so that its matching rules are compiled into the loops.
 #pragma once
+
+#include <type_traits>
 
 #include "registration/engine/attribute_bytes.h"
 #include "registration/engine/deformation_step.h"
@@ -18,26 +16,55 @@
 #include "registration/engine/scale_estimate.h"
 #include "registration/engine/waiting_threads.h"
 
-struct PairProgram : MatchingRules {
+// The volume at the sampling rate, on the model's grid: 0 where the volume has no slices.
+template <class T>
+Volume<T> sampleVolume(const Volume<T> &volume, float rate, int side, int slices) {
+  Volume<T> sampled(side, side, slices);
+  auto from = [=](int at, int n) { return std::min(int(rate * at), n - 1); };
+  for (int k = 0; k < slices && volume.slices() / rate > k; k++)
+    for (int i = 0; i < side; i++)
+      for (int j = 0; j < side; j++)
+        sampled[k][i][j] =
+            volume[from(k, volume.slices())][from(i, volume.rows())][from(j, volume.columns())];
+  return sampled;
+}
+
+// The search radius narrows in the course of a run.
+int searchRadiusAt(float ratio, int atStart);
+
+// How much of the previous field's displacements keeps its length in voxels; the rest is scaled to
+// the new grid.
+float unscaledShare(const PairSettings &settings);
+
+// Attribute is what the program knows of a voxel, Voxel what its input files hold.
+template <class Attribute, class Voxel = unsigned char>
+struct PairProgram : MatchingRules<Attribute> {
+  using Run = Registration<Attribute>;
+  using Input = Volume<Voxel>;
+
   PairSettings settings;
-
   // The model's driving voxels are chosen anew once this share of the iterations is done.
-  static constexpr float focusRatio = 0.5;
-  static constexpr char degreeName[] = "MaxDegree";
+  float focusRatio = 0.5;
+  const char *degreeName = "MaxDegree";  // what the log of the scale estimate calls its measure
 
-  int searchRadius(int iteration, float ratio) const;
-  // The radius of the balls that describe a voxel's surroundings, given that at full resolution.
-  int ballRadius(double atFullResolution) const {
-    return std::max(3, int(1.0 / settings.XYZres * atFullResolution));
+  virtual std::vector<Option> options() = 0;
+  virtual void printSettings() const = 0;
+
+  // Input, in the order of the calls.
+  virtual Input read(const std::string &path) const {
+    return ReadImg<Voxel>(path, settings.Img_XY, settings.Img_XY);
   }
-  // How much of the previous field's displacements keeps its length in voxels; the rest is scaled
-  // to the new grid.
-  float unscaledShare() const;
+  virtual void readWithModel(const std::string & /*modelPath*/, int /*slices*/) {}
+  virtual Input sample(const Input &volume, int side, int slices) const {
+    return sampleVolume(volume, settings.XYZres, side, slices);
+  }
+  // The attributes of the voxels, which also go to files. The model comes first.
+  virtual Volume<Attribute> describe(const Input &voxels, const std::string &prefix) = 0;
+  virtual void selectModel(Run &run) const = 0;
+  virtual void selectSubject(Run &run) const = 0;
 
-  void readWithModel(const std::string &, int) {}
-
-  template <class Run>
-  void updateStart(Run &run) const {
+  // Moves the driving voxels by a field that the run starts with.
+  virtual void updateStart(Run &run) const {
     if (!settings.InitialUpdate) {
       puts("No initial update for VerMdl!");
       return;
@@ -46,8 +73,12 @@ struct PairProgram : MatchingRules {
     run.updatePositions();
   }
 
-  template <class Run>
-  void correctPositions(Run &run) const {
+  virtual int searchRadius(int /*iteration*/, float ratio) const {
+    return searchRadiusAt(ratio, settings.search_resolution);
+  }
+  virtual void smoothField(Run &run) const = 0;  // also once at the end
+  virtual void smoothAfterStep(Run &run) const { smoothField(run); }
+  virtual void correctPositions(Run &run) const {
     if (settings.StatisticsEmployedOrNot)
       StatisticalMapping(run.MdlVer.positions, settings.statistics);
     printf("statistics information %s!\n\n\n",
@@ -55,19 +86,19 @@ struct PairProgram : MatchingRules {
   }
 
   // Called after every step, before and after its results are written.
-  template <class Run>
-  void afterStep(Run &, int) const {}
-  template <class Run>
-  void afterResults(Run &, int) const {}
-};
+  virtual void afterStep(Run &, int /*iteration*/) const {}
+  virtual void saveWarped(const Run &run, const Stage &stage) const = 0;
+  virtual void afterResults(const Run &, int /*iteration*/) const {}
 
-// The volume at the sampling rate, on the model's grid: 0 where the volume has no slices.
-Volume<unsigned char> sampleVolume(const Volume<unsigned char> &volume, float rate, int side,
-                                   int slices);
+  // The radius of the balls that describe a voxel's surroundings, given that at full resolution.
+  int ballRadius(double atFullResolution) const {
+    return std::max(3, int(1.0 / settings.XYZres * atFullResolution));
+  }
+};
 
 template <class Program>
 class PairRegistration {
-  using Attribute = typename Program::Attribute;
+  static_assert(std::is_final_v<Program>, "the loops would call its rules one by one");
 
  public:
   int run(int argc, char **argv) {
@@ -75,10 +106,12 @@ class PairRegistration {
     readCommandLine(argc, argv, 2, Program::usage, program_.options());
     program_.printSettings();
     readInput(settings_.statistics.MdlDirtory + argv[1], argv[2]);
-    program_.describe(run_.model, "MdlImg");
+    run_.model = program_.describe(model_, "MdlImg");
+    model_ = {};
     program_.selectModel(run_);
     puts("\n\n^^^^ Segmented object image input!");
-    program_.describe(run_.subject, "ObjImg");
+    run_.subject = program_.describe(subject_, "ObjImg");
+    subject_ = {};
     program_.selectSubject(run_);
     findStart();
     for (int i = 0; i < settings_.iterations; i++) iterate(i);
@@ -94,12 +127,12 @@ class PairRegistration {
   // All files are read before the first one is written.
   void readInput(const std::string &modelPath, const char *subjectPath) {
     printf("\n\nmodel image : %s\n", modelPath.c_str());
-    const int side = settings_.Img_XY;
-    const float rate = settings_.XYZres;
-    const auto model = ReadImg<unsigned char>(modelPath, side, side);
+    const auto model = program_.read(modelPath);
     puts("\n\n^^^^ Segmented modle image input!");
     program_.readWithModel(modelPath, model.slices());
 
+    const int side = settings_.Img_XY;
+    const float rate = settings_.XYZres;
     const int image_size = limitToVoxel<int>(side / rate);
     const int z_size = limitToVoxel<int>(model.slices() / rate);
     printf("Im_XY=%d\n Img_Z=%d\n", side, model.slices());
@@ -108,23 +141,14 @@ class PairRegistration {
       fail("option -s: a sampling rate of %g leaves nothing of %d x %d x %d voxels", rate, side,
            side, model.slices());
     run_.field = Volume<Fvector3d>(image_size, image_size, z_size);
-    run_.model = withLabels(sampleVolume(model, rate, image_size, z_size));
-
-    auto readAndSample = [&](const std::string &path) {
-      return sampleVolume(ReadImg<unsigned char>(path, side, side), rate, image_size, z_size);
-    };
-    subjectLabels_ = readAndSample(subjectPath);
-    run_.subject = withLabels(subjectLabels_);
-    if (!settings_.originalObject.empty()) original_ = readAndSample(settings_.originalObject);
+    model_ = program_.sample(model, image_size, z_size);
+    subject_ = program_.sample(program_.read(subjectPath), image_size, z_size);
+    if (!settings_.originalObject.empty())
+      original_ = sampleVolume(ReadImg<unsigned char>(settings_.originalObject, side, side), rate,
+                               image_size, z_size);
     if (settings_.readsPreviousField) previousField_ = ReadSizedField(fieldFile);
     // Every iteration reads the mesh. If it is missing, the first need not be waited for.
     if (settings_.StatisticsEmployedOrNot) InputFile(settings_.statistics.meshPath());
-  }
-
-  static Volume<Attribute> withLabels(const Volume<unsigned char> &labels) {
-    auto attributes = Volume<Attribute>::like(labels);
-    setByte(attributes, &Attribute::Tiss, labels);
-    return attributes;
   }
 
   // The field before the first iteration: estimated, or taken over from the run before.
@@ -136,21 +160,19 @@ class PairRegistration {
       hasSurface_ = ReadModelSurfVer(settings_.surface, surface_);
     }
     if (settings_.EstimateTransformOrNot) {
-      EstimatingScalingAndShiftOf3DSurfaceFromImg(run_, Program::degreeName);
-      saveWarpedSubject(beforeIterations);
-      saveSurface(beforeIterations);
+      EstimatingScalingAndShiftOf3DSurfaceFromImg(run_, program_.degreeName);
+      saveResults(beforeIterations);
     }
     if (settings_.readsPreviousField) {
-      OpenDeformationField(previousField_, program_.unscaledShare(), run_.field);
+      OpenDeformationField(previousField_, unscaledShare(settings_), run_.field);
       previousField_ = {};
-      saveWarpedSubject(beforeIterations);
-      saveSurface(beforeIterations);
+      saveResults(beforeIterations);
       program_.updateStart(run_);
     }
   }
 
   void iterate(int i) {
-    if (run_.ratio_iteration > Program::focusRatio) {
+    if (run_.ratio_iteration > program_.focusRatio) {
       puts("focus change!");
       program_.selectModel(run_);
     }
@@ -160,27 +182,23 @@ class PairRegistration {
            resolution, run_.ratio_iteration);
     AffinDeform3D(run_, program_, resolution);
     program_.afterStep(run_, i);
-    if (settings_.OutputTemporayResults || i == settings_.iterations - 1) saveWarpedSubject(i);
-    saveSurface(i);
+    saveResults(i, settings_.OutputTemporayResults || i == settings_.iterations - 1);
     program_.afterResults(run_, i);
   }
 
-  Stage stage(int iteration) const { return {int(settings_.XYZres), iteration}; }
-
-  void saveWarpedSubject(int iteration) {
-    program_.saveWarpedLabels(subjectLabels_, run_.field, stage(iteration));
-    if (original_.size())
-      SaveCurrentWarpingResultOnOriginalObjImg(original_, run_.field, stage(iteration));
-  }
-
-  void saveSurface(int iteration) {
-    if (hasSurface_) SaveDeformedModelSurfVer(surface_, run_.field, stage(iteration));
+  void saveResults(int iteration, bool volumes = true) {
+    const Stage stage = {int(settings_.XYZres), iteration};
+    if (volumes) program_.saveWarped(run_, stage);
+    if (volumes && original_.size())
+      SaveCurrentWarpingResultOnOriginalObjImg(original_, run_.field, stage);
+    if (hasSurface_) SaveDeformedModelSurfVer(surface_, run_.field, stage);
   }
 
   Program program_;
   PairSettings &settings_ = program_.settings;
-  Registration<Attribute> run_;
-  Volume<unsigned char> subjectLabels_, original_;
+  typename Program::Run run_;
+  typename Program::Input model_, subject_;
+  Volume<unsigned char> original_;
   Volume<Fvector3d> previousField_;
   ModelSurface surface_;
   bool hasSurface_ = false;

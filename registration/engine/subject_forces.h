@@ -4,35 +4,7 @@
 
 #include <cstdio>
 
-#include "registration/engine/matching.h"
-
-struct Pull {
-  int voxel;  // of the model's driving voxels
-  Fvector3d force;
-  float weight;
-};
-
-// The choice of a subject voxel that pulls only the model voxel that fits best, the first of
-// equals.
-class BestPull {
- public:
-  explicit BestPull(float degreeToExceed) : threshold_(degreeToExceed) {}
-
-  // Fits that are not better than this change nothing.
-  float needed() const { return degree_; }
-  void offer(int voxel, const Fvector3d &force, float degree) {
-    if (degree <= degree_) return;
-    degree_ = degree;
-    best_ = {voxel, force, 1};
-  }
-  std::vector<Pull> pulls() const {
-    return degree_ > threshold_ ? std::vector<Pull>{best_} : std::vector<Pull>{};
-  }
-
- private:
-  float threshold_, degree_ = 0;
-  Pull best_ = {};
-};
+#include "registration/engine/matching_rules.h"
 
 // The number of each model driving voxel, counted from 1, at the voxel to which the field has moved
 // it; 0 elsewhere. Where several meet, the last one stays.
@@ -51,37 +23,31 @@ void meanForces(const std::vector<std::vector<Pull>> &pulls, int subjectVoxels,
 // model has.
 std::vector<int> spreadSample(int n, int modelVoxels);
 
+// What the visited driving voxels of the subject pull, each on its own.
 template <class Attribute, class Rules>
-void SearchTheNearestVertexForEachLandmark_March2003(Registration<Attribute> &run,
-                                                     const Rules &rules, float threshold,
-                                                     int reach) {
-  const auto &model = run.MdlVer;
-  const auto &subject = run.ObjVer;
-  const Surroundings around = surroundingsOf(2 * reach + 1, rules, run.field);
-  printf("   nbr num:%d with rad %d <- sampling step=%d\n", int(around.offsets.size()), around.side,
-         around.stride);
-  const Volume<int> numbers = numbersAtPositions(model.positions, run.field.rows(),
-                                                 run.field.columns(), run.field.slices());
-  puts("   image setting");
-  const std::vector<int> visited = spreadSample(subject.size(), model.size());
-  const int increment = std::max(1, reach / 3);
-  printf("   incre=%d\n", increment);
-  const Candidates candidates = rules.candidates(reach, increment);
+std::vector<std::vector<Pull>> pullsOfSubject(const Frame<Attribute> &frame, const Rules &rules,
+                                              const Surroundings &around,
+                                              const Candidates &candidates, float threshold,
+                                              int reach, const std::vector<int> &visited) {
+  const auto &model = frame.MdlVer;
+  const auto &subject = frame.ObjVer;
+  const Volume<int> numbers = numbersAtPositions(model.positions, frame.field.rows(),
+                                                 frame.field.columns(), frame.field.slices());
 
   // How well the surroundings of a model driving voxel agree with the subject under a force.
   auto degreeOfFit = [&](const Ivector3d &p, const Fvector3d &force, float needed) {
-    const bool inner = isInner(p, reach, run.field);
-    const Attribute *models = &run.model[p.z][p.x][p.y];
-    const Fvector3d *field = &run.field[p.z][p.x][p.y];
+    const bool inner = isInner(p, reach, frame.field);
+    const Attribute *models = &frame.model[p.z][p.x][p.y];
+    const Fvector3d *field = &frame.field[p.z][p.x][p.y];
     const Fvector3d centre = toFloat(p);
     auto sample = [&](int i, const Attribute *&modelVoxel, const Attribute *&subjectVoxel) {
       const Sample &s = around.samples[i];
       const Ivector3d &o = s.offset;
-      const bool inside = inner || run.model.contains(p.z + o.z, p.x + o.x, p.y + o.y);
+      const bool inside = inner || frame.model.contains(p.z + o.z, p.x + o.x, p.y + o.y);
       modelVoxel = inside ? models + s.place : nullptr;
       if (inside)
         subjectVoxel =
-            nearestVoxel(run.subject, centre + s.shift + field[s.place] + force * s.weight);
+            nearestVoxel(frame.subject, centre + s.shift + field[s.place] + force * s.weight);
     };
     return compare<Attribute>(around, rules, INFINITY, needed, sample).degree;
   };
@@ -109,8 +75,25 @@ void SearchTheNearestVertexForEachLandmark_March2003(Registration<Attribute> &ru
         continue;
       const Fvector3d force = Fvector3d{} - toFloat(o);
       choice.offer(m, force, degreeOfFit(model.voxels[m], force, choice.needed()));
+      if (choice.done()) break;
     }
     pulls[v] = choice.pulls();
   }
-  meanForces(pulls, subject.size(), run.MdlVer.forces);
+  return pulls;
+}
+
+template <class Attribute, class Rules>
+void SearchTheNearestVertexForEachLandmark_March2003(Registration<Attribute> &run,
+                                                     const Rules &rules, float threshold,
+                                                     int reach) {
+  const Surroundings around = surroundingsOf(2 * reach + 1, rules, run.field);
+  printf("   nbr num:%d with rad %d <- sampling step=%d\n", int(around.offsets.size()), around.side,
+         around.stride);
+  puts("   image setting");
+  const std::vector<int> visited = spreadSample(run.ObjVer.size(), run.MdlVer.size());
+  const int increment = std::max(1, reach / 3);
+  printf("   incre=%d\n", increment);
+  const Candidates candidates = rules.candidates(reach, increment);
+  meanForces(pullsOfSubject(run, rules, around, candidates, threshold, reach, visited),
+             run.ObjVer.size(), run.MdlVer.forces);
 }

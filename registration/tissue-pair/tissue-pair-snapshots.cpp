@@ -1,12 +1,11 @@
 // Registers a segmented subject volume to a segmented model volume and keeps the field of every
 // iteration.
-#include "registration/tissue-pair/raster_search.h"
 #include "registration/tissue-pair/tissue_pair.h"
 
-struct Snapshots : RasterSearch<TissuePair> {
+struct Snapshots final : RasterSearch<TissuePair> {
   static constexpr char usage[] = TISSUE_PAIR_USAGE FURTHER_PAIR_USAGE;
 
-  void afterResults(Registration<ImgAttribute> &run, int iteration) const {
+  void afterResults(const Run &run, int iteration) const override {
     WriteDeformationField(
         resultName("DeformationField.float.img", {int(settings.XYZres), iteration}), run.field);
   }

@@ -1,7 +1,7 @@
 // Registers a segmented subject volume to a segmented model volume.
 #include "registration/tissue-pair/tissue_pair.h"
 
-struct Standard : TissuePair {
+struct Standard final : TissuePair {
   static constexpr char usage[] = TISSUE_PAIR_USAGE FURTHER_PAIR_USAGE;
 };
 

@@ -1,19 +1,20 @@
 // Registers a segmented subject volume to a segmented model volume and counts how often each
 // mixture of tissues occurs around the tissue boundaries.
-#include "registration/tissue-pair/raster_search.h"
 #include "registration/tissue-pair/tissue_pair.h"
 
-struct Trial : RasterSearch<TissuePair> {
+struct Trial final : RasterSearch<TissuePair> {
   static constexpr char usage[] = TISSUE_PAIR_USAGE FURTHER_PAIR_USAGE;
 
-  void describe(Volume<ImgAttribute> &attributes, const std::string &prefix) const {
-    computeAttributes(attributes);
+  Volume<ImgAttribute> describe(const Volume<unsigned char> &labels,
+                                const std::string &prefix) override {
+    auto attributes = computeAttributes(labels);
     puts("histogram ...\nhistogram ...");
     writeHistogram("hist_GMCSFBG.img", attributes, tissue::greyNextToFluid);
     writeHistogram("hist_WMVN.img", attributes, tissue::whiteNextToVentricle);
     writeHistogram("hist_WMGM.img", attributes, tissue::whiteNextToGrey);
     puts("histogram ...");
     WriteImgAttribute(prefix, attributes);
+    return attributes;
   }
 
  private:

@@ -1,8 +1,8 @@
 // Registers a segmented subject volume to a segmented model volume whose ventricles are given as a
 // volume of their own.
 #include "registration/engine/pair_registration.h"
+#include "registration/engine/similarity.h"
 #include "registration/engine/tissue_attributes.h"
-#include "registration/tissue-pair/raster_search.h"
 
 namespace {
 
@@ -53,23 +53,24 @@ struct Thresholds {
 
 }  // namespace
 
-struct VentriclePair : RasterSearch<PairProgram> {
-  using Attribute = HeadImgAttribute;
+struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   static constexpr char usage[] =
       "USAGE: " PROGRAM " <model.segmented.image> <obj.segmented.image> \n" BASIC_PAIR_USAGE;
-  static constexpr float focusRatio = 0.25;
 
-  std::vector<Option> options() { return basicOptions(settings); }
-  void printSettings() const { printBasicSettings(settings); }
+  VentriclePair() { focusRatio = 0.25; }
+  std::vector<Option> options() override { return basicOptions(settings); }
+  void printSettings() const override { printBasicSettings(settings); }
 
-  void readWithModel(const std::string &modelPath, int slices) {
+  void readWithModel(const std::string &modelPath, int slices) override {
     const std::string path = modelPath + ".VN";
     printf("\n\nVentricle image of the model: %s\n", path.c_str());
     ventricles_ = ReadImg<unsigned char>(path, settings.Img_XY, settings.Img_XY, slices);
     puts("\n\n^^^^ Ventricle image of the modle has been input!");
   }
 
-  void describe(Volume<HeadImgAttribute> &attributes, const std::string &prefix) {
+  Volume<HeadImgAttribute> describe(const Volume<unsigned char> &labels,
+                                    const std::string &prefix) override {
+    auto attributes = attributesWith(&HeadImgAttribute::Tiss, labels);
     puts("\nfinding WM/WM/CSF/BG edges ...");
     markEdges(attributes, edgeType);
     const int radius = ballRadius(tissueBallRadius);
@@ -86,9 +87,10 @@ struct VentriclePair : RasterSearch<PairProgram> {
     WriteImg(prefix + "_CSFvolume", byteOf(attributes, &HeadImgAttribute::CSFvlm));
     WriteImg(prefix + "_BGvlm", byteOf(attributes, &HeadImgAttribute::BGvlm));
     WriteImg(prefix + "_VNvlm", byteOf(attributes, &HeadImgAttribute::VNvlm));
+    return attributes;
   }
 
-  void selectModel(Registration<HeadImgAttribute> &run) const {
+  void selectModel(Run &run) const override {
     const float r = run.ratio_iteration, rest = 1 - r;
     auto byte = [](double value) { return static_cast<unsigned char>(value); };
     const Thresholds initial = {204, 102, 85, 170, 10},
@@ -97,40 +99,34 @@ struct VentriclePair : RasterSearch<PairProgram> {
                                 byte(rest * 255 / 25)};
     Select3DEdgePointsInModelTO1D(run, r > focusRatio ? relaxed : initial);
   }
-  void selectSubject(Registration<HeadImgAttribute> &run) const {
+  void selectSubject(Run &run) const override {
     Select3DEdgePointsInObjectTO1D(run, Thresholds{204, 102, 21, 102, 255});
   }
-  void updateStart(Registration<HeadImgAttribute> &) const {}
+  void updateStart(Run &) const override {}
 
-  bool computesForces(float ratio) const { return ratio <= 0.65; }
-  bool usesForces(float ratio) const { return ratio <= 0.65; }
-  float weight(float distance, int sigma) const { return gaussianWeight(distance, sigma); }
+  bool computesForces(float ratio) const override { return ratio <= 0.65; }
+  float weight(float distance, int sigma) const override { return gaussianWeight(distance, sigma); }
   Fvector3d displacementByForce(const Fvector3d &force, const Fvector3d &, const Fvector3d &,
-                                float ratio, int) const {
+                                float ratio, int) const override {
     return scaledForce(force, ratio);
   }
 
   bool attracts(const HeadImgAttribute &model, const HeadImgAttribute &subject,
-                float threshold) const {
+                float threshold) const override {
     return similarity(subject, model) > threshold;
   }
-  bool matches(const HeadImgAttribute &model, const HeadImgAttribute &subject,
-               float threshold) const {
-    return similarity(subject, model) > threshold;
-  }
-  float agreement(const HeadImgAttribute &model, const HeadImgAttribute &subject) const {
+  float agreement(const HeadImgAttribute &model, const HeadImgAttribute &subject) const override {
     return similarity(subject, model);
   }
 
-  void printSubvolume() const {}
-  void printSurroundings(const Surroundings &) const {}
+  void printSubvolume() const override {}
+  void printSurroundings(const Surroundings &) const override {}
 
-  void smoothField(Registration<HeadImgAttribute> &run) const { SmoothDeformationField(run.field); }
-  void smoothAfterStep(Registration<HeadImgAttribute> &run) const { smoothField(run); }
+  void smoothField(Run &run) const override { SmoothDeformationField(run.field); }
 
-  void saveWarpedLabels(const Volume<unsigned char> &labels, const Volume<Fvector3d> &field,
-                        const Stage &stage) const {
-    SaveCurrentWarpingResultOnSegmentedObj(labels, field, stage, true, labelOfValue);
+  void saveWarped(const Run &run, const Stage &stage) const override {
+    SaveCurrentWarpingResultOnSegmentedObj(byteOf(run.subject, &HeadImgAttribute::Tiss), run.field,
+                                           stage, true, labelOfValue);
   }
 
  private:

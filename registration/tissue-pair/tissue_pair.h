@@ -2,6 +2,7 @@
 #pragma once
 
 #include "registration/engine/pair_registration.h"
+#include "registration/engine/similarity.h"
 #include "registration/engine/tissue_attributes.h"
 
 #define TISSUE_PAIR_USAGE \
@@ -19,60 +20,62 @@ struct SelectionThresholds {
   }
 };
 
-struct TissuePair : PairProgram {
-  using Attribute = ImgAttribute;
-
-  std::vector<Option> options() {
+struct TissuePair : PairProgram<ImgAttribute> {
+  std::vector<Option> options() override {
     std::vector<Option> options = basicOptions(settings), further = furtherOptions(settings);
     options.insert(options.end(), further.begin(), further.end());
     return options;
   }
-  void printSettings() const {
+  void printSettings() const override {
     printBasicSettings(settings);
     printFurtherSettings(settings);
   }
 
-  void computeAttributes(Volume<ImgAttribute> &attributes,
-                         const VoxelProportions &proportions = {1, 1, 1.5}) const;
-  void describe(Volume<ImgAttribute> &attributes, const std::string &prefix) const {
-    computeAttributes(attributes);
+  Volume<ImgAttribute> computeAttributes(const Volume<unsigned char> &labels,
+                                         const VoxelProportions &proportions = {1, 1, 1.5}) const;
+  Volume<ImgAttribute> describe(const Volume<unsigned char> &labels,
+                                const std::string &prefix) override {
+    auto attributes = computeAttributes(labels);
     WriteImgAttribute(prefix, attributes);
+    return attributes;
   }
 
   SelectionThresholds modelThresholds(float ratio) const;
   static constexpr SelectionThresholds subjectThresholds = {229, 102, 63, 255, 63};
-  void selectModel(Registration<ImgAttribute> &run) const {
+  void selectModel(Run &run) const override {
     Select3DEdgePointsInModelTO1D(run, modelThresholds(run.ratio_iteration));
   }
-  void selectSubject(Registration<ImgAttribute> &run) const {
+  void selectSubject(Run &run) const override {
     Select3DEdgePointsInObjectTO1D(run, subjectThresholds);
   }
 
-  bool attracts(const ImgAttribute &model, const ImgAttribute &subject, float threshold) const {
+  bool attracts(const ImgAttribute &model, const ImgAttribute &subject,
+                float threshold) const override {
     return similarity(subject, model) > threshold;
   }
   // With large ventricles, voxels near them match whatever else they look like.
-  bool matches(const ImgAttribute &model, const ImgAttribute &subject, float threshold) const {
+  bool matches(const ImgAttribute &model, const ImgAttribute &subject, float threshold,
+               float &) const override {
     return similarity(subject, model) > threshold ||
            (settings.BigVN && model.VNvlm != 0 && subject.VNvlm != 0);
   }
-  float agreement(const ImgAttribute &model, const ImgAttribute &subject) const {
+  float agreement(const ImgAttribute &model, const ImgAttribute &subject) const override {
     const float agreement = similarity(subject, model);
     return settings.YoungBrain && model.Edge == 0 && agreement < 0.6 ? 0 : agreement;
   }
 
-  void smoothField(Registration<ImgAttribute> &run) const {
+  void smoothField(Run &run) const override {
     SmoothDeformationField(run.field, run.model, settings.smoothing);
   }
-  void smoothAfterStep(Registration<ImgAttribute> &run) const {
+  void smoothAfterStep(Run &run) const override {
     smoothField(run);
     if (settings.smoothing.SmoothingTimes > 0)
       SmoothDeformationFieldWithEdgePreserving(run.field, run.model, run.ratio_iteration,
                                                settings.smoothing);
   }
 
-  void saveWarpedLabels(const Volume<unsigned char> &labels, const Volume<Fvector3d> &field,
-                        const Stage &stage) const {
-    SaveCurrentWarpingResultOnSegmentedObj(labels, field, stage);
+  void saveWarped(const Run &run, const Stage &stage) const override {
+    SaveCurrentWarpingResultOnSegmentedObj(byteOf(run.subject, &ImgAttribute::Tiss), run.field,
+                                           stage);
   }
 };

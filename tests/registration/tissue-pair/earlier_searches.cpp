@@ -1,5 +1,6 @@
-#include "registration/tissue-pair/earlier_searches.h"
+#include "registration/engine/earlier_searches.h"
 
+#include "registration/tissue-pair/tissue_pair.h"
 #include "tests/support/support.h"
 
 namespace {
@@ -49,26 +50,28 @@ TEST(EarlierSearches, TheAreaNarrows) {
 
 TEST(EarlierSearches, PullTheNearestThatIsSimilar) {
   const SearchArea area(6);
+  TissuePair rules;
   auto run = smallRun(white, white);
-  SearchTheNearestVertexForEachLandmark(run, area, 0.5f);
+  SearchTheNearestVertexForEachLandmark(run, rules, area, 0.5f);
   EXPECT_EQ(forces(run), "(0 0 0)(-1 0 0)(0 0 0)");
 
   // The later form tries every second offset, and passes over the voxel at (1, 0, 0).
   run = smallRun(white, white);
-  SearchTheNearestVertexForEachLandmark_NewFeb2002(run, area, 0.5f, false);
+  SearchTheNearestVertexForEachLandmark_NewFeb2002(run, rules, area, 0.5f);
   EXPECT_EQ(forces(run), "(0 0 0)(0 0 0)(2 0 0)");
 
   // The surroundings must agree as well.
   run = smallRun(white, white);
   for (int k = 4; k <= 6; k++)
     for (int j = 4; j <= 6; j++) run.model[k][2][j] = white;
-  SearchTheNearestVertexForEachLandmark_NewFeb2002(run, area, 0.9f, false);
+  SearchTheNearestVertexForEachLandmark_NewFeb2002(run, rules, area, 0.9f);
   EXPECT_EQ(forces(run), "(0 0 0)(0 0 0)(0 0 0)");
 
   // Near large ventricles little similarity is enough.
   for (bool BigVN : {false, true}) {
+    rules.settings.BigVN = BigVN;
     run = smallRun({180, 250, 100, 90, 0}, {180, 250, 100, 20, 0});
-    SearchTheNearestVertexForEachLandmark_NewFeb2002(run, area, 0.8f, BigVN);
+    SearchTheNearestVertexForEachLandmark_NewFeb2002(run, rules, area, 0.8f);
     EXPECT_EQ(forces(run), BigVN ? "(0 0 0)(0 0 0)(2 0 0)" : "(0 0 0)(0 0 0)(0 0 0)");
   }
 }

@@ -1,0 +1,128 @@
+// What a search makes of the candidates that it meets. A choice names the degree of fit that the
+// next candidate needs, so that a comparison which cannot reach it is given up early.
+#pragma once
+
+#include <cmath>
+#include <vector>
+
+#include "registration/engine/matching.h"
+
+// What a driving voxel does: the displacement found, and how well it fits.
+struct Match {
+  Fvector3d displacement;
+  float degree;
+  int accepted;                    // what the log says of the choice,
+  float remark;                    // and of the last voxel looked at; for both:
+  static constexpr int none = -1;  // what was said last still stands
+};
+
+// The displacement that fits best, the first of equals. One that is good enough ends the search.
+class BestCandidate {
+ public:
+  explicit BestCandidate(float enough = INFINITY) : enough_(enough) {}
+
+  float bound() const { return bound_; }
+  float needed() const { return match_.degree; }
+  bool done() const { return match_.degree > enough_; }
+  void offer(const Fvector3d &displacement, const Agreement &agreement) {
+    if (agreement.degree <= match_.degree) return;
+    match_ = {displacement, agreement.degree, agreement.degree > enough_, Match::none};
+    bound_ = agreement.dissimilarity;
+  }
+  Match match() const { return match_; }
+
+ private:
+  const float enough_;
+  Match match_ = {{}, 0, 0, Match::none};
+  float bound_ = 100000;
+};
+
+// (|x| + |y| + |z|) / 3
+inline float meanComponent(const Fvector3d &v) {
+  return (std::abs(v.x) + std::abs(v.y) + std::abs(v.z)) / 3.0;
+}
+
+// The mean of all displacements that fit, weighted by how well they do and how short they are; or
+// the best of them.
+class MeanOfCandidates {
+ public:
+  MeanOfCandidates(int reach, float leastDegree, bool onlyBest = false)
+      : reach_(reach), least_(leastDegree), onlyBest_(onlyBest) {}
+
+  float bound() const { return 1 - least_; }
+  float needed() const { return least_; }
+  bool done() const { return false; }
+  void offer(const Fvector3d &d, const Agreement &agreement) {
+    if (agreement.degree <= least_) return;
+    if (agreement.degree > bestDegree_) {
+      bestDegree_ = agreement.degree;
+      best_ = d;
+    }
+    const float weight = agreement.degree * gaussianWeight(meanComponent(d), reach_);
+    sum_ = sum_ + d * weight;
+    weights_ += weight;
+    accepted_++;
+  }
+  Match match() const {
+    if (accepted_ == 0) return {{}, 0, 0, Match::none};
+    return {onlyBest_ ? best_ : sum_ / weights_, float(least_ + 0.001), accepted_, Match::none};
+  }
+
+ private:
+  const int reach_;
+  const float least_;
+  const bool onlyBest_;
+  float bestDegree_ = 0, weights_ = 0;
+  Fvector3d best_ = {}, sum_ = {};
+  int accepted_ = 0;
+};
+
+// What a voxel of the subject does to the model: which driving voxel it pulls, and where to.
+struct Pull {
+  int voxel;  // of the model's driving voxels
+  Fvector3d force;
+  float weight;
+};
+
+// A subject voxel pulls only the model voxel that fits best, the first of equals. One that is good
+// enough ends the search.
+class BestPull {
+ public:
+  explicit BestPull(float degreeToExceed, float enough = INFINITY)
+      : threshold_(degreeToExceed), enough_(enough) {}
+
+  float needed() const { return degree_; }
+  bool done() const { return degree_ > enough_; }
+  void offer(int voxel, const Fvector3d &force, float degree) {
+    if (degree <= degree_) return;
+    degree_ = degree;
+    best_ = {voxel, force, 1};
+  }
+  std::vector<Pull> pulls() const {
+    return degree_ > threshold_ ? std::vector<Pull>{best_} : std::vector<Pull>{};
+  }
+
+ private:
+  const float threshold_, enough_;
+  float degree_ = 0;
+  Pull best_ = {};
+};
+
+// A subject voxel pulls every model voxel that fits, more when it fits better and is nearer.
+class PullsOnAll {
+ public:
+  PullsOnAll(int reach, float leastDegree) : reach_(reach), least_(leastDegree) {}
+
+  float needed() const { return least_; }
+  bool done() const { return false; }
+  void offer(int voxel, const Fvector3d &force, float degree) {
+    if (degree <= least_) return;
+    pulls_.push_back({voxel, force, degree * gaussianWeight(meanComponent(force), reach_)});
+  }
+  const std::vector<Pull> &pulls() const { return pulls_; }
+
+ private:
+  const int reach_;
+  const float least_;
+  std::vector<Pull> pulls_;
+};

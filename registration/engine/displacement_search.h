@@ -1,0 +1,103 @@
+// The search for the displacement under which a voxel's surroundings fit best.
+#pragma once
+
+#include <cstddef>
+
+#include "registration/engine/matching_rules.h"
+
+// What all searches of one iteration have in common. The rules have MatchingSettings as `settings`.
+template <class Rules>
+struct SearchPlan {
+  const Rules &rules;
+  const Surroundings &around;
+  const Candidates &candidates;
+  float threshold;  // the least similarity of driving voxels
+  int reach;        // how far the candidates go
+  float ratio;      // of iterations done
+};
+
+// Everything that one thread needs for it.
+template <class Attribute, class Rules>
+class DisplacementSearch {
+ public:
+  explicit DisplacementSearch(const SearchPlan<Rules> &plan)
+      : plan_(plan),
+        models_(plan.around.samples.size()),
+        targets_((plan.around.samples.size() + 1) * 3 * plan.candidates.steps.size()) {}
+
+  // Compares the surroundings of the voxel p in `model` with `subject`. `centre` is the position
+  // that the candidates lead away from, now(sample) that of a voxel around p. Positions are taken
+  // to the nearest voxel.
+  template <class Now>
+  Match operator()(const Volume<Attribute> &model, const Ivector3d &p, const Attribute &driving,
+                   const Volume<Attribute> &subject, const Fvector3d &centre, Now now) {
+    const Rules &rules = plan_.rules;
+    const int samples = models_.size();
+    const Attribute *voxels = subject.data();
+    auto choice = rules.choiceOfCandidates(plan_.reach, plan_.ratio);
+    float remark = Match::none;
+    bool prepared = false;
+    setTargets(samples, centre, 1, subject);
+    for (const Ivector3d &e : plan_.candidates.order) {
+      const ptrdiff_t at = target(samples, e);
+      if (at < 0 || !rules.matches(driving, voxels[at], plan_.threshold, remark)) continue;
+      if (!prepared) prepareSamples(model, p, subject, now);
+      prepared = true;
+      auto sample = [&](int s, const Attribute *&modelVoxel, const Attribute *&subjectVoxel) {
+        modelVoxel = models_[s];
+        const ptrdiff_t at = target(s, e);
+        subjectVoxel = at < 0 ? nullptr : voxels + at;
+        if (modelVoxel && subjectVoxel && !rules.comparable(*modelVoxel, *subjectVoxel))
+          subjectVoxel = nullptr;
+      };
+      choice.offer(plan_.candidates[e], compare<Attribute>(plan_.around, rules, choice.bound(),
+                                                           choice.needed(), sample));
+      if (choice.done()) break;
+    }
+    Match match = choice.match();
+    match.remark = remark;
+    return match;
+  }
+
+ private:
+  template <class Now>
+  void prepareSamples(const Volume<Attribute> &model, const Ivector3d &p,
+                      const Volume<Attribute> &subject, Now now) {
+    for (size_t s = 0; s < models_.size(); s++) {
+      const Sample &sample = plan_.around.samples[s];
+      const Ivector3d &o = sample.offset;
+      const bool inside = model.contains(p.z + o.z, p.x + o.x, p.y + o.y);
+      models_[s] = inside ? &model[p.z][p.x][p.y] + sample.place : nullptr;
+      if (inside) setTargets(s, now(sample), sample.weight, subject);
+    }
+  }
+
+  // A voxel moves along each axis on its own: for every step of the candidates the place where it
+  // arrives is worked out once, as its share of an index into the subject's data.
+  void setTargets(int sample, const Fvector3d &from, float weight,
+                  const Volume<Attribute> &subject) {
+    const int rows = subject.rows(), columns = subject.columns(), slices = subject.slices();
+    ptrdiff_t *places = &targets_[sample * 3 * plan_.candidates.steps.size()];
+    for (float step : plan_.candidates.steps) {
+      *places++ = place(from.x + step * weight, rows, columns);
+      *places++ = place(from.y + step * weight, columns, 1);
+      *places++ = place(from.z + step * weight, slices, ptrdiff_t(rows) * columns);
+    }
+  }
+
+  static ptrdiff_t place(float coordinate, int n, ptrdiff_t stride) {
+    const int index = nearestIndex(coordinate, n);
+    return index < 0 ? outside : index * stride;
+  }
+
+  // Below 0 when the sample arrives outside the volume.
+  ptrdiff_t target(int sample, const Ivector3d &e) const {
+    const ptrdiff_t *places = &targets_[sample * 3 * plan_.candidates.steps.size()];
+    return places[3 * e.x] + places[3 * e.y + 1] + places[3 * e.z + 2];
+  }
+  static constexpr ptrdiff_t outside = PTRDIFF_MIN / 4;
+
+  const SearchPlan<Rules> plan_;
+  std::vector<const Attribute *> models_;  // of each sample; null outside the volume
+  std::vector<ptrdiff_t> targets_;         // of each sample, and of the centre
+};
