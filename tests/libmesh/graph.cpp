@@ -53,23 +53,9 @@ TEST(RingWalk, CollectsRingsAndCrossesLinks) {
   }
 }
 
-// A square plate of side^2 vertices.
-Surface plate(int side, float slice) {
-  Surface surface;
-  for (int i = 0; i < side; i++)
-    for (int j = 0; j < side; j++) {
-      surface.positions.push_back({float(i), float(j), slice});
-      const int v = i * side + j;
-      if (i == 0 || j == 0) continue;
-      surface.faces.push_back({v, v - 1, v - side});
-      surface.faces.push_back({v - 1, v - side - 1, v - side});
-    }
-  return surface;
-}
-
 TEST(PartLinks, JoinPartsThatLieCloseTogether) {
-  const Surface plates = joined(plate(9, 0), plate(7, 3));
-  const NeighbourRows rows = Determine_nbr(plates.faces, int(plates.positions.size()));
+  const Surface sheets = joined(sheet(9, 0), sheet(7, 3));
+  const NeighbourRows rows = Determine_nbr(sheets.faces, int(sheets.positions.size()));
   EXPECT_EQ(runHere([&] { LabelRegionsInModel(rows); }).out,
             "\n\n\nVerNumInRegion[0]=81\nVerNumInRegion[1]=49\n2 regions in this model!!!\n\n\n");
   const MeshParts parts = LabelRegionsInModel(rows);
@@ -77,7 +63,7 @@ TEST(PartLinks, JoinPartsThatLieCloseTogether) {
   EXPECT_EQ(parts.VerNumInTheSameRegionOfCurrentVer[81], 49);
 
   auto linked = [&](const LinkRules &rules) {
-    return DetermineNewNeighborhoodsForCloseRegions(plates.positions, rows, parts, rules);
+    return DetermineNewNeighborhoodsForCloseRegions(sheets.positions, rows, parts, rules);
   };
   auto countOnFirst = [](const PartLinks &links) {
     const auto &partners = links.New_nbr_BetweenRegions;

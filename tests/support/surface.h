@@ -84,6 +84,20 @@ inline Surface icosahedronBall(int parts, const BallShape &shape = {}) {
   return dividedSolid(icosahedron, parts, shape);
 }
 
+// A square sheet of side^2 vertices, one voxel apart.
+inline Surface sheet(int side, float slice) {
+  Surface surface;
+  for (int i = 0; i < side; i++)
+    for (int j = 0; j < side; j++) {
+      surface.positions.push_back({float(i), float(j), slice});
+      const int v = i * side + j;
+      if (i == 0 || j == 0) continue;
+      surface.faces.push_back({v, v - 1, v - side});
+      surface.faces.push_back({v - 1, v - side - 1, v - side});
+    }
+  return surface;
+}
+
 // Both surfaces in one mesh.
 inline Surface joined(Surface first, const Surface &second) {
   const int offset = int(first.positions.size());

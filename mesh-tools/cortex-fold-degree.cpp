@@ -1,0 +1,105 @@
+// Tells for each voxel on the white matter's boundary how much of the ball around it lies outside:
+// much on crowns, little in fundi.
+#include "libfield/tissue_edges.h"
+#include "libmesh/vertex_colours.h"
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/voxel_value.h"
+#include "mesh-tools/ball.h"
+#include "mesh-tools/vertex_search.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: cortex-fold-degree <input_file> <output_file>
+	 -s <int>               : scale for curvature calculation
+	 -c                     : to calculate gyri and sulcal degrees for surface
+	 -f <FileName>          : model file name (MDL.ver.nbr)
+	 -h <int>               : number of maximum neighborhood (10)
+)";
+
+constexpr int side = 256;
+
+enum FoldClass : unsigned char { outside = 0, inside = 150, boundary = 240, boundaryToFluid = 255 };
+constexpr unsigned char insideDegree = 8;  // of voxels that have no fold degree
+
+Volume<unsigned char> Get_GreyMatterEdgeFromTheSegmentedImg(const Volume<unsigned char> &labels) {
+  puts("finding corticalGM ...");
+  return classifyByFaceNeighbours(
+      labels, [](unsigned char label) { return label; },
+      [](unsigned char label, const FaceNeighbours &neighbours) {
+        if (label != tissue::whiteMatter) return outside;
+        if (neighbours.count(tissue::whiteMatter) == 6) return inside;
+        const int fluid = neighbours.count(tissue::ventricle) + neighbours.count(tissue::fluid);
+        return fluid < 2 ? boundary : boundaryToFluid;
+      });
+}
+
+Volume<unsigned char> MeanVarianceCurvatureCalculation(const Volume<unsigned char> &classes,
+                                                       int radius) {
+  std::vector<ptrdiff_t> offsets;
+  for (const Ivector3d &o : ballOffsets(radius, side))
+    offsets.push_back((ptrdiff_t(o.z) * side + o.x) * side + o.y);
+  puts("mean\ncurvature");
+
+  auto degrees = Volume<unsigned char>::like(classes);
+#pragma omp parallel for schedule(dynamic)
+  for (int k = radius; k < classes.slices() - radius; k++)
+    for (int i = radius; i < side - radius; i++)
+      for (int j = radius; j < side - radius; j++) {
+        const unsigned char *const voxel = &classes[k][i][j];
+        if (*voxel != outside) degrees[k][i][j] = insideDegree;
+        if (*voxel != boundary && *voxel != boundaryToFluid) continue;
+        int beyond = 0;
+        for (ptrdiff_t offset : offsets) beyond += voxel[offset] == outside;
+        degrees[k][i][j] = limitToVoxel<unsigned char>(float(beyond) / offsets.size() * 255 * 1.2);
+      }
+  return degrees;
+}
+
+std::vector<float> LocalSearchingForCalculatingGyriSulcalDegrees(
+    const std::vector<Fvector3d> &vertices, const Volume<unsigned char> &degrees) {
+  std::vector<float> values;
+  for (const Fvector3d &vertex : vertices) {
+    values.push_back(0);
+    searchAround(
+        vertex, 2, degrees,
+        [&](int k, int i, int j) {
+          return degrees[k][i][j] != outside && degrees[k][i][j] != insideDegree;
+        },
+        [&](int k, int i, int j) { values.back() = degrees[k][i][j] / 255.0f; });
+  }
+  return values;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int scale = 3, max_nbr = 13;
+  bool Calculate_GyriSulcal_Degrees = false;
+  std::string meshPath = modelVertexFile;
+  readCommandLine(argc, argv, 2, usage,
+                  {{'s', &scale, 0},
+                   {'c', &Calculate_GyriSulcal_Degrees},
+                   {'f',
+                    [&](const char *path) {
+                      meshPath = path;
+                      Calculate_GyriSulcal_Degrees = true;
+                    }},
+                   {'h', &max_nbr}});
+  printf("scale=%d\n", scale);
+  const auto labels = ReadImg<unsigned char>(argv[1], side, side);
+  std::vector<Fvector3d> vertices;
+  if (Calculate_GyriSulcal_Degrees) vertices = readMeshVertices(meshPath, max_nbr).positions;
+
+  puts("filtering");
+  const Volume<unsigned char> degrees =
+      MeanVarianceCurvatureCalculation(Get_GreyMatterEdgeFromTheSegmentedImg(labels), scale);
+  WriteImg(argv[2], degrees);
+  if (Calculate_GyriSulcal_Degrees) {
+    printf("Calculate_GyriSulcal_Degrees=%d\nmax_nbr=%d\n%s\npass\n", Calculate_GyriSulcal_Degrees,
+           max_nbr, meshPath.c_str());
+    writeVertexColours(LocalSearchingForCalculatingGyriSulcalDegrees(vertices, degrees));
+  }
+  return 0;
+}

@@ -1,0 +1,101 @@
+// Learns from training samples how strong the image's edges are around each vertex of a mesh.
+#include <algorithm>
+
+#include "libmesh/mesh_graph.h"
+#include "libmesh/vertex_colours.h"
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "mesh-tools/box_around.h"
+#include "mesh-tools/unit_range.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: edge-strength-train ver.norm.nbr img.cut.edg 
+	 -h <int>              : number of maximum neighborhood
+	 -n <int>              : number of samples
+)";
+
+constexpr int side = 256;
+
+// Calls use(row of voxels, their number) for the part of the volume within these distances.
+template <class Use>
+void forEachRowAround(const Volume<unsigned char> &volume, const Fvector3d &p, int inSlice,
+                      int acrossSlices, Use use) {
+  const BoxAround box(volume, p, inSlice, acrossSlices);
+  if (box.columns.size() == 0) return;
+  for (int k = box.slices.first; k <= box.slices.last; k++)
+    for (int i = box.rows.first; i <= box.rows.last; i++)
+      use(&volume[k][i][box.columns.first], box.columns.size());
+}
+
+// How far the strongest edge near a vertex stands out from the mean around it.
+double clearness(const Volume<unsigned char> &edges, const Fvector3d &p) {
+  constexpr double voxelsAround = 37 * 37 * 37;
+  int strongest = 0, sum = 0;
+  forEachRowAround(edges, p, 6, 2, [&](const unsigned char *row, int n) {
+    strongest = std::max<int>(strongest, *std::max_element(row, row + n));
+  });
+  forEachRowAround(edges, p, 18, 6, [&](const unsigned char *row, int n) {
+    for (int j = 0; j < n; j++) sum += row[j];
+  });
+  return strongest - sum / voxelsAround;
+}
+
+void CalculateStatisticalBoundaryClearnessKnowlege(int TrainingNum, std::vector<float> &strengths,
+                                                   const std::vector<Fvector3d> &positions,
+                                                   const Volume<unsigned char> &edges) {
+  const int vertices = int(positions.size());
+  for (int v = 0; v < vertices; v += 500) printf("s=%d\n", v);
+#pragma omp parallel for
+  for (int v = 0; v < vertices; v++)
+    strengths[v] = float(strengths[v] + clearness(edges, positions[v]) / TrainingNum);
+}
+
+void CalculateAverageBoundaryStrongnessOnEachRegion(const std::vector<float> &strengths,
+                                                    const NeighbourRows &neighbours) {
+  const MeshParts parts = LabelRegionsInModel(neighbours);
+  for (size_t k = 0; k < parts.VerNumInRegion.size(); k++) {
+    float strongness = 0;
+    for (size_t v = 0; v < strengths.size(); v++)
+      if (parts.VerNumInTheSameRegionOfCurrentVer[v] == parts.VerNumInRegion[k])
+        strongness += strengths[v] / parts.VerNumInRegion[k];
+    printf("strongness[%d]=%f\n", int(k), strongness);
+  }
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int max_nbr = 10, TrainingNum = 1;
+  readCommandLine(argc, argv, 2, usage, {{'h', &max_nbr}, {'n', &TrainingNum, 1}});
+  printf("\n\nmax_nbr=%d\nTrainingNum=%d\n\n\n\n", max_nbr, TrainingNum);
+
+  std::vector<float> strengths;
+  NeighbourRows neighbours;
+  int slices = 0;
+  for (int sample = 0; sample < TrainingNum; sample++) {
+    const std::string number = std::to_string(sample), meshPath = argv[1] + number,
+                      edgePath = argv[2] + number;
+    puts(meshPath.c_str());
+    const MeshVertices mesh = readMeshVertices(meshPath, max_nbr);
+    puts(edgePath.c_str());
+    const auto edges = ReadImg<unsigned char>(edgePath, side, side);
+    if (sample == 0) {
+      strengths.resize(mesh.count());
+      slices = edges.slices();
+    }
+    if (mesh.count() != int(strengths.size()))
+      fail("%s: has %d vertices, but the first sample has %d", meshPath.c_str(), mesh.count(),
+           int(strengths.size()));
+    if (edges.slices() != slices)
+      fail("%s: has %d slices, but the first sample has %d", edgePath.c_str(), edges.slices(),
+           slices);
+    CalculateStatisticalBoundaryClearnessKnowlege(TrainingNum, strengths, mesh.positions, edges);
+    neighbours = mesh.neighbours;
+  }
+  stretchToUnitRange(strengths, 10000);
+  writeVertexColours(strengths);
+  CalculateAverageBoundaryStrongnessOnEachRegion(strengths, neighbours);
+  return 0;
+}

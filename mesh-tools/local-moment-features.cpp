@@ -1,0 +1,60 @@
+// Combines the standard deviation around each voxel with the share of brighter voxels there.
+#include <cmath>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/voxel_value.h"
+#include "mesh-tools/ball.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: local-moment-features <input_file> <output_file>
+	 -s                     : scale for curvature calculation
+)";
+
+constexpr int side = 256;
+
+Volume<unsigned char> MeanVarianceCurvatureCalculation(const Volume<unsigned char> &volume,
+                                                       int radius) {
+  const std::vector<Ivector3d> ball = ballOffsets(radius, side);
+  const int n = int(ball.size());
+  puts("mean\nvariance\ncurvature");
+
+  auto features = Volume<unsigned char>::like(volume);
+#pragma omp parallel for schedule(dynamic)
+  for (int k = radius; k < volume.slices() - radius; k++)
+    for (int i = radius; i < side - radius; i++) {
+      // A row at a time: the ball's values at one offset lie side by side.
+      auto forEachValue = [&](auto use) {
+        for (const Ivector3d &o : ball) {
+          const unsigned char *const values = volume[k + o.z][i + o.x] + o.y;
+          for (int j = radius; j < side - radius; j++) use(j, values[j]);
+        }
+      };
+      int sums[side] = {}, means[side], brighter[side] = {};
+      long long squares[side] = {};
+      forEachValue([&](int j, int value) { sums[j] += value; });
+      for (int j = radius; j < side - radius; j++) means[j] = int(float(sums[j]) / n);
+      forEachValue([&](int j, int value) {
+        squares[j] += (value - means[j]) * (value - means[j]);
+        brighter[j] += value > means[j];
+      });
+      for (int j = radius; j < side - radius; j++) {
+        const int deviation = int(std::sqrt(float(squares[j]) / n));
+        features[k][i][j] = limitToVoxel<unsigned char>(deviation / 100.0f * brighter[j] / n * 255);
+      }
+    }
+  return features;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int scale = 7;
+  readCommandLine(argc, argv, 2, usage, {{'s', &scale, 1}});
+  printf("scale=%d\n", scale);
+  const auto volume = ReadImg<unsigned char>(argv[1], side, side);
+  WriteImg(argv[2], MeanVarianceCurvatureCalculation(volume, (scale - 1) / 2));
+  return 0;
+}

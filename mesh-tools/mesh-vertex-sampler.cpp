@@ -1,0 +1,43 @@
+// Colours the vertices of a mesh by three volumes: red, green and blue.
+#include "libmesh/vertex_colours.h"
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "mesh-tools/vertex_search.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: mesh-vertex-sampler <input_3Dimage_ColorMap>
+	 -f <FileName>          : model file name (MDL.ver.nbr)
+	 -h <int>               : number of maximum neighborhood (13)
+	 -s <int>               : the neighbor size of search area (2)
+)";
+
+constexpr int side = 256;
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  std::string meshPath = modelVertexFile;
+  int max_nbr = 13, NeigbSmall = 2;
+  readCommandLine(argc, argv, 1, usage, {{'f', &meshPath}, {'h', &max_nbr}, {'s', &NeigbSmall, 0}});
+  printf("neighbor size=%d\n", NeigbSmall);
+  const std::string stem = argv[1];
+  const auto red = ReadImg<unsigned char>(stem + ".r", side, side),
+             green = ReadImg<unsigned char>(stem + ".g", side, side, red.slices()),
+             blue = ReadImg<unsigned char>(stem + ".b", side, side, red.slices());
+  printf("max_nbr=%d\n", max_nbr);
+
+  std::vector<Fvector3d> colours;
+  for (const Fvector3d &vertex : readMeshVertices(meshPath, max_nbr).positions) {
+    colours.push_back({0, 0, 0});
+    searchAround(
+        vertex, NeigbSmall, red,
+        [&](int k, int i, int j) { return red[k][i][j] || green[k][i][j] || blue[k][i][j]; },
+        [&](int k, int i, int j) {
+          colours.back() = {red[k][i][j] / 255.0f, green[k][i][j] / 255.0f, blue[k][i][j] / 255.0f};
+        });
+  }
+  writeVertexColours(colours);
+  return 0;
+}

@@ -1,0 +1,149 @@
+// Maps how much the surroundings of each voxel of a subject resemble those of one point of the
+// model.
+#include <algorithm>
+#include <cmath>
+
+#include "libfield/ball_statistics.h"
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/voxel_value.h"
+#include "mesh-tools/ball.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: point-likeness-map <model.original.image> <obj.original.image> 
+	 -s <float>             : sampling rate (default 1 )
+	 -D <string>            : director where model is saved
+	 -X <int>               : size of XY slice image; default:256
+	 -n <int>               : neighborhood size; default 3
+	 -P <int,int,int>       : the position (sx,sy,sz) selected from model image; default: (128,128,62)
+)";
+
+// The labels at every XYZres-th voxel, as a volume with `grid`'s slices. What the input lacks is 0.
+Volume<ImgAttribute> sampleLabels(const Volume<unsigned char> &labels, float XYZres, int image_size,
+                                  int z_size) {
+  Volume<ImgAttribute> attributes(image_size, image_size, z_size);
+  for (int k = 0; k < z_size && k < labels.slices() / XYZres; k++)
+    for (int i = 0; i < image_size; i++)
+      for (int j = 0; j < image_size; j++) {
+        const int slice = int(XYZres * k), row = int(XYZres * i), column = int(XYZres * j);
+        if (labels.contains(slice, row, column))
+          attributes[k][i][j].Tiss = labels[slice][row][column];
+      }
+  return attributes;
+}
+
+// The four bytes that describe a voxel; CSFBG stays 0.
+constexpr unsigned char ImgAttribute::*features[] = {&ImgAttribute::Tiss, &ImgAttribute::Edge,
+                                                     &ImgAttribute::Geom, &ImgAttribute::VNvlm};
+
+// Returns the value that a tenth of the labelled voxels exceed by their spread or contrast.
+int Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius) {
+  puts("Compute geometric features for each edge voxel.");
+  const std::vector<Ivector3d> ball = ballOffsets(radius, attributes.rows(), {1, 1, 1.5});
+  // Labels without gaps between them, for the many reads.
+  auto labels = Volume<unsigned char>::like(attributes);
+  std::transform(attributes.begin(), attributes.end(), labels.begin(),
+                 [](const ImgAttribute &a) { return a.Tiss; });
+  std::vector<ptrdiff_t> offsets;
+  for (const Ivector3d &o : ball)
+    offsets.push_back((ptrdiff_t(o.z) * labels.rows() + o.x) * labels.columns() + o.y);
+
+#pragma omp parallel
+  {
+    std::vector<unsigned char> values(ball.size());
+#pragma omp for schedule(dynamic)
+    for (int k = 0; k < labels.slices(); k++)
+      for (int i = 0; i < labels.rows(); i++)
+        for (int j = 0; j < labels.columns(); j++) {
+          const unsigned char *const voxel = &labels[k][i][j];
+          if (*voxel == 0) continue;
+          const bool inner = labels.contains(k - radius, i - radius, j - radius) &&
+                             labels.contains(k + radius, i + radius, j + radius);
+          int count = 0;
+          for (size_t n = 0; n < ball.size(); n++)
+            if (inner || labels.contains(k + ball[n].z, i + ball[n].x, j + ball[n].y))
+              values[count++] = voxel[offsets[n]];
+          const BallStatistics statistics = ballStatistics(values.data(), count);
+          attributes[k][i][j] = {statistics.spread, *voxel, statistics.mean, statistics.contrast,
+                                 0};
+        }
+  }
+
+  ImgAttribute maximum = {};
+  size_t labelled = 0;
+  for (const ImgAttribute &a : attributes) {
+    if (a.Tiss == 0) continue;
+    labelled++;
+    for (auto feature : features) maximum.*feature = std::max(maximum.*feature, a.*feature);
+  }
+  size_t histogram[256] = {};  // of the larger of spread and contrast
+  for (ImgAttribute &a : attributes) {
+    if (a.Tiss != 0)
+      for (auto feature : features)
+        if (maximum.*feature > 0) a.*feature = a.*feature * 255 / maximum.*feature;
+    histogram[std::max(a.Edge, a.VNvlm)]++;
+  }
+  size_t above = 0;
+  for (int value = 255; value >= 0; value--) {
+    if (double(above) / labelled > 0.1) return value;
+    above += histogram[value];
+  }
+  return 0;
+}
+
+float SimilarityBetweenFeaturesInMdlAndObjImgs(const ImgAttribute &subject,
+                                               const ImgAttribute &model) {
+  float similarity = 1;
+  for (auto byte : {&ImgAttribute::Tiss, &ImgAttribute::CSFBG, &ImgAttribute::VNvlm,
+                    &ImgAttribute::Geom, &ImgAttribute::Edge})
+    similarity = float(similarity * (1 - std::abs(model.*byte - subject.*byte) / 255.0));
+  return similarity;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  float XYZres = 1;
+  std::string MdlDirtory = "./";
+  int Img_XY = 256, scale = 3;
+  Ivector3d s = {128, 128, 64};
+  readCommandLine(argc, argv, 2, usage,
+                  {{'s', &XYZres},
+                   {'D', &MdlDirtory},
+                   {'X', &Img_XY, 1},
+                   {'n', &scale, 0},
+                   {'P', "%d,%d,%d", &s.x, &s.y, &s.z}});
+  requirePositive('s', XYZres);
+  printf(" Model directory: %s\n Sampling rate: %f\nImg_XY=%d\nscale=%d\ns=(%d,%d,%d)\n",
+         MdlDirtory.c_str(), XYZres, Img_XY, scale, s.x, s.y, s.z);
+  const std::string modelPath = MdlDirtory + argv[1];
+  printf("\n\nmodel image : %s\n", modelPath.c_str());
+  const auto modelLabels = ReadImg<unsigned char>(modelPath, Img_XY, Img_XY),
+             subjectLabels = ReadImg<unsigned char>(argv[2], Img_XY, Img_XY);
+  puts("\n\n^^^^ Segmented modle image input!");
+  const int image_size = int(Img_XY / XYZres), z_size = int(modelLabels.slices() / XYZres);
+  printf("Im_XY=%d\n Img_Z=%d\nimage_size=%d\n z_size=%d\n", Img_XY, modelLabels.slices(),
+         image_size, z_size);
+
+  Volume<ImgAttribute> model = sampleLabels(modelLabels, XYZres, image_size, z_size);
+  if (!model.contains(s.z, s.x, s.y))
+    fail("option -P: the model has no voxel (%d,%d,%d), only %d x %d x %d", s.x, s.y, s.z,
+         image_size, image_size, z_size);
+  printf("Mdl_PointerTop5Percent=%d\n", Compute_GeometricFeatures(model, scale));
+  puts("\n\n^^^^ Segmented object image input!");
+  Volume<ImgAttribute> subject = sampleLabels(subjectLabels, XYZres, image_size, z_size);
+  printf("Obj_PointerTop5Percent=%d\n", Compute_GeometricFeatures(subject, scale));
+
+  const ImgAttribute &point = model[s.z][s.x][s.y];
+  auto map = Volume<unsigned char>::like(subject);
+  std::transform(subject.begin(), subject.end(), map.begin(), [&](const ImgAttribute &voxel) {
+    return limitToVoxel<unsigned char>(200 *
+                                       SimilarityBetweenFeaturesInMdlAndObjImgs(voxel, point));
+  });
+  const std::string name = "SimilarityMap." + std::to_string(scale);
+  printf("Similarity map is saved in the file of  %s\n", name.c_str());
+  WriteImg(name, map);
+  return 0;
+}

@@ -1,0 +1,149 @@
+// Shows how much the surface around each vertex of the model differs from that around one vertex.
+#include <cmath>
+
+#include "libmesh/mesh_graph.h"
+#include "libmesh/vertex_colours.h"
+#include "libvolume/command_line.h"
+#include "mesh-tools/unit_range.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: surface-descriptor-rank
+	 -h <int>             : max nbr
+	 -l <int>             : length of surface segment
+)";
+
+constexpr int referenceVertex = 382;
+
+// One row for each vertex.
+struct Attributes {
+  int vertices, length;
+  std::vector<float> table;
+  float *operator[](int v) { return &table[size_t(v) * length]; }
+  const float *operator[](int v) const { return &table[size_t(v) * length]; }
+};
+
+// The volumes between a vertex and three vertices of each ring around it, over their root mean
+// square. Rings that the surface no longer has stay 0.
+Attributes AttributeVectors(const MeshVertices &mesh, const std::vector<int> &partners,
+                            int length) {
+  printf("resolution=%d\n", length);
+  const int vertices = mesh.count();
+  Attributes attributes = {vertices, length, std::vector<float>(size_t(vertices) * length)};
+#pragma omp parallel
+  {
+    RingWalk walk(mesh.neighbours, &partners);
+#pragma omp for schedule(dynamic, 64)
+    for (int v = 0; v < vertices; v++) {
+      float *const row = attributes[v];
+      walk.start(v);
+      for (int ring = 1; ring < length; ring++) {
+        const int size = walk.recurse_curvature();
+        if (size == 0) break;
+        auto member = [&](int nth) {
+          return mesh.positions[walk.vertices()[walk.ringStart(ring) + nth]];
+        };
+        row[ring] = float(-VolumeOFspaceByFourPoints(mesh.positions[v], member(0), member(size / 3),
+                                                     member(2 * size / 3)));
+      }
+      float squares = 0;
+      for (int i = 0; i < length; i++) squares += row[i] * row[i];
+      const float rootMeanSquare = std::sqrt(squares / length);
+      for (int i = 0; rootMeanSquare > 0 && i < length; i++) row[i] /= rootMeanSquare;
+    }
+  }
+  return attributes;
+}
+
+// Prints the vertex whose surroundings differ least from all others.
+void selectTypicalVertex(const Attributes &attributes) {
+  const int vertices = attributes.vertices, length = attributes.length;
+  std::vector<double> totals(vertices);
+  // Several candidates side by side; each has its own sum, in the order of the attributes.
+  constexpr int lanes = 16;
+#pragma omp parallel for schedule(dynamic)
+  for (int first = 0; first < vertices; first += lanes) {
+    std::vector<float> candidates(size_t(length) * lanes);
+    for (int lane = 0; lane < lanes && first + lane < vertices; lane++)
+      for (int i = 0; i < length; i++) candidates[i * lanes + lane] = attributes[first + lane][i];
+    double total[lanes] = {};
+    for (int v = 0; v < vertices; v++) {
+      const float *const row = attributes[v];
+      float difference[lanes] = {};
+      for (int i = 0; i < length; i++)
+        for (int lane = 0; lane < lanes; lane++)
+          difference[lane] += std::fabs(row[i] - candidates[i * lanes + lane]);
+      for (int lane = 0; lane < lanes; lane++) total[lane] += difference[lane] / length / vertices;
+    }
+    for (int lane = 0; lane < lanes && first + lane < vertices; lane++)
+      totals[first + lane] = total[lane];
+  }
+  int selected = -1;
+  double least = 10000000;
+  for (int v = 0; v < vertices; v++)
+    if (totals[v] < least) {
+      least = totals[v];
+      selected = v;
+    }
+  printf("selected vertex %d, with total difference %f\n", selected, least);
+}
+
+// 1 for surroundings like those of the reference vertex, 0 for the least alike.
+std::vector<float> likeness(const Attributes &attributes) {
+  const float *const reference = attributes[referenceVertex];
+  std::vector<float> likeness;
+  for (int v = 0; v < attributes.vertices; v++) {
+    float difference = 0;
+    for (int i = 0; i < attributes.length; i++)
+      difference += std::fabs(attributes[v][i] - reference[i]);
+    likeness.push_back(-difference);
+  }
+  stretchToUnitRange(likeness, 10000000);
+  for (int v = 0; v < attributes.vertices; v++) {
+    float &value = likeness[v];
+    if (value > 0.9) value = std::sqrt(value);
+    if (value > 0.6) printf("difference=%f s=%d\n", value, v);
+  }
+  return likeness;
+}
+
+// From dark blue over cyan, green and yellow to dark red.
+Fvector3d colourOf(float value) {
+  constexpr float step = 0.0625;
+  const int c = int(64 * value);
+  if (c < 8) return {0, 0, 0.5625f + step * c};
+  if (c < 24) return {0, step + step * (c - 8), 1};
+  if (c < 40) return {step + step * (c - 24), 1, 1 - step * (c - 24)};
+  if (c < 56) return {1, 1 - step * (c - 40), 0};
+  return {1 - step * (c - 56), 0, 0};
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  fputs(usage, stdout);
+  int max_nbr = 10, lengthofsurface = 30;
+  readCommandLine(argc, argv, 0, usage, {{'h', &max_nbr}, {'l', &lengthofsurface, 2}});
+  printf("\n\n max_nbr=%d\n lengthofsurface=%d\n\n", max_nbr, lengthofsurface);
+  const char vertexPath[] = "MDL.ver.norm.nbr", facePath[] = "MDL.faces.hi";
+  puts(vertexPath);
+  const MeshVertices mesh = readMeshVertices(vertexPath, max_nbr);
+  puts(facePath);
+  const Faces faces = readFaces(facePath, mesh.count());
+  printf("current_faces=%d\ncurrent_vertices=%d\n\n", int(faces.size()), mesh.count());
+  if (mesh.count() <= referenceVertex)
+    fail("%s: has %d vertices; all are compared with vertex %d", vertexPath, mesh.count(),
+         referenceVertex);
+
+  const MeshParts parts = LabelRegionsInModel(mesh.neighbours);
+  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(mesh.positions, mesh.neighbours,
+                                                                   parts, {3.3, 10, 2});
+  const Attributes attributes =
+      AttributeVectors(mesh, links.New_nbr_BetweenRegions, lengthofsurface);
+  selectTypicalVertex(attributes);
+  std::vector<Fvector3d> colours;
+  for (float value : likeness(attributes)) colours.push_back(colourOf(value));
+  writeVertexColours(colours);
+  return 0;
+}

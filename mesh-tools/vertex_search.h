@@ -1,0 +1,21 @@
+// Values of a volume carried onto the vertices of a mesh.
+#pragma once
+
+#include "libmesh/mesh_files.h"
+#include "mesh-tools/box_around.h"
+
+constexpr char modelVertexFile[] = "MDL.ver.norm.nbr";
+
+// Calls use(slice, row, column) for the first voxel at which found(slice, row, column) is true: at
+// the vertex, then in growing boxes around it, at most `reach` voxels away.
+template <class T, class Found, class Use>
+void searchAround(const Fvector3d &vertex, int reach, const Volume<T> &volume, Found found,
+                  Use use) {
+  for (int radius = 0; radius <= reach; radius++) {
+    const BoxAround<T> box(volume, vertex, radius, radius);
+    for (int k = box.slices.first; k <= box.slices.last; k++)
+      for (int i = box.rows.first; i <= box.rows.last; i++)
+        for (int j = box.columns.first; j <= box.columns.last; j++)
+          if (found(k, i, j)) return use(k, i, j);
+  }
+}

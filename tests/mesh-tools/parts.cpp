@@ -1,0 +1,104 @@
+// Tools that look at the parts of a mesh and at the shape around its vertices.
+#include "libmesh/vertex_colours.h"
+#include "tests/support/support.h"
+#include "tests/support/surface.h"
+
+namespace {
+
+const BallShape big = {{60, 60, 60}, 30}, distant = {{200, 60, 60}, 9};
+
+// The number behind this label in a program's output.
+int printed(const Outcome &outcome, const std::string &label) {
+  const size_t at = outcome.out.find(label);
+  EXPECT_NE(at, std::string::npos) << label;
+  return atoi(outcome.out.c_str() + at + label.size());
+}
+
+void clean(const Surface &surface, const std::vector<std::string> &options, MeshVertices &mesh,
+           Faces &faces) {
+  writeMesh("ver", "faces", surface);
+  const Outcome outcome =
+      run("mesh-fold-cleaner", with({"ver", "faces", "ver2", "faces2", "-h", "6"}, options));
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  mesh = readMeshVertices("ver2", printed(outcome, "UPDATE_max_nbr="));
+  faces = readFaces("faces2", mesh.count());
+}
+
+TEST(FoldCleaner, LeavesDistantPartsAndDropsSmallOnes) {
+  WorkingFolder folder;
+  const Surface ball = octahedronBall(3, big), balls = joined(octahedronBall(2, distant), ball);
+  MeshVertices mesh;
+  Faces faces;
+  clean(balls, {}, mesh, faces);
+  EXPECT_TRUE(readText("faces2") == readText("faces"));
+  EXPECT_TRUE(mesh.neighbours.table() == readMeshVertices("ver", 6).neighbours.table());
+  EXPECT_EQ(mesh.normals[7].x, 0);
+
+  clean(balls, {"-n", "100"}, mesh, faces);
+  EXPECT_EQ(mesh.count(), 258);
+  writeFaces("expected", ball.faces);
+  EXPECT_TRUE(readText("faces2") == readText("expected"));
+  expectRefusal("mesh-fold-cleaner", {"ver", "faces", "out", "out", "-h", "6", "-n", "1000"});
+}
+
+TEST(FoldCleaner, RemovesTheFirstOfTwoLayersAndJoinsTheSeam) {
+  WorkingFolder folder;
+  // Above a corner of the first sheet lies a smaller one.
+  constexpr int all = 16 * 16 + 7 * 7;
+  MeshVertices mesh;
+  Faces faces;
+  clean(joined(sheet(16, 0), sheet(7, 3)), {}, mesh, faces);
+  EXPECT_LT(mesh.count(), all - 40);
+  EXPECT_GT(mesh.count(), all - 81);
+  int across = 0;
+  for (int v = 0; v < mesh.count(); v++)
+    for (int u : mesh.neighbours[v]) across += mesh.positions[v].z != mesh.positions[u].z;
+  EXPECT_GT(across, 10);
+}
+
+TEST(EdgeStrength, IsHighWhereTheImageHasEdges) {
+  WorkingFolder folder;
+  const Surface balls =
+      joined(octahedronBall(2, {{60, 60, 20}, 10}), octahedronBall(1, {{160, 160, 20}, 10}));
+  writeMesh("ver0", "faces", balls);
+  writeMesh("ver1", "faces", balls);
+  // Edges at the first ball only, twice as strong in the second sample.
+  for (int strength : {100, 200})
+    writeFile(strength == 100 ? "edge0" : "edge1",
+              makeVolume<unsigned char>(256, 256, 40, [&](int k, int i, int j) {
+                return std::abs(std::hypot(i - 60, j - 60, k - 20) - 10) < 0.5 ? strength : 0;
+              }));
+  const Outcome outcome = run("edge-strength-train", {"ver", "edge", "-h", "6", "-n", "2"});
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  const std::vector<float> strengths = readVertexValues(84);
+  for (int v = 0; v < 84; v++) EXPECT_NEAR(strengths[v], v < 66, 0.05);
+  // 150 less what some hundred edge voxels add to the mean of 50653.
+  const size_t at = outcome.out.find("boundary: min=0.000000 max=");
+  ASSERT_NE(at, std::string::npos);
+  EXPECT_NEAR(atof(outcome.out.c_str() + at + 27), 149, 1);
+  EXPECT_NE(outcome.out.find("strongness[1]=0.00"), std::string::npos);
+
+  writeMesh("ver1", "faces", octahedronBall(2));
+  EXPECT_EQ(run("edge-strength-train", {"ver", "edge", "-h", "6", "-n", "2"}).status, 1);
+}
+
+TEST(DescriptorRank, ColoursVerticesByTheirShape) {
+  WorkingFolder folder;
+  // A long ellipsoid: vertices that mirror the reference vertex have its colour, others differ.
+  const Surface surface = octahedronBall(4, {{0, 0, 0}, 20, {1, 1, 3}});
+  writeMesh("MDL.ver.norm.nbr", "MDL.faces.hi", surface);
+  const Outcome outcome = run("surface-descriptor-rank", {"-h", "6", "-l", "10"});
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_GE(printed(outcome, "selected vertex "), 0);
+  const std::vector<Fvector3d> colours = readVertexColours(1026);
+  ASSERT_EQ(colours.size(), 1026u);
+  EXPECT_EQ(colours[382].x, 0.5);  // dark red
+  EXPECT_EQ(colours[382].z, 0);
+  EXPECT_TRUE(std::any_of(colours.begin(), colours.end(),
+                          [](const Fvector3d &c) { return c.x == 0 && c.z == 0.5625f; }));
+
+  writeMesh("MDL.ver.norm.nbr", "MDL.faces.hi", octahedronBall(3));
+  EXPECT_EQ(run("surface-descriptor-rank", {"-h", "6"}).status, 1);
+}
+
+}  // namespace
