@@ -101,7 +101,7 @@ int main(int argc, char **argv) {
                    {'r', &s.reduce},
                    {'v', &s.CarveValue},
                    {'c', &s.colours},
-                   {'z', "%f,%f", &s.XY_Enlarge, &s.Z_THICKINK},
+                   {'z', &s.XY_Enlarge, &s.Z_THICKINK},
                    {'d', &s.removeJumps},
                    {'x', &s.image_size, 1}});
   requirePositive('r', s.reduce);

@@ -208,7 +208,7 @@ int main(int argc, char **argv) {
   bool fromEdges = false;
   readCommandLine(argc, argv, 3, usage,
                   {{'h', &max_nbr},
-                   {'p', "%f,%f", &scales.Zscale, &scales.WholeScale},
+                   {'p', &scales.Zscale, &scales.WholeScale},
                    {'d', &fromEdges, false},
                    {'s', &fromEdges}});
   if (!(scales.Zscale > 0 && scales.WholeScale > 0)) showUsage(usage);

@@ -19,9 +19,9 @@ int main(int argc, char **argv) {
   Fvector3d shift = {0, 0, 0}, ratio = {1, 1, 1}, center = {0, 0, 0};
   readCommandLine(argc, argv, 2, usage,
                   {{'h', &max_nbr},
-                   {'s', "%f,%f,%f", &shift.x, &shift.y, &shift.z},
-                   {'V', "%f,%f,%f", &ratio.x, &ratio.y, &ratio.z},
-                   {'c', "%f,%f,%f", &center.x, &center.y, &center.z}});
+                   {'s', &shift.x, &shift.y, &shift.z},
+                   {'V', &ratio.x, &ratio.y, &ratio.z},
+                   {'c', &center.x, &center.y, &center.z}});
   printf(" max_nbr=%d\n shiftX=%f\n shiftY=%f\n shiftZ=%f\n", max_nbr, shift.x, shift.y, shift.z);
   printf(" ratioX=%f\n ratioY=%f\n ratioZ=%f\n", ratio.x, ratio.y, ratio.z);
   printf(" centerX=%f\n centerY=%f\n centerZ=%f\n", center.x, center.y, center.z);

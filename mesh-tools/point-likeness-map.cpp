@@ -114,7 +114,7 @@ int main(int argc, char **argv) {
                    {'D', &MdlDirtory},
                    {'X', &Img_XY, 1},
                    {'n', &scale, 0},
-                   {'P', "%d,%d,%d", &s.x, &s.y, &s.z}});
+                   {'P', &s.x, &s.y, &s.z}});
   requirePositive('s', XYZres);
   printf(" Model directory: %s\n Sampling rate: %f\nImg_XY=%d\nscale=%d\ns=(%d,%d,%d)\n",
          MdlDirtory.c_str(), XYZres, Img_XY, scale, s.x, s.y, s.z);
