@@ -87,6 +87,15 @@ Option ignoredOption(char letter, bool takesValue);
 // A switch that is followed by a value all the same, which says nothing.
 Option switchWithValue(char letter, bool *target);
 
+// An option with several numbers that something else than commas separates: separatedOption<'x'>.
+template <char separator, class... Number>
+Option separatedOption(char letter, Number *...targets) {
+  return {letter, [=](const char *value) {
+            if (readNumbers<separator>(value, targets...) != int(sizeof...(targets)))
+              failForOption(letter, value);
+          }};
+}
+
 // An option with several numbers whose last ones may be missing: those keep their values.
 template <class... Number>
 Option partialOption(char letter, Number *...targets) {

@@ -116,8 +116,7 @@ int main(int argc, char **argv) {
   printf("current_vertices=%d\n\n", mesh.count());
   if (s.XY_Enlarge != 1 || s.Z_THICKINK != 1) {
     const Fvector3d center = meanPosition(mesh.positions);
-    placeInMiddle(mesh.positions, center, volume, s.XY_Enlarge, s.Z_THICKINK);
-    checkPositions(argv[2], mesh.positions, " after zooming");
+    placeInMiddle(argv[2], mesh.positions, center, volume, s.XY_Enlarge, s.Z_THICKINK);
     volume = Scale3DImageByLinearInterpolation(volume, center, s.XY_Enlarge, s.Z_THICKINK);
   }
   for (unsigned char &voxel : volume) voxel = truncateToVoxel<unsigned char>(voxel / s.reduce);

@@ -5,12 +5,14 @@
 #include "libvolume/volume_alloc.h"
 
 // Moves the centre to the volume's middle and everything else away from there, as zooming the
-// volume about that centre does.
+// volume about that centre does. `path` is the mesh's, for complaints.
 template <class T>
-void placeInMiddle(std::vector<Fvector3d> &positions, const Fvector3d &center,
-                   const Volume<T> &volume, float XY_Enlarge, float Z_THICKINK) {
+void placeInMiddle(const std::string &path, std::vector<Fvector3d> &positions,
+                   const Fvector3d &center, const Volume<T> &volume, float XY_Enlarge,
+                   float Z_THICKINK) {
   for (Fvector3d &p : positions)
     p = {volume.rows() / 2 + (p.x - center.x) * XY_Enlarge,
          volume.columns() / 2 + (p.y - center.y) * XY_Enlarge,
          volume.slices() / 2 + (p.z - center.z) * Z_THICKINK};
+  checkPositions(path, positions, " after zooming");
 }

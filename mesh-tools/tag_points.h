@@ -12,10 +12,7 @@ struct TagGrid {
   int image_size = 256;
 
   std::vector<Option> options(std::vector<Option> table = {}) {
-    table.push_back({'V', [this](const char *value) {
-                       if (readNumbers<'x'>(value, &ratioX, &ratioY, &ratioZ) != 3)
-                         failForOption('V', value);
-                     }});
+    table.push_back(separatedOption<'x'>('V', &ratioX, &ratioY, &ratioZ));
     table.push_back({'X', &image_size, 1});
     return table;
   }

@@ -28,6 +28,31 @@ TEST(ShiftRescale, ShiftsWhatIsScaledAboutTheCentre) {
   EXPECT_EQ(p.z, 2);
 }
 
+TEST(RecenterScale, PlacesTheMeshAboutTheTissue) {
+  WorkingFolder folder;
+  // Tissue around (99.5, 30, 4); value 10 is none.
+  writeFile("brain", makeVolume<unsigned char>(256, 256, 12, [](int k, int i, int j) {
+              return (i == 99 || i == 100) && j == 30 && k == 4 ? 11 : 10;
+            }));
+  writeMesh("ver", "faces", {{{128, 128, 6}, {138, 128, 6}, {128, 130, 10}}, {{0, 1, 2}}});
+  const std::string before = readText("ver");
+  ASSERT_EQ(
+      run("mesh-recenter-scale", {"brain", "ver", "-h", "2", "-s", "2", "-c", "1x2x3"}).status, 0);
+  EXPECT_TRUE(readText("ver") == before);
+  const auto placed = readFile<float>("ver.transf");
+  EXPECT_EQ(std::vector<float>(placed.begin(), placed.begin() + 9),
+            (std::vector<float>{99.5, 30, 4, 104.5, 30, 4, 99.5, 31, 5}));
+
+  writeFile("dark", std::vector<unsigned char>(256 * 256, 10));
+  for (const std::vector<std::string> &arguments :
+       {std::vector<std::string>{"dark", "ver"}, {"brain", "ver", "-s", "0"}}) {
+    EXPECT_EQ(run("mesh-recenter-scale", with(arguments, {"-i", "-h", "2"})).status, 1);
+    EXPECT_TRUE(readText("ver") == before);
+  }
+  ASSERT_EQ(run("mesh-recenter-scale", {"brain", "ver", "-h", "2", "-s", "2", "-i"}).status, 0);
+  EXPECT_TRUE(readText("ver") == readText("ver.transf"));
+}
+
 TEST(DetailTransfer, TheFineMeshFollowsTheCoarseOne) {
   WorkingFolder folder;
   const Surface coarse = octahedronBall(2, {{50, 50, 50}, 20});

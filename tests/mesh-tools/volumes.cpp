@@ -72,6 +72,107 @@ TEST(Burn, ZoomsVolumeAndMeshTogether) {
   EXPECT_GT(surface, 1000);
 }
 
+// The solid volume of a surface, as shell-interior-raster writes it.
+std::vector<unsigned char> fill(const Surface &surface,
+                                const std::vector<std::string> &options = {}) {
+  const std::string slots = std::to_string(writeMesh("ver", "faces", surface));
+  const Outcome outcome =
+      run("shell-interior-raster", with({"ver", "faces", "solid", "-h", slots}, options));
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  return readFile<unsigned char>("solid");
+}
+
+TEST(InteriorRaster, HoldsAllVoxelsThatABallMeets) {
+  WorkingFolder folder;
+  for (double r : {10.0, 31.3}) {
+    const auto solid = fill(octahedronBall(5, {{90.4f, 70.3f, 50.2f}, float(r)}));
+    ASSERT_EQ(solid.size(), size_t(side) * side * 124);
+    const double expected = 4 / 3.0 * M_PI * r * r * r + 3 * M_PI * r * r + 6 * r + 1;
+    EXPECT_NEAR(std::count(solid.begin(), solid.end(), 255), expected, expected / 100);
+  }
+}
+
+TEST(InteriorRaster, FillsWhateverTheShape) {
+  WorkingFolder folder;
+  // A cube with vertices in its corners only.
+  const Surface cube = {{{0, 0, 0},
+                         {20, 0, 0},
+                         {20, 20, 0},
+                         {0, 20, 0},
+                         {0, 0, 20},
+                         {20, 0, 20},
+                         {20, 20, 20},
+                         {0, 20, 20}},
+                        {{0, 2, 1},
+                         {0, 3, 2},
+                         {4, 5, 6},
+                         {4, 6, 7},
+                         {0, 1, 5},
+                         {0, 5, 4},
+                         {1, 2, 6},
+                         {1, 6, 5},
+                         {2, 3, 7},
+                         {2, 7, 6},
+                         {3, 0, 4},
+                         {3, 4, 7}}};
+  auto solid = fill(cube);
+  EXPECT_EQ(std::count(solid.begin(), solid.end(), 255), 21 * 21 * 21);
+
+  // A round prism: nothing of the corners that its box has beside it.
+  Surface prism = {{{0, 0, 0}, {0, 0, 20}}, {}};
+  constexpr int corners = 36;
+  for (int n = 0; n < corners; n++) {
+    const float x = 20 * std::cos(2 * M_PI * n / corners),
+                y = 20 * std::sin(2 * M_PI * n / corners);
+    const int here = 2 + 2 * n, next = 2 + 2 * ((n + 1) % corners);
+    prism.positions.insert(prism.positions.end(), {{x, y, 0}, {x, y, 20}});
+    prism.faces.insert(prism.faces.end(), {{0, here, next},
+                                           {1, here + 1, next + 1},
+                                           {here, next, here + 1},
+                                           {next, next + 1, here + 1}});
+  }
+  solid = fill(prism);
+  EXPECT_NEAR(std::count(solid.begin(), solid.end(), 255), M_PI * 20.5 * 20.5 * 21, 600);
+
+  // Slices cut off both poles.
+  solid = fill(octahedronBall(5, {{50, 50, 50}, 30}), {"-Z", "20"});
+  EXPECT_GT(std::count(solid.begin(), solid.end(), 255), 20 * M_PI * 28 * 28);
+}
+
+TEST(InteriorRaster, LaterSurfacesKeepTheFirstCentre) {
+  WorkingFolder folder;
+  fill(octahedronBall(3, {{50.7f, 60.3f, 70.3f}, 9}));
+  EXPECT_EQ(readText("CenterOfFirstSurface.txt"), "50.000000 60.000000 70.000000\n");
+  const auto shifted = fill(octahedronBall(3, {{80.7f, 60.3f, 70.3f}, 9}), {"-R"});
+  auto at = [&](int row) { return shifted[(62 * side + row) * side + 128]; };
+  EXPECT_EQ(at(128), 0);
+  EXPECT_EQ(at(158), 255);
+}
+
+TEST(TracingAgreement, IsFullForTheSurfacesOwnVolume) {
+  WorkingFolder folder;
+  for (const bool zoomed : {false, true}) {
+    const float radius = zoomed ? 25 : 40;
+    const auto painting = fill(octahedronBall(5, {{128.2f, 128.2f, 62.2f}, radius}));
+    // All grey matter, half of it with a hole.
+    writeFile("labels", makeVolume<unsigned char>(
+                            side, side, 124, [](int, int i, int) { return i < 128 ? 150 : 10; }));
+    const Outcome outcome =
+        run("mesh-tracing-agreement",
+            with({"ver", "faces", "solid", "labels", "-h", "6", "-W"},
+                 zoomed ? std::vector<std::string>{"-z", "2,2"} : std::vector<std::string>{}));
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    const double volume = std::count(painting.begin(), painting.end(), 255);
+    const double tolerance = zoomed ? 0.05 : 0.005;
+    EXPECT_NEAR(printed(outcome, "Paint: "), volume, volume * tolerance);
+    EXPECT_NEAR(printed(outcome, "Surf: "), volume, volume * tolerance * 2);
+    EXPECT_NEAR(printed(outcome, "SurfMinusHoleVolume: "), volume / 2, volume * 0.05);
+    EXPECT_LT(printed(outcome, "volume size error: "), 1000 * tolerance / 10);
+    EXPECT_LT(printed(outcome, "volume overlapping error: "), 1000 * tolerance / 10);
+    EXPECT_EQ(readText("Surf.Volume.raw").size(), painting.size());
+  }
+}
+
 TEST(DistanceStats, OfTwoBallsAndTheEdgesOfOne) {
   WorkingFolder folder;
   writeMesh("a", "faces", octahedronBall(4, {{128, 128, 62}, 30}));

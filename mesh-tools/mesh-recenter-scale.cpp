@@ -1,0 +1,52 @@
+// Places a mesh about the centroid of a volume's tissue.
+#include "libmesh/mesh_files.h"
+#include "libvolume/command_line.h"
+#include "libvolume/extent.h"
+#include "libvolume/files.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: mesh-recenter-scale <BrainImage_fileName> <Tulv.ver.norm.nbr>
+	 -h <int>                     : number of maximum neighborhood (10)
+	 -c <float>x<float>x<float>   :  (x,y,z) coordinates of center (128.0x128.0x112.0), ised to translate surface
+	 -s <float>                   : scaling used to scale surface
+)";
+
+constexpr int side = 256, darkest = 10;
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  int max_nbr = 10;
+  bool identical = false;
+  float scaling = 1.8;
+  Fvector3d center = {128, 128, 62};
+  readCommandLine(argc, argv, 2, usage,
+                  {{'h', &max_nbr},
+                   separatedOption<'x'>('c', &center.x, &center.y, &center.z),
+                   {'s', &scaling},
+                   {'i', &identical}});
+  requirePositive('s', scaling);
+  printf("\n\n max_nbr=%d\n center (%f,%f,%f)\n scaling=%f\n identical=%d\n\n", max_nbr, center.x,
+         center.y, center.z, scaling, identical);
+
+  const auto volume = ReadImg<unsigned char>(argv[1], side, side);
+  puts(argv[2]);
+  MeshVertices mesh = readMeshVertices(argv[2], max_nbr);
+  printf("current_vertices=%d\n\n", mesh.count());
+  const Centroid tissue = contentCentroid(volume, darkest);
+  if (tissue.empty()) fail("%s: no voxel above %d, so no centre", argv[1], darkest);
+  center = tissue.mean();
+  printf(" center.x=%f \n center.y=%f \n center.z=%f\n", center.x, center.y, center.z);
+
+  // Slices are twice as thick as voxels are wide.
+  for (Fvector3d &p : mesh.positions)
+    p = {center.x + (p.x - side / 2) / scaling, center.y + (p.y - side / 2) / scaling,
+         center.z + (p.z - volume.slices() / 2) / scaling / 2};
+  const std::string output = std::string(argv[2]) + (identical ? "" : ".transf");
+  checkPositions(output, mesh.positions);
+  writeMeshVertices(output, mesh);
+  printf("\n\n%s saved\n", output.c_str());
+  return 0;
+}

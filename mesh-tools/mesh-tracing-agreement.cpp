@@ -1,0 +1,83 @@
+// Compares the body within a surface with a manual painting of the same structure.
+#include <algorithm>
+#include <cmath>
+
+#include "libfield/tissue_edges.h"
+#include "libfield/zoom.h"
+#include "libvolume/files.h"
+#include "mesh-tools/solid_surface.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: mesh-tracing-agreement Tulv.ver.norm.nbr??? Tulv.faces.hi??? img.manual.Painting segmented.img
+	 -h <int>                  : number of maximum neighborhood
+	 -z <XY_ratio>,<Z_ratio>   : zoom image date at ratio of XY_ratio at X and Y dimensions, Z_ratio at z dimension
+	 -c <float>                : compactness (0~1.0)
+	 -W                        : to save the zoomed images of manual paintings and automtic results (0~1.0)
+)";
+
+// Volumes in voxels.
+struct Agreement {
+  float Paint, PaintingMinusHoleVolume, Surf, SurfMinusHoleVolume, Difference, Overlap;
+};
+
+Agreement compare(const Solid &solid, const Volume<unsigned char> &painting,
+                  const Volume<unsigned char> &segmented, float voxelScale) {
+  constexpr int margin = 10, threshold = 100;
+  long Paint = 0, PaintingMinusHole = 0, Surf = 0, SurfMinusHole = 0, Difference = 0, Overlap = 0;
+  const Volume<unsigned char> &body = solid.volume;
+  const auto &[min, max] = solid.box;
+  for (int k = std::max(0, min.z - margin); k <= std::min(body.slices() - 1, max.z + margin); k++)
+    for (int i = std::max(0, min.x - margin); i <= std::min(body.rows() - 1, max.x + margin); i++)
+      for (int j = std::max(0, min.y - margin); j <= std::min(body.columns() - 1, max.y + margin);
+           j++) {
+        const bool inSurface = body[k][i][j] > threshold, painted = painting[k][i][j] > threshold;
+        const unsigned char label = segmented[k][i][j];
+        const bool noHole = label == tissue::greyMatter || label == tissue::ventricle;
+        const bool overlap = inSurface && (painted || label == tissue::ventricle);
+        Paint += painted;
+        PaintingMinusHole += painted && noHole;
+        Surf += inSurface;
+        SurfMinusHole += inSurface && noHole;
+        Overlap += overlap;
+        Difference += !overlap && (inSurface || painted);
+      }
+  return {Paint / voxelScale,         PaintingMinusHole / voxelScale, Surf / voxelScale,
+          SurfMinusHole / voxelScale, Difference / voxelScale,        Overlap / voxelScale};
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  SolidSettings settings;
+  bool SaveZoomedImgs = false;
+  readCommandLine(argc, argv, 4, usage, settings.options({{'W', &SaveZoomedImgs}}));
+  settings.check();
+  printf("SaveZoomedImgs=%d\n", SaveZoomedImgs);
+  const ClosedSurface surface = readClosedSurface(argv[1], argv[2], settings);
+  puts(argv[3]);
+  auto painting = ReadImg<unsigned char>(argv[3], solidSide, solidSide);
+  puts(argv[4]);
+  auto segmented = ReadImg<unsigned char>(argv[4], solidSide, solidSide, painting.slices());
+
+  const Fvector3d center = centerOf(surface);
+  for (auto *volume : {&painting, &segmented})
+    *volume = Scale3DImageByResampling(*volume, center, settings.XY_Enlarge, settings.Z_THICKINK);
+  if (SaveZoomedImgs) WriteImg("manual.scaled.raw", painting);
+  Solid solid = carveSurface(surface, center, settings, painting.slices(), 20);
+  region_growing(solid.volume);
+  if (SaveZoomedImgs) WriteImg("Surf.Volume.raw", solid.volume);
+
+  const Agreement a = compare(solid, painting, segmented,
+                              settings.XY_Enlarge * settings.XY_Enlarge * settings.Z_THICKINK);
+  printf("Paint: %f\nPaintingMinusHoleVolume: %f\nSurf: %f\nSurfMinusHoleVolume: %f\n\n", a.Paint,
+         a.PaintingMinusHoleVolume, a.Surf, a.SurfMinusHoleVolume);
+  printf("Difference: %f\nOverlap: %f\n\n", a.Difference, a.Overlap);
+  const double both = double(a.Paint) + a.Surf;
+  const float sizeError = float(2 * std::fabs(double(a.Paint) - a.Surf) / both),
+              overlapError = float(1 - 2 * a.Overlap / both);
+  printf("\nvolume size error: %f\n\n", 100 * sizeError);
+  printf("\nvolume overlapping error: %f\n\n", 100 * overlapError);
+  return 0;
+}

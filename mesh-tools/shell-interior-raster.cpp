@@ -1,0 +1,61 @@
+// Turns a closed surface into a solid volume.
+#include "libvolume/files.h"
+#include "mesh-tools/solid_surface.h"
+
+namespace {
+
+const char usage[] =
+    R"(USAGE: shell-interior-raster Tulv.ver.norm.nbr??? Tulv.faces.hi??? output_imag
+	 -h <int>                  : number of maximum neighborhood
+	 -z <XY_ratio>,<Z_ratio>   : zoom image date at ratio of XY_ratio at X and Y dimensions, Z_ratio at z dimension
+	 -c <float>                : compactness (0~1.0)
+	 -R                        : to read center information in the current directory
+	 -Z <int>                  : z_size
+)";
+
+// Surfaces that belong together are placed about the centre of the first.
+constexpr char centerFile[] = "CenterOfFirstSurface.txt";
+
+void SaveCenterOfThisSurface(const Fvector3d &center) {
+  OutputFile file(centerFile);
+  file.print("%f %f %f\n", center.x, center.y, center.z);
+  file.close();
+}
+
+Fvector3d readCenter() {
+  Fvector3d center = {0, 0, 0};
+  if (!canOpen(centerFile)) {
+    fprintf(stderr, "%s: cannot be read; the surface is placed about (0,0,0)\n", centerFile);
+    return center;
+  }
+  InputFile file(centerFile);
+  if (fscanf(file.stream(), "%f %f %f", &center.x, &center.y, &center.z) != 3)
+    fail("%s: does not hold three numbers", centerFile);
+  puts("\n\ncenter read!");
+  return center;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  SolidSettings settings;
+  bool ReadCenterFromLastSurface = false;
+  int z_size = 124;
+  readCommandLine(argc, argv, 3, usage,
+                  settings.options({{'R', &ReadCenterFromLastSurface}, {'Z', &z_size, 1}}));
+  settings.check();
+  printf("ReadCenterFromLastSurface=%d\nz_size=%d\n", ReadCenterFromLastSurface, z_size);
+  const ClosedSurface surface = readClosedSurface(argv[1], argv[2], settings);
+  const Fvector3d center = ReadCenterFromLastSurface ? readCenter() : centerOf(surface);
+  if (!ReadCenterFromLastSurface) {
+    SaveCenterOfThisSurface(center);
+    puts("\n\ncenter calculated!");
+  }
+  printf("center.x=%f center.y=%f center.z=%f\n", center.x, center.y, center.z);
+
+  Solid solid = carveSurface(surface, center, settings, z_size, 10);
+  printf("image_size=%d   z_size=%d\n", solidSide, z_size);
+  region_growing(solid.volume);
+  WriteImg(argv[3], solid.volume);
+  return 0;
+}

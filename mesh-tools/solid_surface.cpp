@@ -1,0 +1,141 @@
+#include "mesh-tools/solid_surface.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "libmesh/triangle_samples.h"
+#include "libvolume/flood.h"
+#include "libvolume/vector_geometry.h"
+#include "mesh-tools/placement.h"
+
+std::vector<Option> SolidSettings::options(std::vector<Option> table) {
+  table.push_back({'h', &max_nbr});
+  table.push_back({'z', &XY_Enlarge, &Z_THICKINK});
+  table.push_back({'c', &Compactness});
+  return table;
+}
+
+void SolidSettings::check() const {
+  requirePositive('z', XY_Enlarge, Z_THICKINK);
+  printf("%s\n\n\nmax_nbr=%d\nCompactness=%f\n", std::string(42, '*').c_str(), max_nbr,
+         Compactness);
+}
+
+ClosedSurface readClosedSurface(const char *vertexPath, const char *facePath,
+                                const SolidSettings &settings) {
+  puts(vertexPath);
+  ClosedSurface surface = {
+      vertexPath, readMeshVertices(vertexPath, settings.max_nbr).positions, {}};
+  puts(facePath);
+  surface.faces = readFaces(facePath, int(surface.positions.size()));
+  return surface;
+}
+
+Fvector3d centerOf(const ClosedSurface &surface) {
+  const Fvector3d mean = meanPosition(surface.positions);
+  return {std::trunc(mean.x), std::trunc(mean.y), std::trunc(mean.z)};
+}
+
+namespace {
+
+// The voxel that a coordinate marks, or -1 when it lies between two.
+int markedIndex(float coordinate, float Compactness) {
+  const int below = int(coordinate);
+  const float beyond = coordinate - below;
+  if (beyond > Compactness && beyond < 1 - Compactness) return -1;
+  return beyond >= 1 - Compactness ? below + 1 : below;
+}
+
+void CarveSurface2ImageByTriangles(const ClosedSurface &surface, Volume<unsigned char> &volume,
+                                   float step, float Compactness) {
+  // The work grows with the square of an edge.
+  constexpr float longestPossible = 10000;
+  for (const auto &[a, b, c] : surface.faces) {
+    const Fvector3d &p = surface.positions[a], &q = surface.positions[b], &r = surface.positions[c];
+    const float longest = std::max(
+        {float(Fvector3dmag(p - q)), float(Fvector3dmag(p - r)), float(Fvector3dmag(q - r))});
+    if (longest > longestPossible)
+      fail("%s: a triangle has an edge of %g voxels", surface.path.c_str(), longest);
+    sampleTriangle(p, q, r, longest * step, [&](const Fvector3d &sample) {
+      const int row = markedIndex(sample.x, Compactness),
+                column = markedIndex(sample.y, Compactness),
+                slice = markedIndex(sample.z, Compactness);
+      if (volume.contains(slice, row, column)) volume[slice][row][column] = 255;
+    });
+  }
+}
+
+Extent withinVolume(const Extent &box, const Volume<unsigned char> &volume) {
+  return {{std::max(box.min.x, 0), std::max(box.min.y, 0), std::max(box.min.z, 0)},
+          {std::min(box.max.x, volume.rows() - 1), std::min(box.max.y, volume.columns() - 1),
+           std::min(box.max.z, volume.slices() - 1)}};
+}
+
+Extent vertexBox(const std::vector<Fvector3d> &positions) {
+  constexpr int far = 500;
+  Extent box = {{far, far, far}, {-far, -far, -far}};
+  auto include = [](float coordinate, int &min, int &max) {
+    if (coordinate < min) min = int(coordinate);
+    if (coordinate > max) max = int(coordinate);
+  };
+  for (const Fvector3d &p : positions) {
+    include(p.x, box.min.x, box.max.x);
+    include(p.y, box.min.y, box.max.y);
+    include(p.z, box.min.z, box.max.z);
+  }
+  return box;
+}
+
+}  // namespace
+
+Solid carveSurface(ClosedSurface surface, const Fvector3d &center, const SolidSettings &settings,
+                   int slices, float step) {
+  Solid solid = {Volume<unsigned char>(solidSide, solidSide, slices), {}};
+  placeInMiddle(surface.path, surface.positions, center, solid.volume, settings.XY_Enlarge,
+                settings.Z_THICKINK);
+  puts("\ncarve!");
+  CarveSurface2ImageByTriangles(surface, solid.volume, step, settings.Compactness);
+  solid.box = withinVolume(vertexBox(surface.positions), solid.volume);
+  const auto &[min, max] = solid.box;
+  printf("minX=%d maxX=%d\nminY=%d maxY=%d\nminZ=%d maxZ=%d\n", min.x, max.x, min.y, max.y, min.z,
+         max.z);
+  return solid;
+}
+
+// The flood comes from around the surface. Where the surface reaches an end of the volume, that end
+// closes it.
+void region_growing(Volume<unsigned char> &volume) {
+  puts("\nregion growing!\nnbrSize=1");
+  const Extent carved = contentExtent(volume, 0, 0, -1);
+  const auto &[min, max] = withinVolume({{carved.min.x - 1, carved.min.y - 1, carved.min.z - 1},
+                                         {carved.max.x + 1, carved.max.y + 1, carved.max.z + 1}},
+                                        volume);
+  Flood flood(min, max, {}, [&](int k, int i, int j) { return volume[k][i][j] == 0; });
+  constexpr unsigned char reached = 128;
+  size_t PointNum = 0;
+  int firstSlice = 0;
+  auto floodFrom = [&](int k, int i, int j) {
+    const size_t voxels = flood.from(k, i, j);
+    if (voxels > 0 && PointNum == 0) firstSlice = k;
+    PointNum += voxels;
+    flood.visit([&](int slice, int row, int column) { volume[slice][row][column] = reached; });
+  };
+  auto forEachVoxel = [&, min = min, max = max](auto use) {
+    for (int i = min.x; i <= max.x; i++)
+      for (int j = min.y; j <= max.y; j++)
+        for (int k = min.z; k <= max.z; k++) use(k, i, j);
+  };
+  forEachVoxel([&](int k, int i, int j) {
+    if (i < carved.min.x || i > carved.max.x || j < carved.min.y || j > carved.max.y ||
+        k < carved.min.z || k > carved.max.z)
+      floodFrom(k, i, j);
+  });
+  // A surface that reaches all ends of the volume has no outside: the first empty voxel is taken.
+  if (PointNum == 0)
+    forEachVoxel([&](int k, int i, int j) {
+      if (PointNum == 0) floodFrom(k, i, j);
+    });
+  printf("PointNum=%zu\nk=%d\n", PointNum, firstSlice);
+  forEachVoxel(
+      [&](int k, int i, int j) { volume[k][i][j] = volume[k][i][j] == reached ? 0 : 255; });
+}
