@@ -9,8 +9,8 @@ class AffineFit {
   // With two dimensions all points lie in one plane, and only their x and y count.
   explicit AffineFit(int dimensions = 3) : dimensions_(dimensions) {}
   void add(const Fvector3d &point, const Fvector3d &target);
-  // The map of homogeneous points, 4 x 4 or in a plane 3 x 3. Fewer than four points, or points in
-  // one plane (fewer than three, or points on one line), end the program.
+  // The map of homogeneous points, 4 x 4 or in a plane 3 x 3. Without a single best one the program
+  // may end.
   DenseMatrix map() const;
 
  private:

@@ -135,6 +135,11 @@ void visitDrivingVoxels(Registration<Attribute> &run, const Rules &rules,
   reportVisits(rules, around, n, visited, visitInOrder(run, run.startField, plan, visited));
 }
 
+// The affine map that fits a movement of points best. Points that span no volume, or with two
+// dimensions no area, end the program: their map would be made of rounding errors.
+DenseMatrix affineMovement(const std::vector<Fvector3d> &from, const std::vector<Fvector3d> &to,
+                           int dimensions = 3);
+
 // Holds the field near an affine map of where it led at the start: it keeps a share of its
 // difference from that map, divided by `divisor`.
 void pullTowardsAffineMap(Volume<Fvector3d> &field, const Volume<Fvector3d> &startField,
@@ -165,9 +170,7 @@ void AffinDeform3D(Registration<Attribute> &run, const Rules &rules, int resolut
   visitDrivingVoxels(run, rules, around, candidates, threshold, shift);
 
   run.updatePositions();
-  AffineFit fit(rules.dimensions);
-  for (int i = 0; i < run.MdlVer.size(); i++) fit.add(startPositions[i], run.MdlVer.positions[i]);
-  run.Transform = fit.map();
+  run.Transform = affineMovement(startPositions, run.MdlVer.positions, rules.dimensions);
   Mat_Print(run.Transform);
   pullTowardsAffineMap(run.field, run.startField, run.Transform, rules.localShare(ratio),
                        rules.localDivisor);

@@ -192,6 +192,18 @@ TEST(TissuePair, SnapshotsKeepEveryField) {
   EXPECT_NE(readText("DeformationField.float.img2.1"), readText("DeformationField.float.img"));
 }
 
+TEST(TissuePair, OnlyTheLastSearchAtFullResolutionIsNarrow) {
+  for (const char *rate : {"1", "2"}) {
+    WorkingFolder folder;
+    standard.writeInput(model, shifted);
+    const std::string log =
+        run("tissue-pair-extrasmooth", {"model", "subject", "-X", "64", "-i", "2", "-s", rate}).out;
+    EXPECT_NE(log.find("i=0:   resolution=6 "), std::string::npos);
+    EXPECT_NE(log.find(*rate == '1' ? "i=1:   resolution=1 " : "i=1:   resolution=4 "),
+              std::string::npos);
+  }
+}
+
 TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
   const struct {
     const char *missing;  // one of the input files
