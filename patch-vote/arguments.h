@@ -1,0 +1,26 @@
+// Command lines of these programs: a fixed order of names and numbers, no options.
+#pragma once
+
+#include <climits>
+#include <cstdio>
+#include <string>
+#include <variant>
+#include <vector>
+
+// Ends the program with its usage text when there are fewer arguments. %s in the text stands for
+// the program's name as it was started.
+void requireArguments(int argc, char **argv, int count, const char *usage, int status = 1,
+                      FILE *stream = stderr);
+
+// The number at the text's beginning, 0 when there is none.
+int toInteger(const char *text);
+
+// An argument and where its value goes; without a target it is accepted and changes nothing.
+struct Argument {
+  const char *name;
+  std::variant<std::monostate, std::string *, int *, float *> target = {};
+  int atLeast = INT_MIN;  // for integers
+};
+
+// The usage text lists the arguments' names. More arguments than these are ignored.
+void readArguments(int argc, char **argv, const std::vector<Argument> &arguments);

@@ -1,0 +1,30 @@
+#include "patch-vote/slice_store.h"
+
+#include <algorithm>
+
+#include "libvolume/fail.h"
+
+static Slice withBorder(const FloatImage<2> &image, int border) {
+  Slice slice{image, border, {}};
+  const long width = image.size[0], height = image.size[1];
+  slice.pixels.reserve((width + 2L * border) * (height + 2L * border));
+  for (long y = -border; y < height + border; y++) {
+    const float *row = &image.voxels[std::clamp(y, 0L, height - 1) * width];
+    slice.pixels.insert(slice.pixels.end(), border, row[0]);
+    slice.pixels.insert(slice.pixels.end(), row, row + width);
+    slice.pixels.insert(slice.pixels.end(), border, row[width - 1]);
+  }
+  return slice;
+}
+
+const Slice &SliceStore::load(const std::string &name) {
+  const auto known = slices_.find(name);
+  if (known != slices_.end()) return known->second;
+  const FloatImage<2> image = readFloatImage<2>(name);
+  if (slices_.empty()) first_ = name;
+  const auto &wanted = slices_.empty() ? image.size : slices_.at(first_).grid.size;
+  if (image.size != wanted)
+    fail("%s: %d x %d pixels in place of the %d x %d of %s", name.c_str(), image.size[0],
+         image.size[1], wanted[0], wanted[1], first_.c_str());
+  return slices_.emplace(name, withBorder(image, border_)).first->second;
+}

@@ -1,0 +1,243 @@
+#include "patch-vote/vote.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+
+#include "libimage/guard.h"
+#include "libvolume/fail.h"
+#include "libvolume/start_program.h"
+#include "patch-vote/slice_vote.h"
+
+std::vector<Argument> partArguments(VoteSettings &vote) {
+  return {{"TestImageName", &vote.target},
+          {"AlignedAtalsImagePrefix", &vote.atlasPrefix},
+          {"BeginAtlasPrefix", &vote.firstAtlas},
+          {"EndAtlasPrefix", &vote.lastAtlas},
+          {"NumberofAtlas", &vote.atlasCount},
+          {"NumberofDivision", &vote.parts, 1},
+          {"DivisionThisThreadMaster", &vote.part, 1},
+          {"PatchSize", &vote.patchSide, 1},
+          {"SearchVolumeSize", &vote.searchSide, 1},
+          {"PreSelectionPara", &vote.threshold},
+          {"ConverstionSemaphore", &vote.cutsSlices},
+          {"BeginSliceIndex", &vote.firstSlice},
+          {"EndSliceIndex", &vote.lastSlice}};
+}
+
+std::vector<Argument> scaledPartArguments(VoteSettings &vote, const std::vector<Argument> &more) {
+  std::vector<Argument> arguments = partArguments(vote);
+  arguments.push_back({"WeightPara", &vote.weightScale});
+  arguments.push_back({"SearchOffSet", &vote.slicesAside, 0});
+  arguments.insert(arguments.end(), more.begin(), more.end());
+  return arguments;
+}
+
+namespace {
+
+const char boxFile[] = "TestingROI.txt";
+
+// Both ends of a range that is not empty must lie in 1 ... count.
+void requireRange(const char *what, int first, int last, int count) {
+  if (first <= last && (first < 1 || last > count))
+    fail("%s %d to %d are asked for, but there are only 1 to %d", what, first, last, count);
+}
+
+void check(const VoteSettings &vote, int sliceCount) {
+  if (vote.parts > 0 && vote.part > vote.parts)
+    fail("DivisionThisThreadMaster: there is no part %d of %d", vote.part, vote.parts);
+  if (!vote.comparesChannels && vote.patchSide % 2 == 0)
+    fail("PatchSize: %d is not odd", vote.patchSide);
+  if (!(vote.weightScale > 0)) fail("WeightPara: %g is not above 0", vote.weightScale);
+  requireRange("Atlases", vote.firstAtlas, vote.lastAtlas, vote.atlasCount);
+  requireRange("Slices", vote.firstSlice, vote.lastSlice, sliceCount);
+}
+
+struct Box {
+  long x, y, width, height;
+};
+
+Box readBox() {
+  std::ifstream file(boxFile);
+  Box box;
+  if (!(file >> box.x >> box.y >> box.width >> box.height))
+    fail("%s: the box to label is missing; it takes four integers: x y width height", boxFile);
+  return box;
+}
+
+std::string numbered(const std::string &prefix, const std::string &name, int atlas) {
+  const size_t mark = name.find('#');
+  return prefix + name.substr(0, mark) + std::to_string(atlas) + name.substr(mark + 1);
+}
+
+std::string sliceFile(const std::string &prefix, int number) {
+  return prefix + "_S" + std::to_string(number) + ".img";
+}
+
+std::string channelName(const std::string &prefix, int channel) {
+  return prefix + "_f" + std::to_string(channel);
+}
+
+// Slices of an earlier patient have the same names: without all new ones there is no vote.
+void cutSlices(const VoteSettings &vote, int sliceCount) {
+  CommandSequence commands;
+  const auto cut = [&](const std::string &volume, const std::string &prefix) {
+    for (int n = 1; n <= sliceCount; n++) {
+      std::vector<std::string> words{vote.extractor, volume, sliceFile(prefix, n),
+                                     std::to_string(n - 1)};
+      if (!vote.direction.empty()) words.push_back(vote.direction);
+      if (!commands.run(words)) exit(commands.exitStatus());
+    }
+  };
+  const auto cutFeatures = [&](const std::string &volumes, const std::string &prefix) {
+    for (int d = 1; d <= vote.channels; d++)
+      cut(channelName(volumes, d) + ".img", channelName(prefix, d));
+  };
+  cut(vote.target, "TestImageSlice");
+  if (vote.masked) cut(vote.mask, "MaskImageSlice");
+  cutFeatures(vote.targetFeatures, "TestFeature");
+  for (int a = 1; a <= vote.atlasCount; a++) {
+    const std::string number = std::to_string(a);
+    cut(numbered(vote.atlasPrefix, vote.atlasImage, a), "AtlasImage" + number);
+    cut(numbered(vote.atlasPrefix, vote.atlasLabels, a), "AtlasPro" + number);
+    cutFeatures(vote.atlasFeatures + number, "AtlasFeature" + number);
+  }
+}
+
+void announce(const std::string &line) {
+  puts(line.c_str());
+  fflush(stdout);
+}
+
+class Run {
+ public:
+  Run(const VoteSettings &vote, int sliceCount, const Box &box)
+      : vote_(vote),
+        sliceCount_(sliceCount),
+        box_(box),
+        slices_(vote.comparesChannels ? 0 : vote.patchSide / 2) {}
+
+  void loadAll();
+  void labelSlice(int number);
+
+ private:
+  // What is compared of a slice: its pixels, or its feature maps.
+  std::vector<const Slice *> load(const std::string &image, const std::string &features,
+                                  int number);
+  std::vector<const Slice *> loadTarget(int number) {
+    return load("TestImageSlice", "TestFeature", number);
+  }
+  std::vector<const Slice *> loadAtlas(int atlas, int number) {
+    const std::string suffix = std::to_string(atlas);
+    return load("AtlasImage" + suffix, "AtlasFeature" + suffix, number);
+  }
+  // The pixels of the box, or of this run's part of it, that lie inside the slice.
+  std::vector<Span> spansToLabel(const ImageGrid<2> &grid) const;
+  std::string mapFile(const std::string &map, int slice) const;
+
+  const VoteSettings &vote_;
+  const int sliceCount_;
+  const Box box_;
+  SliceStore slices_;
+};
+
+std::vector<const Slice *> Run::load(const std::string &image, const std::string &features,
+                                     int number) {
+  if (!vote_.comparesChannels) return {&slices_.load(sliceFile(image, number))};
+  std::vector<const Slice *> channels;
+  for (int d = 1; d <= vote_.channels; d++)
+    channels.push_back(&slices_.load(sliceFile(channelName(features, d), number)));
+  return channels;
+}
+
+void Run::loadAll() {
+  const std::string loaded = vote_.comparesChannels ? "Finish Reading in All the Feature Maps From "
+                                                    : "Finish Reading in All the Slices From ";
+  for (int n = 1; n <= sliceCount_; n++) loadTarget(n);
+  announce(loaded + "Testing Image");
+  for (int a = 1; a <= vote_.atlasCount; a++)
+    for (int n = 1; n <= sliceCount_; n++) loadAtlas(a, n);
+  announce(loaded + "Atlas Images");
+}
+
+std::vector<Span> Run::spansToLabel(const ImageGrid<2> &grid) const {
+  const long band = vote_.parts ? box_.height / vote_.parts : 0;
+  const long first = box_.y + (vote_.part - 1) * band,
+             last = vote_.part < vote_.parts ? first + band : box_.y + box_.height;
+  const int from = int(std::max(0L, box_.x)),
+            to = int(std::min<long>(grid.size[0], box_.x + box_.width));
+  std::vector<Span> spans;
+  if (from < to)
+    for (long y = std::max(0L, first); y < std::min<long>(grid.size[1], last); y++)
+      spans.push_back({int(y), from, to});
+  return spans;
+}
+
+std::string Run::mapFile(const std::string &map, int slice) const {
+  if (vote_.parts == 0) return sliceFile(map, slice);
+  return map + "_S" + std::to_string(slice) + "_T" + std::to_string(vote_.parts) + "_Part" +
+         std::to_string(vote_.part) + ".img";
+}
+
+// Takes the pixels that the mask decides out of the spans and writes them into the map.
+std::vector<Span> decideByMask(const Slice &mask, const std::vector<Span> &spans,
+                               FloatImage<2> &map) {
+  std::vector<Span> open;
+  for (const Span &span : spans)
+    for (int x = span.from; x < span.to; x++) {
+      const float value = mask.row(span.y)[x];
+      if (value == 0 || value == 1)
+        map.voxels[size_t(span.y) * map.size[0] + x] = value;
+      else if (!open.empty() && open.back().y == span.y && open.back().to == x)
+        open.back().to++;
+      else
+        open.push_back({span.y, x, x + 1});
+    }
+  return open;
+}
+
+void Run::labelSlice(int number) {
+  announce("------------------------ SliceNumber " + std::to_string(number) +
+           " -----------------------------");
+  const Slice *mask = vote_.masked ? &slices_.load(sliceFile("MaskImageSlice", number)) : nullptr;
+  const std::vector<const Slice *> target = loadTarget(number);
+  const ImageGrid<2> &grid = (vote_.loadsAhead ? loadTarget(1) : target)[0]->grid;
+  std::vector<FloatImage<2>> maps(vote_.maps.size(), FloatImage<2>(grid));
+  announce("Finishing Initializing Probability Map");
+
+  std::vector<Span> spans = spansToLabel(grid);
+  if (mask) spans = decideByMask(*mask, spans, maps[0]);
+  if (!spans.empty()) {
+    SliceVote slice(vote_, target, spans);
+    for (int a = vote_.firstAtlas; a <= vote_.lastAtlas; a++) {
+      if (vote_.without5And7 && (a == 5 || a == 7)) continue;
+      const int first = std::max(1, number - vote_.slicesAside),
+                last = int(std::min<long>(sliceCount_, long(number) + vote_.slicesAside));
+      for (int n = first; n <= last; n++)
+        slice.ask(loadAtlas(a, n), slices_.load(sliceFile("AtlasPro" + std::to_string(a), n)));
+    }
+    slice.writeShares(maps);
+  }
+  for (size_t m = 0; m < maps.size(); m++) writeFloatImage(mapFile(vote_.maps[m], number), maps[m]);
+}
+
+}  // namespace
+
+int runVote(const VoteSettings &vote) {
+  guarded({""}, [&] {
+    const int sliceCount = readVolumeSize(vote.target)[vote.axis];
+    check(vote, sliceCount);
+    const Box box = readBox();
+    if (vote.cutsSlices == 1) cutSlices(vote, sliceCount);
+    announce(std::to_string(box.x) + " " + std::to_string(box.y) + "\n" +
+             std::to_string(box.width) + " " + std::to_string(box.height));
+
+    Run run(vote, sliceCount, box);
+    if (vote.loadsAhead) run.loadAll();
+    if (vote.parts)
+      announce("------------------------ Fast Process Part " + std::to_string(vote.part) +
+               "---------------------------");
+    for (int i = vote.firstSlice; i <= vote.lastSlice; i++) run.labelSlice(i);
+  });
+  return 0;
+}

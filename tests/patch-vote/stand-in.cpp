@@ -1,0 +1,53 @@
+// Stands in for any program: it cuts slices like the extractors. With STAND_IN_LOG it only writes
+// its name and arguments there; with STAND_IN_FAILS a command that holds this text fails.
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <vector>
+
+#include "libvolume/files.h"
+
+namespace {
+
+// Analyze pairs of floats. The two axes that a slice keeps stay in their order.
+void cutSlice(std::string volume, std::string output, int index, int axis) {
+  const std::vector<float> voxels = [&] {
+    InputFile file(volume);
+    std::vector<float> all(file.length() / sizeof(float));
+    file.readAll(all.data(), all.size());
+    return all;
+  }();
+  char header[348];
+  InputFile(volume.replace(volume.size() - 3, 3, "hdr")).readAll(header, sizeof header);
+  short size[4];  // their number, then x, y, z
+  memcpy(size, header + 40, sizeof size);
+  if (index >= size[axis + 1]) fail("%s has no slice %d", volume.c_str(), index);
+
+  const size_t strides[] = {1, size_t(size[1]), size_t(size[1]) * size[2]};
+  const int first = axis == 0, second = axis == 2 ? 1 : 2;
+  std::vector<float> slice;
+  for (int y = 0; y < size[second + 1]; y++)
+    for (int x = 0; x < size[first + 1]; x++)
+      slice.push_back(voxels[index * strides[axis] + y * strides[second] + x * strides[first]]);
+  const short sliceSize[] = {2, size[first + 1], size[second + 1], 1};
+  memcpy(header + 40, sliceSize, sizeof sliceSize);
+
+  OutputFile pixels(output);
+  pixels.write(slice.data(), slice.size());
+  pixels.close();
+  OutputFile pair(output.replace(output.size() - 3, 3, "hdr"));
+  pair.write(header, sizeof header);
+  pair.close();
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  std::string line = std::filesystem::path(argv[0]).filename();
+  for (int i = 1; i < argc; i++) line += std::string("|") + argv[i];
+  const char *log = getenv("STAND_IN_LOG"), *failing = getenv("STAND_IN_FAILS");
+  if (log) std::ofstream(log, std::ios::app) << line << "\n";
+  if (failing && line.find(failing) != std::string::npos) return 3;
+  if (!log) cutSlice(argv[1], argv[2], atoi(argv[3]), argc > 4 ? atoi(argv[4]) : 2);
+}

@@ -1,0 +1,27 @@
+// Outside programs for a test: a folder of stand-ins first on the search path.
+#pragma once
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "tests/support/support.h"
+
+class StandIns {
+ public:
+  explicit StandIns(const std::vector<std::string> &names) {
+    std::filesystem::create_directory("stand-ins");
+    for (const std::string &name : names)
+      std::filesystem::create_symlink(STAND_IN, "stand-ins/" + name);
+    setenv("PATH", (folder_.path() + "/stand-ins:" PROGRAM_FOLDER ":/usr/bin:/bin").c_str(), 1);
+  }
+  ~StandIns() {
+    for (const char *name : {"STAND_IN_LOG", "STAND_IN_FAILS"}) unsetenv(name);
+  }
+
+  // From now on the programs only write down how they were called.
+  void logTo(const char *file) { setenv("STAND_IN_LOG", file, 1); }
+  void failOn(const char *text) { setenv("STAND_IN_FAILS", text, 1); }
+
+ private:
+  WorkingFolder folder_;
+};

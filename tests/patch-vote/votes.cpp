@@ -1,0 +1,417 @@
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <map>
+
+#include "libimage/float_image.h"
+#include "tests/patch-vote/stand_ins.h"
+
+namespace {
+
+using Plane = FloatImage<2>;
+using Words = std::vector<std::string>;
+
+enum Comparison { similarity, moments, channels };
+
+struct Program {
+  const char *name;
+  Comparison comparison;
+  bool without5And7;
+  int aside;        // 0: as the command line says
+  bool fixedScale;  // else as the command line says
+  Words more;       // arguments behind the common ones
+  bool plainSquares = false;
+};
+
+const std::vector<Program> programs = {
+    // Cuts all slices that the others need, but for the mask's.
+    {"patch-vote-moments", moments, true, 1, true, {}},
+    {"patch-vote-split", similarity, true, 0, false, {}},
+    {"patch-vote-plain", similarity, true, 5, true, {}},
+    {"patch-vote-dual", similarity, false, 0, false, {"1", "1", "1", "2"}},
+    {"patch-vote-masked", similarity, false, 0, false, {"mask.img"}},
+    {"patch-vote-banded", similarity, false, 0, false, {"1", "1"}},
+    {"patch-vote-cropped", similarity, false, 0, false, {}},
+    {"patch-vote-oriented", similarity, false, 0, false, {"2"}},
+    {"patch-vote-single", moments, true, 5, true, {}},
+    {"moments-vote-lite", moments, true, 1, true, {}, true},
+    {"patch-vote-descriptor", channels, true, 1, true, {}, true},
+};
+
+// What a command line says; every program takes its share of it.
+struct Vote {
+  int firstAtlas = 1, lastAtlas = 3, atlases = 3;
+  int parts = 1, part = 1;
+  int patch = 3, search = 1;
+  std::string threshold = "0.001", varianceThreshold = "0.001";
+  int cuts = 1, firstSlice = 1, lastSlice = 1;
+  std::string scale = "1";
+  int aside = 1;
+
+  Words arguments(const Program &program) const {
+    const std::string name = program.name;
+    const auto text = [](std::initializer_list<int> numbers) {
+      Words words;
+      for (int number : numbers) words.push_back(std::to_string(number));
+      return words;
+    };
+    Words words{"target.img", "atlas"};
+    const bool whole = program.comparison != similarity;
+    if (whole && name != "patch-vote-single")
+      words = with(words, {"target", "atlas", std::to_string(atlases), "2", "unused"});
+    else
+      words = with(words, text({firstAtlas, lastAtlas, atlases}));
+    if (!whole) words = with(words, text({parts, part}));
+    if (name == "patch-vote-single") words = with(words, {"any", "unused"});
+    words = with(with(words, text({patch, search})), {threshold});
+    if (program.comparison == moments) words.push_back(varianceThreshold);
+    words = with(words, text({cuts, firstSlice, lastSlice}));
+    if (!program.fixedScale) words = with(words, {scale, std::to_string(aside)});
+    return with(words, program.more);
+  }
+
+  std::string result(const Program &program, int slice,
+                     const std::string &map = "ProbSlice") const {
+    const std::string name = map + "_S" + std::to_string(slice);
+    if (program.comparison == channels) return "F" + name + ".img";
+    if (program.comparison == moments) return name + ".img";
+    return name + "_T" + std::to_string(parts) + "_Part" + std::to_string(part) + ".img";
+  }
+};
+
+struct Box {
+  int x, y, width, height;
+  bool holds(int column, int row) const {
+    return column >= x && column < x + width && row >= y && row < y + height;
+  }
+};
+
+// The vote as it is defined: one pixel after the other, one patch after the other. It reads the
+// slices that the program under test has cut.
+class Definition {
+ public:
+  Definition(const Program &program, const Vote &vote, int sliceCount)
+      : program_(program), vote_(vote), sliceCount_(sliceCount) {}
+
+  float probability(int slice, int x, int y, const std::function<bool(float)> &counts) {
+    const int h = (vote_.search - 1) / 2, aside = program_.aside ? program_.aside : vote_.aside;
+    const Patch target = patch("TestImage", "TestFeature", slice, x, y);
+    float votes = 0, weights = 0;
+    for (int a = vote_.firstAtlas; a <= vote_.lastAtlas; a++)
+      for (int n = slice - aside; n <= slice + aside; n++) {
+        if ((program_.without5And7 && (a == 5 || a == 7)) || n < 1 || n > sliceCount_) continue;
+        const std::string number = std::to_string(a);
+        const Plane &labels = plane("AtlasPro" + number, n);
+        for (int v = y - h; v <= y - h + vote_.search - 1; v++)
+          for (int u = x - h; u <= x - h + vote_.search - 1; u++) {
+            if (u < 0 || v < 0 || u >= labels.size[0] || v >= labels.size[1]) continue;
+            const Patch other = patch("AtlasImage" + number, "AtlasFeature" + number, n, u, v);
+            const float d = distance(target, other);
+            if (!passes(target, other, d)) continue;
+            const float scaled = program_.fixedScale ? float(d / (2.0 * target.values.size()))
+                                                     : d / stof(vote_.scale);
+            const float weight = float(exp(-double(scaled)));
+            votes += weight * counts(labels.voxels[v * labels.size[0] + u]);
+            weights += weight;
+          }
+      }
+    return votes / weights;
+  }
+
+ private:
+  struct Patch {
+    std::vector<float> values;
+    float mean = 0, variance = 0;
+  };
+
+  const Plane &plane(const std::string &prefix, int slice) {
+    const std::string name = prefix + "_S" + std::to_string(slice) + ".img";
+    const auto known = planes_.find(name);
+    return known != planes_.end() ? known->second : planes_[name] = readFloatImage<2>(name);
+  }
+
+  Patch patch(const std::string &image, const std::string &feature, int slice, int x, int y) {
+    Patch patch;
+    if (program_.comparison == channels) {
+      for (const char *channel : {"_f1", "_f2"}) {
+        const Plane &map = plane(feature + channel, slice);
+        patch.values.push_back(map.voxels[y * map.size[0] + x]);
+      }
+      return patch;
+    }
+    const Plane &pixels = plane(image == "TestImage" ? "TestImageSlice" : image, slice);
+    const int r = vote_.patch / 2;
+    for (int v = y - r; v <= y + r; v++)
+      for (int u = x - r; u <= x + r; u++)
+        patch.values.push_back(pixels.voxels[std::clamp(v, 0, pixels.size[1] - 1) * pixels.size[0] +
+                                             std::clamp(u, 0, pixels.size[0] - 1)]);
+    for (float value : patch.values) patch.mean += value;
+    patch.mean = float(patch.mean / double(patch.values.size()));
+    for (float value : patch.values) patch.variance += (value - patch.mean) * (value - patch.mean);
+    patch.variance = float(patch.variance / double(patch.values.size()));
+    return patch;
+  }
+
+  float distance(const Patch &t, const Patch &a) const {
+    float sum = 0;
+    for (size_t q = 0; q < t.values.size(); q++) {
+      const float difference = program_.plainSquares ? t.values[q] - a.values[q]
+                                                     : (t.values[q] - t.mean) / t.variance -
+                                                           (a.values[q] - a.mean) / a.variance;
+      sum += difference * difference;
+    }
+    return sum;
+  }
+
+  bool passes(const Patch &t, const Patch &a, float distance) const {
+    const float threshold = stof(vote_.threshold),
+                varianceThreshold = stof(vote_.varianceThreshold);
+    if (program_.comparison == channels) return distance + 1e-6f < threshold;
+    if (program_.comparison == moments) {
+      const float level = float(double(t.mean) / a.mean + 1e-6),
+                  spread = float(double(t.variance) / a.variance + 1e-6);
+      return threshold < level && level < 1.0 / threshold && varianceThreshold < spread &&
+             spread < 1.0 / varianceThreshold;
+    }
+    const float level = 2 * t.mean * a.mean / (t.mean * t.mean + a.mean * a.mean);
+    const double spread =
+        2 * sqrt(double(t.variance)) * sqrt(double(a.variance)) / (double(t.variance) + a.variance);
+    return float(spread * level + 1e-6f) > threshold;
+  }
+
+  const Program &program_;
+  const Vote &vote_;
+  int sliceCount_;
+  std::map<std::string, Plane> planes_;
+};
+
+// Volumes under all names that the programs ask for: both kinds of atlas names, and feature maps.
+struct Votes : testing::Test {
+  static constexpr int width = 15, height = 13;
+  StandIns standIns{{"ImageReadExtractWrite", "plane-cut-single"}};
+
+  template <class Value>
+  static void writeVolume(const Words &names, int slices, Value value) {
+    ImageGrid<3> grid;
+    grid.size = {width, height, slices};
+    FloatImage<3> image(grid);
+    image.voxels = makeVolume<float>(height, width, slices, value);
+    for (const std::string &name : names) writeFloatImage(name + ".img", image);
+  }
+  template <class Value>
+  static void writeTarget(int slices, Value value) {
+    writeVolume({"target", "target_f1", "target_f2"}, slices, value);
+  }
+  template <class Value, class Label>
+  static void writeAtlas(int number, int slices, Value value, Label label) {
+    const std::string name = "atlas" + std::to_string(number),
+                      ct = "atlas_img" + std::to_string(number);
+    writeVolume({name, name + "_f1", name + "_f2", ct + "_aligned_uc_128"}, slices, value);
+    writeVolume({name + "_Pro", ct + "_aligned_pro_uc_128"}, slices, label);
+  }
+  static void writeBox(const Box &box) {
+    writeText("TestingROI.txt", std::to_string(box.x) + " " + std::to_string(box.y) + "\n" +
+                                    std::to_string(box.width) + " " + std::to_string(box.height) +
+                                    "\n");
+  }
+};
+
+float noise(int a, int b, int c, int d) {
+  return float((a * 7919 + b * 104729 + c * 1299709 + d * 15485863) % 1009 % 23 + 1);
+}
+
+TEST_F(Votes, AreTheDefinitionsToTheLastBit) {
+  const int slices = 3;
+  const Box box{4, -2, 20, 9};  // reaches over two edges
+  writeBox(box);
+  writeTarget(slices, [](int k, int i, int j) { return noise(k, i, j, 0); });
+  writeVolume({"mask"}, slices, [](int, int i, int j) { return (i + j) % 4 / 2.0f; });
+  for (int a = 1; a <= 6; a++)
+    writeAtlas(
+        a, slices, [=](int k, int i, int j) { return noise(k, i, j, a % 5); },
+        [=](int k, int i, int j) { return noise(i, j, k, a) / 6 - 1; });
+  Vote vote;
+  vote.firstAtlas = 4;
+  vote.lastAtlas = vote.atlases = 6;
+  vote.search = 4;
+  vote.firstSlice = vote.lastSlice = 2;
+  for (const Program &program : programs) {
+    Vote own = vote;
+    if (program.comparison == similarity) own.threshold = "0.9", own.scale = "0.3";
+    if (program.comparison == moments) own.threshold = "0.8", own.varianceThreshold = "0.5";
+    if (program.comparison == channels) own.threshold = "40";
+    const std::string name = program.name;
+    own.cuts = name == "patch-vote-moments" || name == "patch-vote-masked";
+    const Outcome outcome = run(name, own.arguments(program));
+    ASSERT_EQ(outcome.status, 0) << name << outcome.err;
+    if (program.comparison != similarity && name != "patch-vote-single") own.firstAtlas = 1;
+
+    std::vector<std::pair<std::string, std::function<bool(float)>>> maps{
+        {"ProbSlice", [](float label) { return label != 0; }}};
+    const auto isInFirst = [](float label) { return label == 1; };
+    if (name == "patch-vote-banded") maps[0].second = isInFirst;
+    if (name == "patch-vote-dual")
+      maps = {{"ProbSlice", [](float label) { return label > 0; }},
+              {"ProbSliceFirstLabel", isInFirst},
+              {"ProbSliceSecondLabel", [](float label) { return label > 1 && label <= 2; }}};
+    Definition definition(program, own, slices);
+    for (const auto &[map, counts] : maps) {
+      const Plane result = readFloatImage<2>(own.result(program, 2, map));
+      ASSERT_EQ(result.size, (std::array<int, 2>{width, height}));
+      int between = 0;
+      for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++) {
+          float expected = box.holds(x, y) ? definition.probability(2, x, y, counts) : 0;
+          const float mask = (x + y) % 4 / 2.0f;
+          if (name == "patch-vote-masked" && box.holds(x, y) && (mask == 0 || mask == 1))
+            expected = mask;
+          const float found = result.voxels[y * width + x];
+          ASSERT_TRUE(found == expected || (std::isnan(found) && std::isnan(expected)))
+              << name << " " << map << " at " << x << " " << y << ": " << found << " in place of "
+              << expected;
+          between += found > 0 && found < 1;
+        }
+      EXPECT_GT(between, 20) << name << " " << map;
+    }
+  }
+}
+
+// Atlas and target are alike, so that every pixel finds itself.
+TEST_F(Votes, BringBackTheirOwnLabels) {
+  const Box box{3, 2, 9, 8};
+  writeBox(box);
+  const auto texture = [](int, int i, int j) { return noise(0, i, j, 0); };
+  const auto isLabelled = [](int, int i, int j) { return hypot(i - 6, j - 7) < 3.5; };
+  writeTarget(1, texture);
+  writeVolume({"mask"}, 1, [](int, int, int) { return 0.5; });
+  for (int a = 1; a <= 3; a++) writeAtlas(a, 1, texture, isLabelled);
+  for (const Program &program : programs) {
+    const Vote vote;
+    const Outcome outcome = run(program.name, vote.arguments(program));
+    ASSERT_EQ(outcome.status, 0) << program.name << outcome.err;
+    const Plane result = readFloatImage<2>(vote.result(program, 1));
+    for (int y = 0; y < height; y++)
+      for (int x = 0; x < width; x++)
+        ASSERT_EQ(result.voxels[y * width + x], box.holds(x, y) && isLabelled(0, y, x))
+            << program.name << " at " << x << " " << y;
+  }
+}
+
+// Every patch has the variance 200 / 3. The second atlas is twice as bright: its similarity is 0.64
+// and its weight e^-1.
+TEST_F(Votes, WeighByDistance) {
+  writeBox({5, 5, 4, 4});
+  const auto stripes = [](int, int, int j) { return 10 * (j % 3 + 1); };
+  writeTarget(1, stripes);
+  writeAtlas(1, 1, stripes, [](int, int, int) { return 1; });
+  writeAtlas(
+      2, 1, [&](int, int, int j) { return 2 * stripes(0, 0, j); }, [](int, int, int) { return 0; });
+  Vote vote;
+  vote.lastAtlas = vote.atlases = 2;
+  vote.aside = 0;
+  vote.scale = "0.03375";
+  for (const auto &[threshold, share] : {std::pair{"0.5", 0.731059}, std::pair{"0.7", 1.0}}) {
+    vote.threshold = threshold;
+    const Program &split = programs[1];
+    ASSERT_EQ(run(split.name, vote.arguments(split)).status, 0);
+    EXPECT_NEAR(readFloatImage<2>(vote.result(split, 1)).voxels[6 * width + 6], share, 1e-6);
+  }
+}
+
+TEST_F(Votes, CutAllSlicesInOrder) {
+  writeBox({0, 0, 5, 5});
+  writeTarget(2, [](int, int, int) { return 1; });
+  standIns.logTo("log");
+  Vote vote;
+  vote.lastAtlas = vote.atlases = 1;
+  const auto expectCuts = [&](const std::string &program, const std::string &command,
+                              const std::string &last,
+                              const std::vector<std::pair<std::string, std::string>> &cuts) {
+    const auto found = std::find_if(programs.begin(), programs.end(),
+                                    [&](const Program &p) { return p.name == program; });
+    std::filesystem::remove("log");
+    run(program, vote.arguments(*found));
+    std::string expected;
+    for (const auto &[volume, slice] : cuts)
+      for (const char *number : {"1", "2"})
+        expected += command + "|" + volume + ".img|" + slice + "_S" + number + ".img|" +
+                    (*number == '1' ? "0" : "1") + last + "\n";
+    EXPECT_EQ(readText("log"), expected);
+  };
+  expectCuts("patch-vote-masked", "ImageReadExtractWrite", "",
+             {{"target", "TestImageSlice"},
+              {"mask", "MaskImageSlice"},
+              {"atlas1", "AtlasImage1"},
+              {"atlas1_Pro", "AtlasPro1"}});
+  expectCuts("patch-vote-moments", "ImageReadExtractWrite", "",
+             {{"target", "TestImageSlice"},
+              {"target_f1", "TestFeature_f1"},
+              {"target_f2", "TestFeature_f2"},
+              {"atlas1", "AtlasImage1"},
+              {"atlas1_Pro", "AtlasPro1"},
+              {"atlas1_f1", "AtlasFeature1_f1"},
+              {"atlas1_f2", "AtlasFeature1_f2"}});
+  expectCuts("patch-vote-oriented", "plane-cut-single", "|2",
+             {{"target", "TestImageSlice"},
+              {"atlas_img1_aligned_uc_128", "AtlasImage1"},
+              {"atlas_img1_aligned_pro_uc_128", "AtlasPro1"}});
+}
+
+TEST_F(Votes, StopBeforeAnythingIsStarted) {
+  writeTarget(2, [](int, int, int) { return 1; });
+  standIns.logTo("log");
+  const auto expectStop = [&](size_t program, const char *reason,
+                              const std::function<void(Vote &)> &change) {
+    Vote vote;
+    change(vote);
+    const Outcome outcome = run(programs[program].name, vote.arguments(programs[program]));
+    EXPECT_EQ(outcome.status, 1) << reason;
+    EXPECT_NE(outcome.err.find(reason), std::string::npos) << reason << ": " << outcome.err;
+    EXPECT_FALSE(exists("log")) << reason;
+  };
+  expectStop(1, "TestingROI.txt", [](Vote &) {});
+  writeText("TestingROI.txt", "1 2 3\n");
+  expectStop(1, "TestingROI.txt", [](Vote &) {});
+  writeBox({0, 0, 5, 5});
+  expectStop(1, "NumberofDivision", [](Vote &v) { v.parts = 0; });
+  expectStop(1, "part 4 of 3", [](Vote &v) { v.parts = 3, v.part = 4; });
+  expectStop(1, "DivisionThisThreadMaster", [](Vote &v) { v.part = 0; });
+  expectStop(1, "PatchSize: 4", [](Vote &v) { v.patch = 4; });
+  expectStop(0, "PatchSize: -1", [](Vote &v) { v.patch = -1; });
+  expectStop(1, "SearchVolumeSize", [](Vote &v) { v.search = 0; });
+  expectStop(1, "SearchOffSet", [](Vote &v) { v.aside = -1; });
+  expectStop(1, "WeightPara", [](Vote &v) { v.scale = "0"; });
+  expectStop(1, "Atlases 1 to 4", [](Vote &v) { v.lastAtlas = 4; });
+  expectStop(1, "Slices 2 to 3", [](Vote &v) { v.firstSlice = 2, v.lastSlice = 3; });
+  expectStop(0, "Slices 0 to 1", [](Vote &v) { v.firstSlice = 0; });
+}
+
+TEST_F(Votes, NeverUseSlicesOfAnotherPatient) {
+  writeBox({0, 0, 5, 5});
+  const auto texture = [](int k, int i, int j) { return noise(k, i, j, 0); };
+  writeTarget(1, texture);
+  for (int a = 1; a <= 3; a++) writeAtlas(a, 1, texture, texture);
+  const Program &split = programs[1];
+  Vote vote;
+  ASSERT_EQ(run(split.name, vote.arguments(split)).status, 0);
+  std::filesystem::remove(vote.result(split, 1));
+
+  standIns.failOn("atlas2_Pro.img");
+  Outcome outcome = run(split.name, vote.arguments(split));
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_NE(outcome.err.find("ImageReadExtractWrite atlas2_Pro.img AtlasPro2_S1.img 0"),
+            std::string::npos)
+      << outcome.err;
+  vote.cuts = 0;
+  writeFloatImage("AtlasPro2_S1.img", FloatImage<2>([] {
+                    ImageGrid<2> grid;
+                    grid.size = {4, 4};
+                    return grid;
+                  }()));
+  outcome = run(split.name, vote.arguments(split));
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_NE(outcome.err.find("AtlasPro2_S1.img: 4 x 4 pixels"), std::string::npos) << outcome.err;
+  EXPECT_FALSE(exists(vote.result(split, 1)));
+}
+
+}  // namespace
