@@ -7,12 +7,14 @@ float patchWeight(float distance, float scale) {
 }
 
 void keepClosest(std::vector<Candidate> &candidates, int count) {
-  candidates.erase(std::remove_if(candidates.begin(), candidates.end(),
-                                  [](const Candidate &c) { return !std::isfinite(c.distance); }),
-                   candidates.end());
-  std::stable_sort(candidates.begin(), candidates.end(),
-                   [](const Candidate &a, const Candidate &b) { return a.distance < b.distance; });
-  if (int(candidates.size()) > count) candidates.resize(count);
+  std::vector<std::pair<float, int>> order;
+  for (size_t i = 0; i < candidates.size(); i++)
+    if (std::isfinite(candidates[i].distance)) order.push_back({candidates[i].distance, i});
+  count = std::min<int>(count, order.size());
+  std::partial_sort(order.begin(), order.begin() + count, order.end());
+  std::vector<Candidate> closest;
+  for (int i = 0; i < count; i++) closest.push_back(candidates[order[i].second]);
+  candidates.swap(closest);
 }
 
 std::vector<double> targetPatch(const PatchSearch &search, const Ivector3d &point) {

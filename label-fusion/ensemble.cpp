@@ -37,12 +37,15 @@ PatchVoting subsetVoting(const FusionRun &run, const std::vector<int> &subset,
           s.MultipleEstimationRadius};
 }
 
+int countToKeep(int candidates, float SelectPercentage) {
+  if (candidates < 5) return candidates;
+  return std::min<int>(candidates,
+                       std::min(1024.0f, std::max(5.0f, SelectPercentage * candidates)));
+}
+
 std::string keepShare(float SelectPercentage, const Ivector3d &point,
                       std::vector<Candidate> &candidates) {
-  const int valid = candidates.size();
-  int top = valid;
-  if (valid >= 5)
-    top = std::min<int>(valid, std::min(1024.0f, std::max(5.0f, SelectPercentage * valid)));
+  const int valid = candidates.size(), top = countToKeep(valid, SelectPercentage);
   keepClosest(candidates, top);
   if (int(candidates.size()) == top) return "";
   char line[200];

@@ -13,8 +13,9 @@ void printSubset(const std::vector<int> &subset);
 PatchVoting subsetVoting(const FusionRun &run, const std::vector<int> &subset,
                          const std::vector<Ivector3d> &points, double relaxation);
 
-// Keeps the closest of the candidates, SelectPercentage of them. When distances that are not finite
-// leave too few, it returns a line that says so.
+// How many of a point's candidates are to be kept.
+int countToKeep(int candidates, float SelectPercentage);
+// Keeps the closest. When distances that are not finite leave too few, it returns a line about it.
 std::string keepShare(float SelectPercentage, const Ivector3d &point,
                       std::vector<Candidate> &candidates);
 

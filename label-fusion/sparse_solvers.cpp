@@ -2,17 +2,32 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numeric>
 
 namespace {
 
 using Vector = std::vector<double>;
 
-double dot(const Vector &a, const Vector &b) {
-  return std::inner_product(a.begin(), a.end(), b.begin(), 0.0);
+double dot(const double *a, const double *b, int n) {
+  return std::inner_product(a, a + n, b, 0.0);
 }
 
-// Ax. Most coefficients are 0.
+Vector transposedProduct(const Dictionary &A, const Vector &y) {
+  Vector result(A.count);
+  for (int c = 0; c < A.count; c++) result[c] = dot(A[c], y.data(), A.length);
+  return result;
+}
+
+// A'A
+Dictionary gramMatrix(const Dictionary &A) {
+  Dictionary G(A.count, A.count);
+  for (int i = 0; i < A.count; i++)
+    for (int j = 0; j <= i; j++) G[i][j] = G[j][i] = dot(A[i], A[j], A.length);
+  return G;
+}
+
+// Most coefficients are 0.
 void multiply(const Dictionary &A, const Vector &x, Vector &result) {
   std::fill(result.begin(), result.end(), 0);
   for (int c = 0; c < A.count; c++)
@@ -20,26 +35,26 @@ void multiply(const Dictionary &A, const Vector &x, Vector &result) {
       for (int i = 0; i < A.length; i++) result[i] += A[c][i] * x[c];
 }
 
-Dictionary transposed(const Dictionary &A) {
-  Dictionary result(A.count, A.length);
-  for (int c = 0; c < A.count; c++)
-    for (int i = 0; i < A.length; i++) result[i][c] = A[c][i];
-  return result;
-}
-
 // to + factor * (to - from)
 void extrapolate(const Vector &from, const Vector &to, float factor, Vector &result) {
   for (size_t i = 0; i < to.size(); i++) result[i] = to[i] + factor * (to[i] - from[i]);
 }
 
-double squaredDistance(const Vector &a, const Vector &b) {
-  double sum = 0;
-  for (size_t i = 0; i < a.size(); i++) sum += (a[i] - b[i]) * (a[i] - b[i]);
-  return sum;
+// 1/2 |Ax - y|^2 + 1/2 rho |x|^2 + lambda times the sum of x
+float objective(const Dictionary &A, const Vector &x, const Vector &y, float rho, float lambda) {
+  Vector rest(A.length);
+  multiply(A, x, rest);
+  for (int i = 0; i < A.length; i++) rest[i] -= y[i];
+  float result =
+      0.5 * dot(rest.data(), rest.data(), A.length) + 0.5 * rho * dot(x.data(), x.data(), A.count);
+  for (double coefficient : x) result += lambda * coefficient;
+  return result;
 }
 
 }  // namespace
 
+// Everything is computed among the coefficients, by G = A'A: they are fewer than a patch has voxels
+// as a rule, and Gx costs little where most of x is 0.
 float L1L2Solver(const Dictionary &A, const Vector &y, Vector &x, float z, const EPStruct &options,
                  std::string &log) {
   if (options.rsL2 < 0) {
@@ -50,34 +65,37 @@ float L1L2Solver(const Dictionary &A, const Vector &y, Vector &x, float z, const
     log += "z should be in [0 1]\n";
     return 0;
   }
-  const Dictionary At = transposed(A);
-  Vector Aty(A.count);
-  multiply(At, y, Aty);
+  const int n = A.count;
+  const Vector Aty = transposedProduct(A, y);
   const double largest = *std::max_element(Aty.begin(), Aty.end());
   const float lambda = z * largest, rho = options.rsL2 * largest;
-  x = options.initFromATy ? Aty : Vector(A.count);
+  x = options.initFromATy ? Aty : Vector(n);
   if (options.maxIter <= 0) return 0;
 
-  Vector Ax(A.length);
-  multiply(A, x, Ax);
-  Vector previous = x, Aprevious = Ax, s(A.count), As(A.length), gradient(A.count);
+  const Dictionary G = gramMatrix(A);
+  Vector Gx(n), s(n), Gs(n), gradient(n);
+  multiply(G, x, Gx);
+  Vector previous = x, Gprevious = Gx;
   float L = 1 + rho, previousAlpha = 0, alpha = 1;
   bool stop = false;
   for (int iteration = 0; iteration < options.maxIter && !stop; iteration++) {
     const float beta = (previousAlpha - 1) / alpha;
     extrapolate(previous, x, beta, s);
-    extrapolate(Aprevious, Ax, beta, As);
-    multiply(At, As, gradient);
-    for (int c = 0; c < A.count; c++) gradient[c] += rho * s[c] - Aty[c];
+    extrapolate(Gprevious, Gx, beta, Gs);
+    for (int i = 0; i < n; i++) gradient[i] = Gs[i] - Aty[i] + rho * s[i];
     previous.swap(x);
-    Aprevious.swap(Ax);
+    Gprevious.swap(Gx);
 
     // The step 1 / L shrinks until it is short enough for the error's curvature.
     while (true) {
       const float shrinkage = lambda / L;
-      for (int c = 0; c < A.count; c++) x[c] = std::max(s[c] - gradient[c] / L - shrinkage, 0.0);
-      multiply(A, x, Ax);
-      const double r = squaredDistance(x, s), l = squaredDistance(Ax, As);
+      for (int i = 0; i < n; i++) x[i] = std::max(s[i] - gradient[i] / L - shrinkage, 0.0);
+      multiply(G, x, Gx);
+      double r = 0, l = 0;
+      for (int i = 0; i < n; i++) {
+        r += (x[i] - s[i]) * (x[i] - s[i]);
+        l += (x[i] - s[i]) * (Gx[i] - Gs[i]);
+      }
       stop = r <= 1e-20 || !std::isfinite(r) || !std::isfinite(l);
       if (stop || l <= r * (L - rho)) break;
       L = std::max(2.0 * L, l / r + rho);
@@ -85,9 +103,7 @@ float L1L2Solver(const Dictionary &A, const Vector &y, Vector &x, float z, const
     previousAlpha = alpha;
     alpha = (1 + std::sqrt(4.0 * alpha * alpha + 1)) / 2;
   }
-  float objective = 0.5 * squaredDistance(Ax, y) + 0.5 * rho * dot(x, x);
-  for (double coefficient : x) objective += lambda * coefficient;
-  return objective;
+  return objective(A, x, y, rho, lambda);
 }
 
 namespace {
@@ -97,22 +113,16 @@ template <class Limit>
 Vector descend(const Dictionary &A, const Vector &B, const Vector &b, const Q2L2L1Struct &options,
                Limit limit) {
   const int n = A.count;
-  Vector Q = B, c(n), x(n);
-  for (int i = 0; i < n; i++) {
-    c[i] = std::inner_product(b.begin(), b.end(), A[i], 0.0);
-    for (int j = 0; j <= i; j++) {
-      const double product = std::inner_product(A[i], A[i] + A.length, A[j], 0.0);
-      Q[i * n + j] += product;
-      if (j < i) Q[j * n + i] += product;
-    }
-  }
+  const Vector c = transposedProduct(A, b);
+  Dictionary Q = gramMatrix(A);
+  std::transform(Q.values.begin(), Q.values.end(), B.begin(), Q.values.begin(), std::plus<>());
+  Vector x(n);
   for (int sweep = 0; sweep < options.maxIter; sweep++)
     for (int i = 0; i < n; i++) {
-      const double *row = &Q[i * n];
       double sum = 0;
       for (int j = 0; j < n; j++)
-        if (j != i && x[j] != 0) sum += row[j] * x[j];
-      x[i] = limit(c[i] - (sum + 0.5 * options.lambda), row[i]);
+        if (j != i && x[j] != 0) sum += Q[i][j] * x[j];
+      x[i] = limit(c[i] - (sum + 0.5 * options.lambda), Q[i][i]);
     }
   return x;
 }

@@ -76,33 +76,47 @@ LabelledPatches neighbours(const PatchSearch &search, const Ivector3d &point,
   return patches;
 }
 
+// No candidate behind this distance is kept, whatever the priors, which are from 0 to 1, add to
+// each.
+float farthestOfUse(const Candidates &candidates, int count, float strength) {
+  if (strength < 0) return std::numeric_limits<float>::infinity();
+  std::vector<float> distances;
+  for (const Candidate &c : candidates) distances.push_back(c.distance + strength);
+  std::nth_element(distances.begin(), distances.begin() + count - 1, distances.end());
+  return distances[count - 1];
+}
+
 // Candidates whose label does not fit count as farther away.
 void addPriors(const FusionRun &run, const FusionStage &stage, const PatchVoting &voting,
                const Ivector3d &point, Candidates &candidates) {
+  if (candidates.empty()) return;
   const FusionSettings &s = run.settings;
   const PatchSearch &search = voting.search();
+  const float strength = stage.first ? s.QuadticTermStrethness : s.QuadticTermStrethness_Second;
+  const float farthest =
+      farthestOfUse(candidates, countToKeep(candidates.size(), s.SelectPercentage), strength);
+
   LabelledPatches others(search.patchLength(), candidates.size());
-  std::vector<std::vector<float>> patches(candidates.size(),
-                                          std::vector<float>(search.patchLength()));
+  std::vector<float> patch(search.patchLength());
   for (size_t i = 0; i < candidates.size(); i++) {
-    search.copyPatch(candidates[i], patches[i].data());
-    others.set(i, patches[i], voting.labelOf(candidates[i]));
+    search.copyPatch(candidates[i], patch.data());
+    others.set(i, patch, voting.labelOf(candidates[i]));
   }
-  auto populationPrior = [&](int i) {
-    return others.differingShare(patches[i], voting.labelOf(candidates[i]), s.Sigma, i);
-  };
-  if (stage.first) {
-    for (size_t i = 0; i < candidates.size(); i++)
-      candidates[i].distance += s.QuadticTermStrethness * populationPrior(i);
-    return;
-  }
-  LabelledPatches around = neighbours(search, point, stage.previous);
+  LabelledPatches around =
+      stage.first ? LabelledPatches(0, 0) : neighbours(search, point, stage.previous);
   for (size_t i = 0; i < candidates.size(); i++) {
-    const float individualPrior =
-        around.differingShare(patches[i], voting.labelOf(candidates[i]), s.Sigma);
-    candidates[i].distance +=
-        (populationPrior(i) * (1.0 - stage.weight) + individualPrior * stage.weight) *
-        s.QuadticTermStrethness_Second;
+    float &distance = candidates[i].distance;
+    if (distance > farthest) continue;
+    search.copyPatch(candidates[i], patch.data());
+    const unsigned char label = voting.labelOf(candidates[i]);
+    const float populationPrior = others.differingShare(patch, label, s.Sigma, i);
+    if (stage.first) {
+      distance += strength * populationPrior;
+    } else {
+      const float individualPrior = around.differingShare(patch, label, s.Sigma);
+      distance +=
+          (populationPrior * (1.0 - stage.weight) + individualPrior * stage.weight) * strength;
+    }
   }
 }
 
