@@ -169,21 +169,15 @@ std::vector<Atlas> selectAtlases(const Atlas &target, const ClassTables &classes
   return selected;
 }
 
-Volume<float> toFloats(const Bytes &image, bool normalised) {
-  if (normalised) return NormalizedIntensityImage(image);
-  auto floats = Volume<float>::like(image);
-  std::copy(image.begin(), image.end(), floats.begin());
-  return floats;
-}
-
 void makeFloats(FusionRun &run) {
   const bool normalised = run.settings.NeedNormalization;
   if (normalised) puts("Normalize intensity value...");
+  const auto convert = normalised ? NormalizedIntensityImage : toFloats;
   run.atlasFloats.resize(run.atlases.size());
 #pragma omp parallel for schedule(dynamic)
   for (size_t i = 0; i < run.atlases.size(); i++)
-    run.atlasFloats[i] = toFloats(run.atlases[i].image, normalised);
-  run.targetFloats = toFloats(run.target.image, normalised);
+    run.atlasFloats[i] = convert(run.atlases[i].image);
+  run.targetFloats = convert(run.target.image);
   puts("Normalization DONE.");
 }
 

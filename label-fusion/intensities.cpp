@@ -79,6 +79,12 @@ Volume<float> NormalizedIntensityImage(const Bytes &image) {
   return result;
 }
 
+Volume<float> toFloats(const Bytes &image) {
+  auto floats = Volume<float>::like(image);
+  std::copy(image.begin(), image.end(), floats.begin());
+  return floats;
+}
+
 void NormalizeFImg(Volume<float> &volume) {
   const auto [least, most] = std::minmax_element(volume.begin(), volume.end());
   const float minimum = *least, span = *most - *least;

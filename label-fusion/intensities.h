@@ -10,5 +10,7 @@ void matchHistogram(Volume<unsigned char> &source, const Volume<unsigned char> &
 // standard deviations. Border voxels repeat outside the volume.
 Volume<float> NormalizedIntensityImage(const Volume<unsigned char> &image);
 
+Volume<float> toFloats(const Volume<unsigned char> &image);
+
 // Maps the volume onto 0 ... 1, unless all its values are equal.
 void NormalizeFImg(Volume<float> &volume);

@@ -5,8 +5,7 @@
 #include <limits>
 #include <numeric>
 
-#include "volume-tools/box.h"
-#include "volume-tools/extent.h"
+#include "libvolume/extent.h"
 
 std::vector<const Bytes *> pointersTo(const std::vector<Bytes> &maps) {
   std::vector<const Bytes *> pointers;
@@ -117,31 +116,30 @@ Bytes GetEnlargedMask(const std::vector<const Bytes *> &maps, int radius) {
 }
 
 void LabelClosing(Bytes &map, int radius, const ClassTables &classes) {
-  Bytes object = Bytes::like(map);
+  auto invert = [](Bytes &mask) {
+    for (unsigned char &voxel : mask) voxel = voxel == 0;
+  };
   for (int c = 1; c < classes.count(); c++) {
     const unsigned char label = classes.labels[c];
-    std::transform(map.begin(), map.end(), object.begin(),
-                   [&](unsigned char voxel) { return voxel == label; });
-    const Extent extent = contentExtent(object, 0, 0, -1);
+    auto isLabel = [=](unsigned char voxel) { return voxel == label; };
+    const Extent extent = extentWhere(map, 0, -1, isLabel);
     if (extent.max.x < 0) continue;
 
     // A frame of one voxel around what can grow stands for all that lies beyond.
-    auto corner = [&](int first) { return std::max(first - radius - 1, 0); };
-    auto length = [&](int first, int last, int size) {
-      return std::min(last + radius + 2, size) - corner(first);
-    };
-    const Ivector3d from = {corner(extent.min.x), corner(extent.min.y), corner(extent.min.z)};
-    Bytes grown = EnlargeMask(cutBox(object, from, length(extent.min.x, extent.max.x, map.rows()),
-                                     length(extent.min.y, extent.max.y, map.columns()),
-                                     length(extent.min.z, extent.max.z, map.slices())),
-                              radius);
-    Bytes outside = Bytes::like(grown);
-    std::transform(grown.begin(), grown.end(), outside.begin(),
-                   [](unsigned char voxel) { return voxel == 0; });
-    outside = EnlargeMask(outside, radius);
-    for (int k = 0; k < outside.slices(); k++)
-      for (int i = 0; i < outside.rows(); i++)
-        for (int j = 0; j < outside.columns(); j++)
-          if (!outside[k][i][j]) map[from.z + k][from.x + i][from.y + j] = label;
+    const int frame = radius + 1;
+    const Ivector3d first = {std::max(extent.min.x - frame, 0), std::max(extent.min.y - frame, 0),
+                             std::max(extent.min.z - frame, 0)};
+    Bytes closed = cutBox(map, first, std::min(extent.max.x + frame + 1, map.rows()) - first.x,
+                          std::min(extent.max.y + frame + 1, map.columns()) - first.y,
+                          std::min(extent.max.z + frame + 1, map.slices()) - first.z);
+    std::transform(closed.begin(), closed.end(), closed.begin(), isLabel);
+    for (int step = 0; step < 2; step++) {  // the object grows, then what is around it
+      closed = EnlargeMask(closed, radius);
+      invert(closed);
+    }
+    for (int k = 0; k < closed.slices(); k++)
+      for (int i = 0; i < closed.rows(); i++)
+        for (int j = 0; j < closed.columns(); j++)
+          if (closed[k][i][j]) map[first.z + k][first.x + i][first.y + j] = label;
   }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <vector>
 
 void LinearlyInterpolateHistogram(Histogram &h) {
   int lower = 0;
@@ -18,25 +19,6 @@ void LinearlyInterpolateHistogram(Histogram &h) {
 }
 
 namespace {
-
-using Window = std::array<float, 5>;
-
-float median(Window window) {
-  std::nth_element(window.begin(), window.begin() + 2, window.end());
-  return window[2];
-}
-
-// Each turn puts the greatest value in front of those that differ from it. What then stands behind
-// them is left over from the turn before.
-float medianWithoutEquals(Window window) {
-  for (auto rest = window.begin(); rest <= window.begin() + 2; rest++) {
-    const Window old = window;
-    const auto from = old.begin() + (rest - window.begin());
-    *rest = *std::max_element(from, old.end());
-    std::remove_copy(from, old.end(), rest + 1, *rest);
-  }
-  return window[2];
-}
 
 float distanceTo(Histogram carried, const Histogram &target) {
   LinearlyInterpolateHistogram(carried);
@@ -65,12 +47,24 @@ Histogram carry(const Histogram &h, At at) {
 
 }  // namespace
 
+void mysort(float *values, int n) {
+  for (float *const end = values + n; values < end; values++) {
+    const std::vector<float> rest(values, end);
+    *values = *std::max_element(rest.begin(), rest.end());
+    std::remove_copy(rest.begin(), rest.end(), values + 1, *values);
+  }
+}
+
 void smooth_histogram_byMedianFilter(Histogram &h, EqualValues equalValues) {
   const Histogram old = h;
   for (int v = 2; v < 254; v++) {
-    Window window;
-    std::copy_n(&old[v - 2], 5, window.begin());
-    h[v] = equalValues == EqualValues::kept ? median(window) : medianWithoutEquals(window);
+    float window[5];
+    std::copy_n(&old[v - 2], 5, window);
+    if (equalValues == EqualValues::kept)
+      std::nth_element(window, window + 2, window + 5);
+    else
+      mysort(window, 5);
+    h[v] = window[2];
   }
 }
 

@@ -12,6 +12,10 @@ using Histogram = std::array<float, 256>;
 // Empty bins between others get a mixture of their neighbours, the lower one perhaps filled itself.
 void LinearlyInterpolateHistogram(Histogram &h);
 
+// Puts the greatest of n values in front of those that differ from it, then the greatest of these,
+// and so on. Repeated values are dropped, and what stands last is left over.
+void mysort(float *values, int n);
+
 // Median over five bins, the third in descending order. With `dropped`, values equal to the
 // greatest are taken once, so that smaller ones move up.
 enum class EqualValues { kept, dropped };

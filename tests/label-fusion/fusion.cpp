@@ -1,3 +1,5 @@
+#include <regex>
+
 #include "tests/label-fusion/bench.h"
 
 namespace {
@@ -60,4 +62,118 @@ TEST(Fusion, LocalVotesWeighByLikeness) {
     EXPECT_EQ(readFile<unsigned char>("result"), Bytes(rows * columns * slices, c.label))
         << c.method << c.sigma;
   }
+}
+
+// The window holds a single candidate, whatever the threshold.
+TEST(Fusion, MakesDoWithOneAtlas) {
+  const Bytes labels = volume(nestedLabels);
+  Bench bench;
+  bench.add(volume(texture), labels);
+  bench.add(volume([](int k, int i, int j) { return texture(i, k, j); }), labels);
+  for (const char *method : {"SPBL", "JPBL", "iterative"})
+    for (const char *threshold : {"0.9999", "0"}) {
+      const Outcome outcome = bench.fuse(
+          method, {{"NCC_Threshold", threshold}, {"TotalIter", "2"}, {"PatchSize", "1"}});
+      EXPECT_EQ(outcome.status, 0) << outcome.err;
+      EXPECT_EQ(readFile<unsigned char>("result"), labels) << method << threshold;
+    }
+}
+
+TEST(Fusion, MatchesHistograms) {
+  Bench bench;
+  const Bytes image = volume(texture), labels = volume(nestedLabels);
+  bench.add(image, labels);
+  bench.add(volume([](int k, int i, int j) { return texture(k, i, j) / 2; }), labels);
+  bench.fuse("MV", {{"MatchHistogram", "yes"}, {"SaveRegResult", "yes"}});
+  const auto matched = readFile<float>("BestAtals-1.img");
+  ASSERT_EQ(matched.size(), image.size());
+  double difference = 0;
+  for (size_t i = 0; i < image.size(); i++) difference += std::fabs(matched[i] - image[i]);
+  EXPECT_LT(difference / image.size(), 2);
+}
+
+TEST(Fusion, GivesTheSameWithAnyNumberOfThreads) {
+  Bench bench;
+  for (int n = 0; n < 4; n++)
+    bench.add(volume([=](int k, int i, int j) { return texture(k, i + n / 2, j + n % 2) + n; }),
+              volume([=](int k, int i, int j) { return nestedLabels(k, i + n / 2, j + n % 2); }));
+  const Settings settings = {{"PatchSize", "1"},
+                             {"SearchSize", "1"},
+                             {"ClosingRadius", "2"},
+                             {"MultipleEstimationRadius", "1"},
+                             {"NeedNormalization", "1"},
+                             {"EmsampleTimes", "2"},
+                             {"SparsenessLambda", "0.9"},
+                             {"TotalIter", "2"},
+                             {"QuadticTermStrethness", "0.5"}};
+  auto withoutTime = [](const std::string &out) { return out.substr(0, out.find("Work took")); };
+  for (const char *method : methods) {
+    std::string report[2], out[2];
+    Bytes result[2];
+    for (int many : {0, 1}) {
+      setenv("OMP_NUM_THREADS", many ? "4" : "1", 1);
+      out[many] = withoutTime(bench.fuse(method, settings).out);
+      report[many] = readText("report");
+      result[many] = readFile<unsigned char>("result");
+    }
+    EXPECT_EQ(report[0], report[1]) << method;
+    EXPECT_EQ(out[0], out[1]) << method;
+    EXPECT_EQ(result[0], result[1]) << method;
+  }
+  setenv("OMP_NUM_THREADS", "2", 1);
+}
+
+TEST(Fusion, IterationsLeaveTheirResults) {
+  Bench bench;
+  for (int i = 0; i < 5; i++) bench.add(volume(texture), volume(nestedLabels));
+  const Outcome outcome = bench.fuse("iterative", {{"TotalIter", "2"},
+                                                   {"EmsampleTimes", "2"},
+                                                   {"EnsampleAtlasNum", "3"},
+                                                   {"EnsampleBaseNum", "2"},
+                                                   {"MultipleEstimationRadius", "1"}});
+  EXPECT_EQ(readFile<unsigned char>("IntermediateResult-2.img"), readFile<unsigned char>("result"));
+  EXPECT_FALSE(exists("IntermediateResult-3.img"));
+  EXPECT_EQ(readFile<float>("Entropy.img"), std::vector<float>(rows * columns * slices));
+  EXPECT_EQ(readFile<float>("Confidence.img").size(), size_t(rows * columns * slices));
+  // The two best atlases are in every subset, the third is drawn.
+  const std::regex subset("Ensample order is: \n0 \n1 \n[23] \n\n");
+  EXPECT_EQ(std::distance(std::sregex_iterator(outcome.out.begin(), outcome.out.end(), subset), {}),
+            4)
+      << outcome.out;
+}
+
+TEST(Fusion, RefusesWhatCannotWork) {
+  Bench bench;
+  for (int i = 0; i < 3; i++) bench.add(volume(texture), volume(nestedLabels));
+  const struct {
+    Settings settings;
+    const char *message;
+  } cases[] = {
+      {{{"PBL_Method", "MV\r"}}, "PBL_Method is \"MV\r\""},
+      {{{"Image_X_Size", "0"}}, "Image_X_Size = 0"},
+      {{{"PatchSize", "-1"}}, "PatchSize = -1"},
+      {{{"SearchSize", "two"}}, "SearchSize = two"},
+      {{{"AtlasNum", "1"}}, "AtlasNum = 1"},
+      {{{"AtlasNum", "4"}}, "AtlasNum = 4, but AtlasFiles names 3"},
+      {{{"LabelFiles", "labels1.img,,labels3.img"}}, "LabelFiles names 1"},
+      {{{"AtlasFiles", "image1.img,image2.img,missing"}}, "./missing"},
+      {{{"BestAtlasNum", "0"}}, "BestAtlasNum = 0"},
+      {{{"Sigma", "-0.5"}}, "Sigma = -0.5"},
+      {{{"Demons_Iterations", "1,2,3,4"}}, "Demons_Iterations"},
+      {{{"EnsampleAtlasNum", "3"}}, "ensmaple atlas num > best atlas num.\n"},
+      {{{"EnsampleAtlasNum", "1"}}, "ensample atlas num < basenum\n"},
+  };
+  for (const auto &c : cases) {
+    Settings settings = c.settings;
+    settings.insert({"PBL_Method", "MV"});
+    bench.writeParameters(settings);
+    const Outcome outcome = run("atlas-fusion-bench", {"p", "report", "1", "result"});
+    EXPECT_EQ(outcome.status, 1) << c.message;
+    EXPECT_NE((outcome.out + outcome.err).find(c.message), std::string::npos) << outcome.err;
+    EXPECT_FALSE(exists("result")) << c.message;
+  }
+  bench.writeParameters({{"PBL_Method", "MV"}});
+  for (const std::vector<std::string> &arguments : std::vector<std::vector<std::string>>{
+           {"p", "out"}, {"p", "out", "0"}, {"p", "out", "4"}, {"missing", "out", "1"}})
+    expectRefusal("atlas-fusion-bench", arguments);
 }

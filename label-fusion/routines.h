@@ -1,0 +1,313 @@
+// Small routines that no program needs so far.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <ctime>
+#include <numeric>
+#include <string>
+
+#include "label-fusion/intensities.h"
+#include "label-fusion/intensity_standard.h"
+#include "label-fusion/patch_votes.h"
+#include "libfield/field_smoothing.h"
+#include "libfield/trilinear.h"
+#include "libvolume/files.h"
+#include "libvolume/histogram_match.h"
+
+// Numbers.
+
+using Numbers = std::vector<float>;
+
+inline float NormalizeVector(Numbers &v) {
+  const float sum = std::accumulate(v.begin(), v.end(), 0.0f);
+  for (float &value : v) value /= sum;
+  return sum;
+}
+inline float VectorMean(const Numbers &v) {
+  return std::accumulate(v.begin(), v.end(), 0.0f) / v.size();
+}
+inline float ComputeMeanDiff(const Numbers &a, const Numbers &b) {
+  return std::fabs(VectorMean(a) - VectorMean(b));
+}
+inline float FindMaxInQueue(const Numbers &v, int &index) {
+  index = std::max_element(v.begin(), v.end()) - v.begin();
+  return v[index];
+}
+inline float FindMinInQueue(const Numbers &v, int &index) {
+  index = std::min_element(v.begin(), v.end()) - v.begin();
+  return v[index];
+}
+inline float medianvalue(Numbers v) {
+  mysort(v.data(), v.size());
+  return v[v.size() / 2];
+}
+inline void RescalePatch(Numbers &v) {
+  for (float &value : v) value /= 255;
+}
+// Onto 0 ... 1; equal values are divided by their number.
+inline void NormalizeDistance(Numbers &v) {
+  const auto [least, most] = std::minmax_element(v.begin(), v.end());
+  const float low = *least, span = *most - *least;
+  for (float &value : v) value = span == 0 ? value / v.size() : (value - low) / span;
+}
+// What the greatest value is ahead of the next, with a negative sign. Values below -1 do not count.
+inline float ComputeFirstSecondDifference(Numbers v) {
+  v.insert(v.end(), 2, -1);
+  std::partial_sort(v.begin(), v.begin() + 2, v.end(), std::greater<>());
+  return v[1] - v[0];
+}
+// Whether the sums of two patches differ by less than a share.
+inline bool Preselection(const Numbers &a, const Numbers &b, float threshold) {
+  const float sumA = std::accumulate(a.begin(), a.end(), 0.0f);
+  const float sumB = std::accumulate(b.begin(), b.end(), 0.0f);
+  return sumA != 0 && threshold > std::trunc(std::fabs(sumA - sumB)) / sumA;
+}
+inline std::vector<int> RandPermutation(int count) {
+  srand(time(nullptr));
+  std::vector<int> order(count);
+  std::iota(order.begin(), order.end(), 0);
+  for (int j = 0; j < count; j++) std::swap(order[j], order[j + rand() % (count - j)]);
+  return order;
+}
+
+// Patches and their labels.
+
+inline float ComputeSSD(const Numbers &a, const Numbers &b) {
+  float sum = 0;
+  for (size_t i = 0; i < a.size(); i++) sum += (a[i] - b[i]) * (a[i] - b[i]);
+  return sum / a.size();
+}
+inline float CalculatePopulationPrior(const Numbers &a, const Numbers &b, unsigned char labelA,
+                                      unsigned char labelB) {
+  return labelA == labelB ? 0 : ComputeSSD(a, b);
+}
+inline float CalculateIndividualPrior(const Numbers &target, unsigned char targetLabel,
+                                      const Numbers &a, const Numbers &b, unsigned char labelA,
+                                      unsigned char labelB) {
+  if (targetLabel == labelA || targetLabel == labelB) return 0;
+  return ComputeSSD(target, a) + ComputeSSD(target, b);
+}
+// The mean distance to the patches of the same label over that to the others.
+inline float CalculatePopulationPrior2(const Numbers &patch, unsigned char label,
+                                       const std::vector<Numbers> &patches,
+                                       const std::vector<unsigned char> &labels) {
+  float sums[2] = {}, counts[2] = {};
+  for (size_t k = 0; k < patches.size(); k++) {
+    const bool same = labels[k] == label;
+    sums[same] += ComputeSSD(patch, patches[k]);
+    counts[same]++;
+  }
+  if (counts[0] == 0) return 0.001f;
+  return sums[1] / std::max(counts[1], 1.0f) / (sums[0] / counts[0]);
+}
+// For each vector c, once their mean is taken off, c'Sc with the scatter matrix S of all.
+inline Numbers CalculatePopulationPrior3(std::vector<Numbers> vectors) {
+  Numbers mean(vectors.at(0).size()), result;
+  for (const Numbers &v : vectors)
+    for (size_t i = 0; i < v.size(); i++) mean[i] += v[i] / vectors.size();
+  for (Numbers &v : vectors)
+    for (size_t i = 0; i < v.size(); i++) v[i] -= mean[i];
+  for (const Numbers &c : vectors) {
+    double sum = 0;  // c'Sc is the sum of (c'v)^2 over all v
+    for (const Numbers &v : vectors)
+      sum += std::pow(std::inner_product(c.begin(), c.end(), v.begin(), 0.0), 2);
+    result.push_back(sum);
+  }
+  return result;
+}
+
+// Volumes.
+
+inline Volume<float> UCImg2FImg(const Bytes &image, bool normalise) {
+  Volume<float> result = toFloats(image);
+  if (normalise) NormalizeFImg(result);
+  return result;
+}
+inline Bytes FImg2UCImg(const Volume<float> &image, bool scale) {
+  Bytes result = Bytes::like(image);
+  std::transform(image.begin(), image.end(), result.begin(), [=](float value) {
+    return limitToVoxel<unsigned char>(value * (scale ? 255.0 : 1.0));
+  });
+  return result;
+}
+inline void ConvertUCImg2FImg(const std::string &input, const std::string &output, int X, int Y,
+                              int Z) {
+  WriteImg(output, toFloats(ReadImg<unsigned char>(input, X, Y, Z)));
+}
+inline void ConvertFImg2UCImg(const std::string &input, const std::string &output, int X, int Y,
+                              int Z) {
+  WriteImg(output, FImg2UCImg(ReadImg<float>(input, X, Y, Z), false));
+}
+
+// Pads the volume behind its last rows, columns and slices.
+inline void EnlargeImage(const std::string &input, const std::string &output, int rows, int columns,
+                         int slices, int newRows, int newColumns, int newSlices) {
+  printf("Read...");
+  const auto image = ReadImg<unsigned char>(input, rows, columns, slices);
+  printf("Enlarging...");
+  const Bytes enlarged = cutBox(image, {0, 0, 0}, newRows, newColumns, newSlices);
+  printf("Writing...");
+  WriteImg(output, enlarged);
+}
+
+// The result's voxel (slice, row, column) is the image's at each index times `step` / `division`.
+inline Bytes pickVoxels(const Bytes &image, int step, int division) {
+  Bytes result(image.rows() * division / step, image.columns() * division / step,
+               image.slices() * division / step);
+  for (int k = 0; k < result.slices(); k++)
+    for (int i = 0; i < result.rows(); i++)
+      for (int j = 0; j < result.columns(); j++)
+        result[k][i][j] = image[k * step / division][i * step / division][j * step / division];
+  return result;
+}
+inline void DownSampleImage(const std::string &input, const std::string &output, int X, int Y,
+                            int Z, int factor) {
+  WriteImg(output, pickVoxels(ReadImg<unsigned char>(input, X, Y, Z), factor, 1));
+}
+inline void NearestUpSampleImage(const std::string &input, const std::string &output, int X, int Y,
+                                 int Z, int factor) {
+  WriteImg(output, pickVoxels(ReadImg<unsigned char>(input, X, Y, Z), 1, factor));
+}
+
+// How much the grey values change around each voxel, from 0 to 1. Voxels of 0 do not count.
+inline Volume<float> ComputeGradients(const Bytes &image) {
+  auto differences = Volume<Fvector3d>::like(image);
+  auto result = Volume<float>::like(image);
+  for (int k = 1; k < image.slices(); k++)
+    for (int i = 1; i < image.rows(); i++)
+      for (int j = 1; j < image.columns(); j++) {
+        const int v = image[k][i][j], x = image[k][i - 1][j], y = image[k][i][j - 1],
+                  z = image[k - 1][i][j];
+        if (v && x && y && z) differences[k][i][j] = {float(v - x), float(v - y), float(v - z)};
+      }
+  const std::vector<Ivector3d> offsets = offsetCube(1);
+  for (int k = 1; k < image.slices() - 1; k++)
+    for (int i = 1; i < image.rows() - 1; i++)
+      for (int j = 1; j < image.columns() - 1; j++) {
+        Fvector3d sum = {};
+        for (const Ivector3d &o : offsets)
+          if (image[k + o.z][i + o.x][j + o.y]) sum = sum + differences[k + o.z][i + o.x][j + o.y];
+        result[k][i][j] = std::fabs(sum.x) + std::fabs(sum.y) + std::fabs(sum.z);
+      }
+  NormalizeFImg(result);
+  return result;
+}
+
+inline int GetNonZeroPointNum(const Volume<float> &map) {
+  return std::count_if(map.begin(), map.end(), [](float value) { return value > 0; });
+}
+// The voxels above 0, the highest first.
+inline std::vector<Ivector3d> SortConfidenceMap(const Volume<float> &map) {
+  std::vector<Ivector3d> voxels;
+  for (int z = 0; z < map.slices(); z++)
+    for (int x = 0; x < map.rows(); x++)
+      for (int y = 0; y < map.columns(); y++)
+        if (map[z][x][y] > 0) voxels.push_back({x, y, z});
+  std::stable_sort(voxels.begin(), voxels.end(), [&](const Ivector3d &a, const Ivector3d &b) {
+    return map[a.z][a.x][a.y] > map[b.z][b.x][b.y];
+  });
+  return voxels;
+}
+
+// Morphology of one value against another, over any neighbourhood.
+
+using Neighbourhood = std::vector<Ivector3d>;
+
+inline Bytes Dilation(const Bytes &in, unsigned char background, unsigned char object,
+                      const Neighbourhood &neighbourhood) {
+  Bytes out = in.copy();
+  for (int k = 0; k < in.slices(); k++)
+    for (int i = 0; i < in.rows(); i++)
+      for (int j = 0; j < in.columns(); j++)
+        if (in[k][i][j] == background &&
+            std::any_of(neighbourhood.begin(), neighbourhood.end(), [&](const Ivector3d &o) {
+              return in.contains(k + o.z, i + o.x, j + o.y) &&
+                     in[k + o.z][i + o.x][j + o.y] == object;
+            }))
+          out[k][i][j] = object;
+  return out;
+}
+inline Bytes Erosion(const Bytes &in, unsigned char background, unsigned char object,
+                     const Neighbourhood &neighbourhood) {
+  return Dilation(in, object, background, neighbourhood);
+}
+inline Bytes Opening(const Bytes &in, unsigned char background, unsigned char object,
+                     const Neighbourhood &neighbourhood) {
+  return Dilation(Erosion(in, background, object, neighbourhood), background, object,
+                  neighbourhood);
+}
+inline Bytes Closing(const Bytes &in, unsigned char background, unsigned char object,
+                     const Neighbourhood &neighbourhood) {
+  return Erosion(Dilation(in, background, object, neighbourhood), background, object,
+                 neighbourhood);
+}
+
+// Opens every label by the cube of side 3 and the points two voxels away along the axes. Labels lie
+// on what `out` holds already.
+inline void LabelOpening(const Bytes &map, Bytes &out, const ClassTables &classes) {
+  Neighbourhood element = offsetCube(1);
+  for (int d : {-2, 2}) element.insert(element.end(), {{d, 0, 0}, {0, d, 0}, {0, 0, d}});
+  for (int c = 1; c < classes.count(); c++) {
+    const unsigned char label = classes.labels[c];
+    Bytes object = Bytes::like(map);
+    std::transform(map.begin(), map.end(), object.begin(),
+                   [=](unsigned char voxel) { return voxel == label ? 255 : 0; });
+    object = Opening(object, 0, 255, element);
+    for (size_t i = 0; i < out.size(); i++)
+      if (object.data()[i]) out.data()[i] = label;
+  }
+}
+
+// Deformation fields whose slices need not be square.
+
+// With `header` there are two size words, which are printed and not used.
+inline Volume<Fvector3d> ReadDeformationField(const std::string &path, int X, int Y, int Z,
+                                              bool header) {
+  if (header) {
+    InputFile file(path);
+    const int side = file.value<int>(), slices = file.value<int>();
+    printf("image_size=%d z_size=%d\n", side, slices);
+  }
+  return ReadImg<Fvector3d>(path, X, Y, Z, header ? sizedFieldHeader : 0);
+}
+inline void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &field,
+                                  bool header) {
+  if (header)
+    WriteImg(path, field, {field.columns(), field.slices()});
+  else
+    WriteImg(path, field);
+}
+
+inline void SmoothDeformationField(Volume<Fvector3d> &field, int iterations, float factor) {
+  puts("\n\nsmoothing ...");
+  const std::vector<Ivector3d> offsets = calculate_hood_byIncreasingRadius(3);
+  printf("smoothing factor = %f\n", factor);
+  for (int t = 0; t < iterations; t++) {
+    printf("The %d-th time of smoothing deformation field, without edge-preserving!\n", t);
+    smoothInPlace(field, offsets, PlainSmoothing{factor});
+  }
+  puts("End");
+}
+
+// The offsets of a ball without those whose squared length is at most `inner`.
+inline std::vector<Fvector3d> calculate_ring(int inner, int radius,
+                                             const VoxelProportions &proportions = {}) {
+  std::vector<Fvector3d> ring;
+  for (const Fvector3d &o : calculate_hood_special(radius))
+    if (o.x * o.x + o.y * o.y + o.z * o.z > inner)
+      ring.push_back({o.x / proportions.x, o.y / proportions.y, o.z / proportions.z});
+  return ring;
+}
+
+// Grey values of 16 bits: the mean of those between the landmarks, projected onto a scale, that are
+// not below the mean of them all.
+inline void GetProjectedMeanValue(const GreyCounts &counts, float scaleLow, float scaleHigh,
+                                  HistogramLandmark &landmarks) {
+  const float mean = meanBetween(counts, landmarks.low, landmarks.high + 1);
+  landmarks.upperProjectedMean =
+      (scaleHigh - scaleLow) / (landmarks.high - landmarks.low) *
+          (meanBetween(counts, mean, landmarks.high + 1) - landmarks.low) +
+      scaleLow;
+}

@@ -1,0 +1,203 @@
+#include "label-fusion/coefficients.h"
+#include "label-fusion/intensities.h"
+#include "label-fusion/patch_votes.h"
+#include "label-fusion/routines.h"
+#include "tests/support/support.h"
+
+namespace {
+
+template <class T = unsigned char, class Value>
+Volume<T> make(int rows, int columns, int slices, Value value) {
+  Volume<T> volume(rows, columns, slices);
+  const std::vector<T> voxels = makeVolume<T>(rows, columns, slices, value);
+  std::copy(voxels.begin(), voxels.end(), volume.begin());
+  return volume;
+}
+
+Bytes randomBytes(int rows, int columns, int slices, int values, unsigned seed) {
+  srand(seed);
+  return make(rows, columns, slices, [=](int, int, int) { return rand() % values; });
+}
+
+std::vector<unsigned char> voxelsOf(const Bytes &volume) {
+  return {volume.begin(), volume.end()};
+}
+
+Neighbourhood ball(int radius) {
+  Neighbourhood offsets;
+  for (const Ivector3d &o : offsetCube(radius))
+    if (o.x * o.x + o.y * o.y + o.z * o.z <= radius * radius) offsets.push_back(o);
+  return offsets;
+}
+
+}  // namespace
+
+TEST(LabelMaps, GrowAndCloseLikePlainMorphology) {
+  for (int radius = 0; radius < 5; radius++) {
+    const Bytes sparse = make(
+        9, 11, 8, [](int k, int i, int j) { return (k * 37 + i * 61 + j * 17) % 97 == 0 ? 3 : 0; });
+    Bytes mask = Bytes::like(sparse);
+    std::transform(sparse.begin(), sparse.end(), mask.begin(), [](int v) { return v ? 255 : 0; });
+    EXPECT_EQ(voxelsOf(EnlargeMask(sparse, radius)), voxelsOf(Dilation(mask, 0, 255, ball(radius))))
+        << radius;
+
+    Bytes closed = randomBytes(9, 11, 8, 4, radius);
+    for (unsigned char &voxel : closed)
+      if (rand() % 3) voxel = 0;
+    const ClassTables classes(closed);
+    Bytes expected = closed.copy();
+    for (int label = 1; label < 4; label++) {
+      std::transform(expected.begin(), expected.end(), mask.begin(),
+                     [=](int v) { return v == label ? 255 : 0; });
+      mask = Closing(mask, 0, 255, ball(radius));
+      for (size_t i = 0; i < mask.size(); i++)
+        if (mask.data()[i]) expected.data()[i] = label;
+    }
+    LabelClosing(closed, radius, classes);
+    EXPECT_EQ(voxelsOf(closed), voxelsOf(expected)) << radius;
+  }
+}
+
+TEST(LabelMaps, VotesAndSelectionsPreferTheFirstOfEquals) {
+  EXPECT_EQ(SelectBestAtlases({1.5, 2, 2}, 2), (std::vector<int>{1, 2}));
+  EXPECT_EQ(SelectBestAtlases({1, 2}, 4), (std::vector<int>{1, 0, 0, 0}));
+
+  const unsigned char votes[4][4] = {{5, 5, 0, 7}, {7, 5, 0, 7}, {7, 7, 9, 7}, {5, 0, 9, 7}};
+  std::vector<Bytes> maps;
+  for (const auto &row : votes)
+    maps.push_back(make(1, 4, 1, [&](int, int, int j) { return row[j]; }));
+  const Bytes mask = make(1, 4, 1, [](int, int, int j) { return j < 3; });
+  EXPECT_EQ(voxelsOf(MajorityVoting(pointersTo(maps), mask)),
+            (std::vector<unsigned char>{5, 5, 0, 0}));
+}
+
+TEST(Intensities, AreNormalisedByTheirSurroundings) {
+  const Bytes image = randomBytes(13, 7, 12, 250, 1);
+  const Volume<float> result = NormalizedIntensityImage(image);
+  for (const Ivector3d &p : listPoints(image, image)) {
+    double sum = 0, squares = 0;
+    for (const Ivector3d &o : offsetCube(5)) sum += clampedVoxel(image, p + o);
+    const double mean = sum / 1331;
+    for (const Ivector3d &o : offsetCube(5))
+      squares += std::pow(clampedVoxel(image, p + o) - mean, 2);
+    ASSERT_NEAR(result[p.z][p.x][p.y], (image[p.z][p.x][p.y] - mean) / std::sqrt(squares / 1331),
+                1e-5);
+  }
+  EXPECT_EQ(
+      GetNonZeroPointNum(NormalizedIntensityImage(make(6, 6, 6, [](int, int, int) { return 93; }))),
+      0);
+}
+
+// Every candidate is found with its distance, in order, for points of one row together as for each
+// alone, and the threshold falls until there are enough.
+TEST(PatchSearch, FindsWhatPassesTheThreshold) {
+  constexpr int rows = 6, columns = 20, slices = 5;
+  const Bytes target = randomBytes(rows, columns, slices, 200, 2);
+  std::vector<Bytes> atlases;
+  for (int seed : {3, 4}) atlases.push_back(randomBytes(rows, columns, slices, 200, seed));
+  const std::vector<Ivector3d> points = {{0, 2, 1}, {0, 3, 1}, {0, 17, 1}, {5, 19, 4}, {3, 0, 0}};
+
+  auto patch = [](const Bytes &image, const Ivector3d &centre, bool normalised) {
+    std::vector<float> values;
+    for (const Ivector3d &o : offsetCube(1)) values.push_back(clampedVoxel(image, centre + o));
+    if (normalised) NormalizePatch(values.data(), values.size());
+    return values;
+  };
+  auto similarity = [](const std::vector<float> &a, const std::vector<float> &b) {
+    auto variance = [](const std::vector<float> &v) {
+      float sum = 0;
+      for (float value : v) sum += std::pow(value - VectorMean(v), 2);
+      return sum / v.size();
+    };
+    const double m = VectorMean(a), n = VectorMean(b), v = variance(a), w = variance(b);
+    return 4 * m * n * std::sqrt(v * w) / ((m * m + n * n) * (v + w));
+  };
+
+  for (bool normalised : {false, true})
+    for (int atLeast : {0, 1, 12}) {
+      const SearchRules rules = {1, 1, normalised, 0.98, atLeast ? 0.05 : 0, atLeast};
+      const PatchSearch search(target, pointersTo(atlases), extentOf(points), rules);
+      std::vector<Candidate> found[laneCount];
+      search.find(&points[0], 3, found);
+      search.find(&points[3], 1, &found[3]);
+      search.find(&points[4], 1, &found[4]);
+      for (size_t n = 0; n < points.size(); n++) {
+        std::vector<Candidate> expected;
+        float factor = 1;
+        do {
+          expected.clear();
+          search.visitWindow(points[n], [&](const Ivector3d &p) {
+            for (int a = 0; a < 2; a++)
+              if (similarity(patch(target, points[n], false), patch(atlases[a], p, false)) >=
+                  0.98f * factor)
+                expected.push_back({a, p,
+                                    ComputeSSD(patch(target, points[n], normalised),
+                                               patch(atlases[a], p, normalised))});
+          });
+          factor -= 0.05;
+        } while (int(expected.size()) < atLeast);
+        ASSERT_EQ(found[n].size(), expected.size()) << n;
+        for (size_t i = 0; i < expected.size(); i++) {
+          EXPECT_EQ(found[n][i].atlas, expected[i].atlas);
+          EXPECT_EQ(found[n][i].centre.y, expected[i].centre.y);
+          EXPECT_EQ(found[n][i].distance, expected[i].distance);
+        }
+      }
+    }
+}
+
+TEST(Coefficients, KeepTheClosest) {
+  std::vector<Candidate> candidates;
+  for (float distance : {3.0f, NAN, 1.0f, 3.0f, INFINITY, 0.5f})
+    candidates.push_back({int(candidates.size()), {0, 0, 0}, distance});
+  auto keep = [&](int count) {
+    std::vector<Candidate> kept = candidates;
+    keepClosest(kept, count);
+    std::vector<int> atlases;
+    for (const Candidate &c : kept) atlases.push_back(c.atlas);
+    return atlases;
+  };
+  EXPECT_EQ(keep(3), (std::vector<int>{5, 2, 0}));
+  EXPECT_EQ(keep(6), (std::vector<int>{5, 2, 0, 3}));
+}
+
+TEST(Solvers, ShrinkTheTargetOfAnIdentity) {
+  constexpr int n = 5;
+  Dictionary identity(n, n);
+  for (int i = 0; i < n; i++) identity[i][i] = 1;
+  const std::vector<double> y = {4, -1, 10, 2.5, 0};
+  std::vector<double> x(n);
+  std::string log;
+  L1L2Solver(identity, y, x, 0.25, {}, log);
+  for (int i = 0; i < n; i++) EXPECT_NEAR(x[i], std::max(y[i] - 2.5, 0.0), 1e-9);
+  L1L2Solver(identity, y, x, 1, {}, log);
+  EXPECT_EQ(x, std::vector<double>(n));
+  EXPECT_EQ(log, "");
+  L1L2Solver(identity, y, x, 1.5, {}, log);
+  EXPECT_EQ(log, "z should be in [0 1]\n");
+
+  const std::vector<double> none(n * n);
+  x = Solve(identity, none, y, {3, 10});
+  for (int i = 0; i < n; i++) EXPECT_EQ(x[i], std::max(y[i] - 1.5, 0.0));
+  x = Solve_NoPositiveConstraint(identity, none, y, {3, 10});
+  for (int i = 0; i < n; i++) EXPECT_EQ(x[i], y[i] - 1.5);
+}
+
+// Two columns that overlap: the least squares under the constraint lie on the border.
+TEST(Solvers, FindTheLeastSquaresAboveZero) {
+  Dictionary A(2, 2);
+  A[0][0] = 1, A[1][0] = 1, A[1][1] = 1;
+  std::vector<double> x(2);
+  std::string log;
+  for (const auto &[a, b, first, second] :
+       {std::array{3.0, 1.0, 2.0, 1.0}, {1.0, 3.0, 0.0, 2.0}, {2.0, -1.0, 2.0, 0.0}}) {
+    L1L2Solver(A, {a, b}, x, 0, {}, log);
+    EXPECT_NEAR(x[0], first, 1e-3);
+    EXPECT_NEAR(x[1], second, 1e-3);
+    const std::vector<double> same = Solve(A, {0, 0, 0, 0}, {a, b}, {0, 100});
+    EXPECT_NEAR(same[0], first, 1e-6);
+    EXPECT_NEAR(same[1], second, 1e-6);
+  }
+  // A term between the coefficients holds the second one down.
+  EXPECT_NEAR(Solve(A, {0, 5, 5, 0}, {3, 1}, {0, 100})[1], 0, 1e-9);
+}
