@@ -15,9 +15,7 @@ inline bool readPoints(const char *path, std::vector<Fvector3d> &points) {
     tellInvalidList(path);
     return false;
   }
-  InputFile file(path);
-  points.resize(file.length() / sizeof(Fvector3d));
-  file.readAll(points.data(), points.size());
+  points = readItems<Fvector3d>(path);
   printf("there are totoally %d landmarks!\n", int(points.size()));
   return true;
 }

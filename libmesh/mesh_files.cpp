@@ -55,9 +55,7 @@ MeshVertices readMeshVertices(const std::string &path, int max_nbr) {
 }
 
 Faces readFaces(const std::string &path, int vertices) {
-  InputFile file(path);
-  Faces faces(file.length() / sizeof(Ivector3d));
-  file.readAll(faces.data(), faces.size());
+  Faces faces = readItems<Ivector3d>(path);
   for (const Ivector3d &face : faces)
     for (int corner : {face.x, face.y, face.z})
       if (corner < 0 || corner >= vertices)

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <initializer_list>
 #include <string>
+#include <vector>
 
 #include "libvolume/fail.h"
 #include "libvolume/volume_alloc.h"
@@ -49,6 +50,15 @@ class InputFile {
   FILE *stream_;
   long long length_;
 };
+
+// Every whole item of a file that holds nothing else.
+template <class T>
+std::vector<T> readItems(const std::string &path) {
+  InputFile file(path);
+  std::vector<T> items(file.length() / sizeof(T));
+  file.readAll(items.data(), items.size());
+  return items;
+}
 
 // Create it only after all input has been read: people name one file twice.
 class OutputFile {

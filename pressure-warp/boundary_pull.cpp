@@ -1,0 +1,175 @@
+#include "pressure-warp/boundary_pull.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "libvolume/vector_geometry.h"
+#include "libvolume/voxel_value.h"
+
+namespace {
+
+float w(float x) {
+  return x > 0 ? x : 0;
+}
+
+float facing(const Volume<unsigned char> &mask, int slice, int row, int column,
+             const Fvector3d &normal) {
+  const Fvector3d g = forwardDifferences(mask, slice, row, column);
+  const Fvector3d inwards = dividedByLength(g, Fvector3dmag(g));
+  return w(normal.x * inwards.x + normal.y * inwards.y + normal.z * inwards.z);
+}
+
+// The normal of the ventricles' boundary as the body is deformed; 0 where it is folded flat.
+Fvector3d deformedNormal(const Volume<Lanes> &position, int k, int i, int j,
+                         const Fvector3d &slope) {
+  const Lanes here = position[k][i][j];
+  const Lanes steps[3] = {position[k][i + 1][j] - here, position[k][i][j + 1] - here,
+                          position[k + 1][i][j] - here};
+  double m[3][3];
+  for (int a = 0; a < 3; a++)
+    for (int b = 0; b < 3; b++) m[a][b] = steps[a][b];
+  if (!inverse(m)) return {0, 0, 0};
+  const auto along = [&](int a) {
+    return float(m[a][0] * slope.x + m[a][1] * slope.y + m[a][2] * slope.z);
+  };
+  const Fvector3d normal = {along(0), along(1), along(2)};
+  return dividedByLength(normal, Fvector3dmag(normal));
+}
+
+// What one thread needs to find the pull on grid points of the source's boundary.
+class BoundarySearch {
+ public:
+  BoundarySearch(const Body &body, const Ventricles &ventricles, const Shells &shells)
+      : settings_(body.settings),
+        position_(body.position),
+        ventricles_(ventricles),
+        shells_(shells) {}
+
+  Pull operator()(int k, int i, int j, const Fvector3d &slope) {
+    const Ivector3d voxel = boundaryVoxel(k, i, j, slope);
+    if (settings_.useNormals) {
+      const Fvector3d normal = deformedNormal(position_, k, i, j, slope);
+      return center_dist(settings_, ventricles_, shells_, voxel, &normal);
+    }
+    // Grid points come back to the same voxels sweep after sweep.
+    const long long key = (voxel.z * 4194304LL + voxel.x) * 4194304LL + voxel.y;
+    const auto known = known_.find(key);
+    if (known != known_.end()) return known->second;
+    return known_[key] = center_dist(settings_, ventricles_, shells_, voxel, nullptr);
+  }
+
+ private:
+  // The voxel of the target to which the boundary that passes near the grid point is mapped. The
+  // point stands for a block of voxels behind it; the boundary lies where the fraction is a half.
+  Ivector3d boundaryVoxel(int k, int i, int j, const Fvector3d &slope) const {
+    const float d = settings_.spacing;
+    const Fvector3d p = toVector(position_[k][i][j]);
+    const float squared = slope.x * slope.x + slope.y * slope.y + slope.z * slope.z,
+                distance = (0.5f - ventricles_.fraction[k][i][j]) / squared;
+    const auto place = [&](float position, float slope) {
+      const float voxel = (position + distance * slope) * d + (d - 1) / 2;
+      // Far outside there is no boundary, wherever it is.
+      return limitToVoxel<int>(std::floor(std::clamp(voxel, -1e6f, 1e6f) + 0.5f));
+    };
+    return {place(p.x, slope.x), place(p.y, slope.y), place(p.z - settings_.offset, slope.z)};
+  }
+
+  const Settings &settings_;
+  const Volume<Lanes> &position_;
+  const Ventricles &ventricles_;
+  const Shells &shells_;
+  std::unordered_map<long long, Pull> known_;
+};
+
+}  // namespace
+
+Shells makeShells(int largestRadius, float sliceRatio, int slices) {
+  Shells shells(std::max(largestRadius + 1, 0));
+  int slice = 0;
+  for (int height = 0; height <= largestRadius; height++)
+    // The slices that a ball reaches at this height, and not below.
+    for (; slice < slices && slice <= height / sliceRatio; slice++)
+      for (int a = -largestRadius; a <= largestRadius; a++)
+        for (int b = -largestRadius; b <= largestRadius; b++) {
+          const double radius =
+              std::ceil(std::sqrt(double(a) * a + double(b) * b + double(height) * height));
+          if (radius > largestRadius) continue;
+          shells[int(radius)].push_back({a, b, slice});
+          if (slice > 0) shells[int(radius)].push_back({a, b, -slice});
+        }
+  return shells;
+}
+
+Pull center_dist(const Settings &s, const Ventricles &ventricles, const Shells &shells,
+                 const Ivector3d &voxel, const Fvector3d *normal) {
+  const Volume<unsigned char> &marks = ventricles.marks;
+  double mass = 0, rows = 0, columns = 0, slices = 0;
+  int next = 0;
+  const auto growTo = [&](int radius) {
+    for (; next <= radius; next++)
+      for (const Ivector3d &o : shells[next]) {
+        const int slice = voxel.z + o.z, row = voxel.x + o.x, column = voxel.y + o.y;
+        if (!marks.contains(slice, row, column) || !marks[slice][row][column]) continue;
+        const float weight = normal ? facing(ventricles.target, slice, row, column, *normal) : 1;
+        mass += weight;
+        rows += o.x * weight;
+        columns += o.y * weight;
+        slices += o.z * weight;
+      }
+  };
+  int radius = s.smallestRadius;
+  for (; radius <= s.largestRadius; radius++) {
+    growTo(radius);
+    if (mass >= s.smallestMass) break;
+  }
+  // One voxel more when there was not enough.
+  growTo(radius);
+  if (mass == 0) return {{0, 0, 0}, false};
+  return {{float(rows / mass), float(columns / mass), float(slices / mass)}, true};
+}
+
+bool inverse(double (&m)[3][3]) {
+  double cofactors[3][3];
+  for (int a = 0; a < 3; a++)
+    for (int b = 0; b < 3; b++) {
+      const int a1 = (a + 1) % 3, a2 = (a + 2) % 3, b1 = (b + 1) % 3, b2 = (b + 2) % 3;
+      cofactors[a][b] = m[a1][b1] * m[a2][b2] - m[a1][b2] * m[a2][b1];
+    }
+  const double determinant =
+      m[0][0] * cofactors[0][0] + m[0][1] * cofactors[0][1] + m[0][2] * cofactors[0][2];
+  if (determinant == 0 || !std::isfinite(1 / determinant)) return false;
+  for (int a = 0; a < 3; a++)
+    for (int b = 0; b < 3; b++) m[b][a] = cofactors[a][b] / determinant;
+  return true;
+}
+
+void pullBoundary(int counter, const Ventricles &ventricles, float strain, Body &body) {
+  puts("**Now entering the gradient force module**");
+  const Settings &s = body.settings;
+  const int first = counter, last = 3 * s.sweeps;
+  if (first < 6 || first >= last) return;
+  const auto announce = [&](int n) {
+    if (isFifth(first + n, s.sweeps)) printf("COUNTER=%d\n", first + n);
+  };
+
+  const Shells shells =
+      makeShells(std::max(s.smallestRadius, s.largestRadius + 1), s.sliceRatio, s.otherSlices);
+  const float L = s.laplacian, M = L / 2, pressure = -(2 * L + 3 * M) * strain;
+  relax<double>(body, last - first, announce, [&] {
+    return
+        [&, search = BoundarySearch(body, ventricles, shells)](int, int k, int i, int j) mutable {
+          const Fvector3d slope = forwardDifferences(ventricles.fraction, k, i, j);
+          PointTerms terms;
+          terms.force = pressure * Lanes{slope.x, slope.y, slope.z / s.voxelRatio};
+          const bool isData = k > s.offset && k < s.gridSlices - s.offset - 1;
+          if (!isData || slope.x * slope.x + slope.y * slope.y + slope.z * slope.z <= 0.25)
+            return terms;
+          const Pull pull = search(k, i, j, slope);
+          if (!pull.found) return terms;
+          terms.hold = s.pullWeight;
+          terms.force += s.pullWeight / s.spacing * toLanes(pull.offset);
+          return terms;
+        };
+  });
+}

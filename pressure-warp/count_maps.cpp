@@ -1,0 +1,121 @@
+#include "pressure-warp/count_maps.h"
+
+#include <omp.h>
+
+#include "libfield/tissue_edges.h"
+#include "libfield/trilinear.h"
+#include "libvolume/files.h"
+#include "pressure-warp/lattice.h"
+#include "pressure-warp/neighbourhood_mean.h"
+
+namespace {
+
+struct MapNames {
+  const char *suffix, *message;
+};
+
+// What one voxel of the input adds, and to which map.
+struct Deposit {
+  int map;      // -1 for none
+  float whole;  // to the nearest voxel
+  float
+      spread;  // to the eight voxels around its place, which get the round-off scale times as much
+  double rounding;
+};
+
+template <class T>
+void addWhole(const Deposit &deposit, Lanes to, const Band &band, Volume<T> &counts) {
+  const int slice = truncatedIndex(to[2], counts.slices()),
+            row = truncatedIndex(to[0], counts.rows()),
+            column = truncatedIndex(to[1], counts.columns());
+  if (!band.contains(slice) || row < 0 || column < 0) return;
+  T &voxel = counts[slice][row][column];
+  voxel = truncateToVoxel<T>(double(voxel) + deposit.whole);
+}
+
+template <class T>
+void addSpread(const Deposit &deposit, float scale, Lanes to, const Band &band, Volume<T> &counts) {
+  const int side = counts.rows(), slices = counts.slices();
+  // What is carried beyond the first or the last slice stays there.
+  const double height = to[2] > slices - 1 ? slices - 1 - 0.05 : std::max(to[2], 0.0f);
+  if (!(to[0] >= 0 && to[0] < side - 1 && to[1] >= 0 && to[1] < side - 1 && height >= 0 &&
+        height < slices - 1))
+    return;
+  const int row = int(to[0]), column = int(to[1]), slice = int(height);
+  const float x = to[0] - row, y = to[1] - column, z = height - slice;
+  float weights[2][2][2], sum = 0;
+  for (int a : {0, 1})
+    for (int b : {0, 1})
+      for (int c : {0, 1})
+        sum += weights[a][b][c] = (b ? x : 1 - x) * (c ? y : 1 - y) * (a ? z : 1 - z);
+  for (int a : {0, 1}) {
+    if (!band.contains(slice + a)) continue;
+    for (int b : {0, 1})
+      for (int c : {0, 1}) {
+        T &voxel = counts[slice + a][row + b][column + c];
+        const float share = weights[a][b][c] / (sum / scale) * deposit.spread;
+        voxel = truncateToVoxel<T>(share + deposit.rounding + voxel);
+      }
+  }
+}
+
+// depositOf(value) tells what a voxel of the input adds.
+template <class T, class DepositOf>
+void mapCounts(const Settings &s, const Volume<unsigned char> &input,
+               const Volume<Fvector3d> &displacement, const std::vector<MapNames> &names,
+               DepositOf depositOf) {
+  std::vector<Volume<T>> maps;
+  for (size_t n = 0; n < names.size(); n++)
+    maps.emplace_back(s.side, s.side, s.talairach * s.otherSlices);
+  puts("DONE\nUPSAMPLING THE VECTOR FIELD");
+
+  const SampleWalk walk(s, displacement, Lattice(s, 1, false), maps[0].slices());
+  walk(omp_get_max_threads(), 0, [&](const Ivector3d &from, Lanes to, const Band &band) {
+    if (!input.contains(from.z, from.x, from.y)) return;
+    const Deposit deposit = depositOf(input[from.z][from.x][from.y]);
+    if (deposit.map < 0) return;
+    if (s.interpolation == Settings::nearest)
+      addWhole(deposit, to, band, maps[deposit.map]);
+    else
+      addSpread(deposit, s.roundOffScale, to, band, maps[deposit.map]);
+  });
+
+  puts(" DONE WITH INTERPOLATION: BLURRING THE RESULT\nOPENED OUTPUT FILES");
+  const bool smooths = s.smoothing > 0 && (s.interpolation == Settings::nearest ||
+                                           s.interpolation == Settings::weighted);
+  const Disc disc = find_nbhd(s.smoothing);
+  for (size_t n = 0; n < names.size(); n++) {
+    printf("Number of neighbors for smoothing:%d\n", disc.voxels());
+    if (smooths) image_blur(maps[n], disc);
+    puts(names[n].message);
+    WriteImg(s.output + names[n].suffix, maps[n]);
+  }
+}
+
+}  // namespace
+
+void mapTissues(const Settings &s, const Volume<unsigned char> &input,
+                const Volume<Fvector3d> &displacement) {
+  puts("Invoking the module that preserves the tissue volumes during normalization");
+  fputs("ALLOCATING MEMORY FOR THE OUTPUT FILE....", stdout);
+  mapCounts<unsigned char>(
+      s, input, displacement,
+      {{".gm", "OUTPUTING GM"}, {".wm", "OUTPUTING WM"}, {".vn", "OUTPUTING CSF"}},
+      [&](unsigned char label) {
+        const int map = label == tissue::greyMatter    ? 0
+                        : label == tissue::whiteMatter ? 1
+                        : label == tissue::ventricle   ? 2
+                                                       : -1;
+        return Deposit{map, s.roundOffScale, 1, 0.51};
+      });
+}
+
+void mapPetCounts(const Settings &s, const Volume<unsigned char> &input,
+                  const Volume<Fvector3d> &displacement) {
+  puts("Entering module that preserves the PET counts during spatial normalization");
+  puts("ALLOCATING MEMORY FOR THE OUTPUT FILE....");
+  mapCounts<short>(s, input, displacement, {{"", "OUTPUTING WARPED DATA"}},
+                   [](unsigned char value) {
+                     return Deposit{value == 0 ? -1 : 0, float(value), float(value), 0.5};
+                   });
+}

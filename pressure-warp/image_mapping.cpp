@@ -1,0 +1,199 @@
+#include "pressure-warp/image_mapping.h"
+
+#include <omp.h>
+
+#include "libfield/trilinear.h"
+#include "libvolume/files.h"
+#include "pressure-warp/lattice.h"
+
+namespace {
+
+using Image = Volume<unsigned char>;
+
+// Of the samples that fall on a voxel's row, column or slice, the one that comes last in the
+// lattice.
+struct LastSample {
+  int cell = -1;
+  float share = 0;
+};
+std::vector<LastSample> lastSamples(const AxisSamples &samples, int voxels) {
+  std::vector<LastSample> last(voxels);
+  for (int number = 0; number < samples.count; number++)
+    for (int cell = 0; cell < samples.cells; cell++) {
+      const int voxel = int(samples.place(cell, number));
+      if (voxel < voxels) last[voxel] = {cell, samples.share(number)};
+    }
+  return last;
+}
+
+// In grid units. Voxels beyond the last grid points have no deformation.
+void writeFullField(const Settings &s, const Volume<Fvector3d> &displacement) {
+  const Lattice lattice(s, s.fineness, true);
+  const auto inSlice = lastSamples(lattice.inSlice, s.side),
+             slices = lastSamples(lattice.slices, s.solvedSlices);
+  const GridField field(displacement);
+  Volume<Fvector3d> full(s.side, s.side, s.solvedSlices);
+#pragma omp parallel for
+  for (int k = 0; k < s.solvedSlices; k++)
+    for (int i = 0; i < s.side; i++) {
+      const LastSample &z = slices[k], &x = inSlice[i];
+      if (z.cell < 0 || x.cell < 0) continue;
+      const auto line = field.line(s.offset + z.cell, x.cell, z.share, x.share);
+      for (int j = 0; j < s.side; j++)
+        if (inSlice[j].cell >= 0)
+          full[k][i][j] = toVector(line.at(inSlice[j].cell, inSlice[j].share));
+    }
+  printf("org_z_size = %d org_image_size = %d\n", s.solvedSlices, s.side);
+  WriteImg(s.input + ".vector_field_full_" + s.kind(), full);
+}
+
+// Every sample is blended into the voxel below its place, the more the nearer it is.
+Image mapWeighted(const Settings &s, const Image &input, const Volume<Fvector3d> &displacement) {
+  Image output(s.side, s.side, s.outputSlices());
+  auto weights = Image::like(output);
+  printf("Allocated indicator array %d X %d X %d\n", output.slices(), s.side, s.side);
+  const SampleWalk walk(s, displacement, Lattice(s, s.fineness, true), output.slices());
+  walk(omp_get_max_threads(), 0, [&](const Ivector3d &from, Lanes to, const Band &band) {
+    const int slice = truncatedIndex(to[2], output.slices() - 1);
+    if (!band.contains(slice) || !input.contains(from.z, from.x, from.y)) return;
+    const int row = truncatedIndex(to[0], s.side - 1), column = truncatedIndex(to[1], s.side - 1);
+    if (row < 0 || column < 0) return;
+    const float x = to[0] - row, y = to[1] - column, z = to[2] - slice;
+    const double weight = 10 / (x * x + 0.1 + y * y + z * z);
+    unsigned char &voxel = output[slice][row][column], &sum = weights[slice][row][column];
+    voxel =
+        (unsigned char)((sum * voxel + input[from.z][from.x][from.y] * weight) / (sum + weight) +
+                        0.5);
+    sum = (unsigned char)int(sum + weight);
+  });
+  return output;
+}
+
+struct NearestMap {
+  Image output, hit;
+};
+
+// Every sample takes its voxel to the nearest one, or with a reference map fetches it from there.
+NearestMap mapNearest(const Settings &s, const Image &input,
+                      const Volume<Fvector3d> &displacement) {
+  NearestMap map = {Image(s.side, s.side, s.outputSlices()),
+                    Image(s.side, s.side, s.outputSlices())};
+  const SampleWalk walk(s, displacement, Lattice(s, 1, true), s.talairach * s.otherSlices);
+  const int bands = s.referenceMap ? 1 : omp_get_max_threads();
+  walk(bands, 0.5f, [&](Ivector3d from, Lanes place, const Band &band) {
+    Ivector3d to = {truncatedIndex(place[0], s.side), truncatedIndex(place[1], s.side),
+                    truncatedIndex(place[2], s.talairach * s.otherSlices)};
+    if (!band.contains(to.z)) return;
+    if (s.referenceMap) std::swap(from, to);
+    if (!input.contains(from.z, from.x, from.y) || !map.output.contains(to.z, to.x, to.y)) return;
+    map.output[to.z][to.x][to.y] = input[from.z][from.x][from.y];
+    map.hit[to.z][to.x][to.y] = 1;
+  });
+  return map;
+}
+
+// A value for a voxel that no sample has reached, from its neighbours; the first and the last slice
+// look at their own only.
+unsigned char fillGap(const NearestMap &map, int k, int i, int j, bool interpolate) {
+  const int reach = k > 0 && k < map.hit.slices() - 1;
+  double sum = 0, weights = 0;
+  for (int z = -reach; z <= reach; z++)
+    for (int x = -1; x <= 1; x++)
+      for (int y = -1; y <= 1; y++) {
+        if (!map.hit[k + z][i + x][j + y]) continue;
+        const unsigned char value = map.output[k + z][i + x][j + y];
+        if (!interpolate) return value;
+        const double weight = 1 / (x * x + 0.1 + y * y + 2.56 * z * z);
+        sum += weight * value;
+        weights += weight;
+      }
+  return weights > 0 ? (unsigned char)(sum / weights + 0.5) : 0;
+}
+
+// The outermost rows and columns become 0.
+void fillGaps(const Settings &s, const NearestMap &map, Image &filled) {
+  puts("Filling the gaps!");
+#pragma omp parallel for
+  for (int k = 0; k < filled.slices(); k++)
+    for (int i = 1; i < s.side - 1; i++)
+      for (int j = 1; j < s.side - 1; j++)
+        filled[k][i][j] = map.hit[k][i][j]
+                              ? map.output[k][i][j]
+                              : fillGap(map, k, i, j, s.gapFilling == Settings::interpolated);
+}
+
+Image mapNearestAndFill(const Settings &s, const Image &input,
+                        const Volume<Fvector3d> &displacement) {
+  const int slices = s.outputSlices(), targetSlices = slices / s.talairach;
+  puts("Will be doing NNB interpolation");
+  Image filled = Image::tryMake(s.side, s.side, slices);
+  if (!filled.size()) fail("Could not allocate memory for output image");
+  if (s.talairach == 1 && s.ventricles)
+    puts("Zeroing the output array");
+  else if (s.talairach == 1)
+    printf("Allocated output array of size %d X %d X %d\n", targetSlices, s.side, s.side);
+  else if (s.ventricles)
+    puts("Reallocating arrays to hold double the size of the output");
+  printf("Allocated indicator array %d X %d X %d for filling in the gaps\n", slices, s.side,
+         s.side);
+  puts("Done with the mapping of the contours---Now doing a 3D interpolation");
+  printf("temp_size= %d\n", targetSlices);
+
+  NearestMap map = mapNearest(s, input, displacement);
+  if (s.gapFilling == Settings::none) return std::move(map.output);
+  fillGaps(s, map, filled);
+  return filled;
+}
+
+Image warpImage(const Settings &s, const Image &input, const Volume<Fvector3d> &displacement) {
+  if (s.interpolation == Settings::nearest) return mapNearestAndFill(s, input, displacement);
+  if (s.interpolation == Settings::weighted) return mapWeighted(s, input, displacement);
+  return Image(s.side, s.side, s.outputSlices());
+}
+
+void layTarget(const Settings &s, const Image &target, Image &output) {
+  puts("ALLOCATED MEMORY\nREAD SUPERPOSITION FILE");
+  const size_t slice = size_t(s.side) * s.side;
+  const int d = s.wholeSpacing(), padding = (d - s.solvedSlices % d) % d;
+  const size_t outlined = slice * std::max(target.slices() - padding, 0);
+  for (size_t n = 0; n < target.size(); n++) {
+    const unsigned char value = target.data()[n];
+    const bool shown = s.display == 0 ? value == 255 && n < outlined
+                                      : s.display == 1 && (value == 0 || value == 2);
+    if (shown) output.data()[n] = value;
+  }
+}
+
+void layTumour(const Settings &s, const Image &tumour, Image &output) {
+  printf("Allocated space for tumor-indicator array %s\nRead tumor-indicator array\n",
+         s.sourceMask.c_str());
+  for (size_t n = 0; n < tumour.size(); n++)
+    if (tumour.data()[n] == 1) output.data()[n] = 255;
+}
+
+}  // namespace
+
+Overlays readOverlays(const Settings &s) {
+  const int slices = s.outputSlices();
+  Overlays overlays;
+  if (s.display != 2 && s.talairach == 1)
+    overlays.target = ReadImg<unsigned char>(s.target, s.side, s.side, slices);
+  if (s.tumour && s.referenceMap)
+    overlays.tumour = ReadImg<unsigned char>(s.sourceMask, s.side, s.side, slices);
+  return overlays;
+}
+
+void mapImage(const Settings &s, const Image &input, const Volume<Fvector3d> &displacement,
+              const Overlays &overlays) {
+  puts("ALLOCATING MEMORY FOR THE OUTPUT FILE....DONE\nUPSAMPLING THE VECTOR FIELD");
+  writeFullField(s, displacement);
+  Image output = warpImage(s, input, displacement);
+  puts("DONE WITH INTERPOLATION: OUTPUTING WARPED DATA");
+  OutputFile file(s.output + "." + s.kind());
+  puts("OPENED OUT_FILE");
+  if (overlays.target.size()) layTarget(s, overlays.target, output);
+  puts("OUTPUTING");
+  if (overlays.tumour.size()) layTumour(s, overlays.tumour, output);
+  file.write(output.data(), output.size());
+  file.close();
+}

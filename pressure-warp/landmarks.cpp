@@ -1,0 +1,107 @@
+#include "pressure-warp/landmarks.h"
+
+#include <cmath>
+
+#include "libfield/trilinear.h"
+#include "libvolume/files.h"
+#include "libvolume/start_program.h"
+
+namespace {
+
+// Scratch files that the outside programs know by name.
+const std::string infoFile = "infofile000", mixedLandmarks = "mixedlands000",
+                  convertedLandmarks = "temporary000", splitSources = "separatelands1000",
+                  splitTargets = "separatelands2000";
+
+void removeFiles(std::initializer_list<std::string> paths) {
+  for (const std::string &path : paths) remove(path.c_str());
+}
+
+// The outside programs' status tells nothing, only what they leave.
+void requireFrom(const char *program, const std::string &path) {
+  if (!canOpen(path)) fail("%s: %s has not written it", path.c_str(), program);
+}
+
+void placeLandmarks(const Settings &s) {
+  puts("Please provide landmarks");
+  removeFiles({mixedLandmarks, convertedLandmarks});
+  OutputFile info(infoFile);
+  info.print("%s\n%d\n%s\n0\n%s\ndummy\n", s.input.c_str(), s.talairach / 2, s.target.c_str(),
+             mixedLandmarks.c_str());
+  info.close();
+  startProgram({"error", "-" + infoFile});
+  startProgram({"brelt_to_lands", mixedLandmarks, convertedLandmarks});
+  requireFrom("brelt_to_lands", convertedLandmarks);
+  rename(convertedLandmarks.c_str(), mixedLandmarks.c_str());
+}
+
+// A text as one word of a shell script.
+std::string quoted(const std::string &text) {
+  std::string word = "'";
+  for (char letter : text) word += letter == '\'' ? "'\\''" : std::string(1, letter);
+  return word + "'";
+}
+
+// Leaves the placed landmarks, followed by those of the point files, in the split files.
+void splitLandmarks(const Settings &s) {
+  removeFiles({splitSources, splitTargets});
+  startProgram(
+      {"split_markers", mixedLandmarks, splitSources, splitTargets, std::to_string(s.window)});
+  requireFrom("split_markers", splitSources);
+  requireFrom("split_markers", splitTargets);
+  OutputFile script(infoFile);
+  script.print("cat -- %s >> %s\ncat -- %s >> %s\n", quoted(s.sourcePoints).c_str(),
+               splitSources.c_str(), quoted(s.targetPoints).c_str(), splitTargets.c_str());
+  script.close();
+  startProgram({"sh", "./" + infoFile});
+}
+
+// Whole grid coordinates, as the springs store them; the slices count the grid's empty ones.
+Ivector3d gridPoint(const Fvector3d &voxel, const Settings &s, int rows, int columns, int slices) {
+  const Fvector3d p = voxel / s.spacing;
+  return {truncatedIndex(p.x, rows), truncatedIndex(p.y, columns),
+          truncatedIndex(std::trunc(p.z) + s.offset, slices)};
+}
+
+bool isInside(const Ivector3d &p) {
+  return p.x >= 0 && p.y >= 0 && p.z >= 0;
+}
+
+}  // namespace
+
+std::vector<Landmark> readLandmarks(const Settings &s) {
+  if (s.placeLandmarks) {
+    if (!s.reuseLandmarks) placeLandmarks(s);
+    splitLandmarks(s);
+  }
+  const std::string &sourcePath = s.placeLandmarks ? splitSources : s.sourcePoints,
+                    &targetPath = s.placeLandmarks ? splitTargets : s.targetPoints;
+  const auto sources = readItems<Fvector3d>(sourcePath), targets = readItems<Fvector3d>(targetPath);
+  const int count = int(sources.size());
+  if (targets.size() < sources.size())
+    fail("%s: %d points for the %d of %s", targetPath.c_str(), int(targets.size()), count,
+         sourcePath.c_str());
+  printf("Total number of corresponding points: %d\nDONE\n", count);
+  puts("READING CORRESPONDENCE FILES...DONE");
+  if (s.placeLandmarks) removeFiles({infoFile, splitSources, splitTargets});
+
+  std::vector<Landmark> landmarks;
+  for (int n = 0; n < count; n++) {
+    const Landmark landmark = {gridPoint(sources[n], s, s.gridSide, s.gridSide, s.gridSlices),
+                               gridPoint(targets[n], s, 256, 256, 256)};
+    if (isInside(landmark.source) && isInside(landmark.target)) landmarks.push_back(landmark);
+  }
+  if (landmarks.size() < sources.size())
+    fprintf(stderr, "%d of %d landmarks lie outside the grid and are left out\n",
+            count - int(landmarks.size()), count);
+  printf("DONE\nDETERMINING  THE  I AND F FUNCTIONS fOR %d POINTS\n", count);
+  return landmarks;
+}
+
+Volume<Spring> tieLandmarks(const Settings &s, const std::vector<Landmark> &landmarks) {
+  Volume<Spring> springs(s.gridSide, s.gridSide, s.gridSlices);
+  for (const auto &[source, target] : landmarks)
+    springs[source.z][source.x][source.y] = {
+        1, {(unsigned char)target.x, (unsigned char)target.y, (unsigned char)target.z}};
+  return springs;
+}

@@ -1,0 +1,96 @@
+#include <cmath>
+#include <numeric>
+
+#include "pressure-warp/neighbourhood_mean.h"
+#include "tests/pressure-warp/fixture.h"
+
+namespace {
+
+template <class T>
+long sumOf(const std::string &path) {
+  const std::vector<T> voxels = readFile<T>(path);
+  return std::accumulate(voxels.begin(), voxels.end(), 0L);
+}
+
+}  // namespace
+
+// Every kind of tissue lies well inside the lattice, and none gets so dense that a byte wraps.
+TEST_F(Warp, TissuesAndCountsKeepTheirAmount) {
+  const auto isVentricle = ball(6), isWhite = ball(9), isGrey = ball(11);
+  setInput(64, [&](int k, int i, int j) {
+    return isVentricle(k, i, j) ? 50 : isWhite(k, i, j) ? 250 : isGrey(k, i, j) ? 150 : 0;
+  });
+  writeMask("ventricles", isVentricle);
+  const Bytes labels = readFile<unsigned char>("in");
+  const struct {
+    const char *path;
+    int label;
+  } maps[] = {{"out.gm", 150}, {"out.wm", 250}, {"out.vn", 50}};
+  for (const char *strain : {"0.5", "-0.5"}) {
+    const std::vector<std::string> options = {"-Q", "-p",         strain, "-V", "ventricles",
+                                              "-v", "ventricles", "-S",   "0"};
+    warp(with({"-A"}, options), 1);
+    for (const auto &[path, label] : maps)
+      EXPECT_EQ(sumOf<unsigned char>(path), 20 * std::count(labels.begin(), labels.end(), label))
+          << path << " " << strain;
+    warp(with({"-P"}, options), 1);
+    EXPECT_EQ(sumOf<short>("out"), sumOf<unsigned char>("in"));
+    // Spread over eight voxels, and 20 times as much; the shares are rounded.
+    warp(with({"-P", "-i", "1"}, options), 1);
+    const double amount = 20.0 * sumOf<unsigned char>("in");
+    EXPECT_NEAR(sumOf<short>("out"), amount, amount / 1000);
+  }
+}
+
+TEST_F(Warp, TissueThatStaysIsEvenlyDense) {
+  const struct {
+    std::vector<std::string> options;
+    int spacing, slices;
+  } cases[] = {
+      {{}, 4, slices},
+      {{}, 3, slices},
+      {{"-T", "1"}, 4, 2 * slices},
+      // Here the last slice has no next one to share with.
+      {{"-i", "1"}, 4, slices - 1},
+      {{"-i", "1", "-T", "1"}, 4, 2 * slices - 1},
+  };
+  for (const auto &c : cases) {
+    SCOPED_TRACE(testing::PrintToString(c.options));
+    const int side = c.spacing * (64 / c.spacing), reached = side - c.spacing;
+    setInput(side, [](int, int, int) { return 150; });
+    warp(with({"-A", "-S", "0", "-d", std::to_string(c.spacing)}, c.options), 1);
+    expectVolume("out.gm", c.slices > slices ? 2 * slices : slices, [&](int k, int i, int j) {
+      return k < c.slices && i < reached && j < reached ? 20 : 0;
+    });
+  }
+}
+
+TEST(NeighbourhoodMean, IsThatOfTheVoxelsInside) {
+  for (const auto &[radius, voxels] : {std::pair{3, 99}, {1, 15}, {0, 3}, {-1, 0}, {10, 999}})
+    EXPECT_EQ(find_nbhd(radius).voxels(), voxels) << radius;
+
+  std::mt19937 random;
+  Volume<short> volume(9, 7, 4);
+  for (short &voxel : volume) voxel = random() % 60000 - 30000;
+  for (int radius : {1, 3, 20}) {
+    const Volume<short> before = volume.copy();
+    testing::internal::CaptureStdout();
+    image_blur(volume, find_nbhd(radius));
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "Blurring\n");
+    for (int k = 0; k < 4; k++)
+      for (int i = 0; i < 9; i++)
+        for (int j = 0; j < 7; j++) {
+          int sum = 0, count = 0;
+          for (int z = k - 1; z <= k + 1; z++)
+            for (int x = 0; x < 9; x++)
+              for (int y = 0; y < 7; y++) {
+                const double along = radius * radius - (x - i) * (x - i);
+                if (along < 0 || std::abs(y - j) > int(0.5 + std::sqrt(along))) continue;
+                if (!volume.contains(z, x, y)) continue;
+                sum += before[z][x][y];
+                count++;
+              }
+          ASSERT_EQ(volume[k][i][j], short(float(sum) / count + 0.5)) << radius;
+        }
+  }
+}

@@ -1,0 +1,112 @@
+#include <cmath>
+#include <numeric>
+
+#include "pressure-warp/boundary_pull.h"
+#include "tests/pressure-warp/fixture.h"
+
+namespace {
+
+const std::string image = "out.pressure";
+
+int sumOf(const std::string &path) {
+  const Bytes voxels = readFile<unsigned char>(path);
+  return std::accumulate(voxels.begin(), voxels.end(), 0);
+}
+
+}  // namespace
+
+TEST(Strain, FollowsTheRatioOfVolumes) {
+  const float cases[][2] = {{0.2f, -2}, {0.5f, -1.425f}, {1, 0}, {2, 1.66f}, {4, 4.98f}, {5, 5}};
+  for (const auto &[ratio, strain] : cases) EXPECT_FLOAT_EQ(strainOfRatio(ratio), strain) << ratio;
+}
+
+TEST_F(Warp, VentriclesObeyTheStrain) {
+  setInput(64, ball(7));
+  writeMask("ventricles", ball(7));
+  const auto voxelsWith = [&](const char *strain) {
+    warp({"-Q", "-p", strain, "-V", "ventricles", "-v", "ventricles"});
+    return sumOf(image);
+  };
+  const int before = sumOf("in"), shrunk = voxelsWith("-1"), same = voxelsWith("0"),
+            grown = voxelsWith("1");
+  EXPECT_LT(shrunk, 0.8 * before);
+  EXPECT_EQ(same, before);
+  EXPECT_GT(grown, 1.2 * before);
+
+  // Without a number the strain comes from the masks, of which one has 1.5 times the voxels.
+  writeMask("larger", ball(8.013));
+  const Outcome measured = warp({"-V", "ventricles", "-v", "larger"});
+  const size_t at =
+      measured.out.find("RATIO OF VENTRICULAR VOLUMES AFTER GLOBAL VOLUMETRIC CHANGE");
+  ASSERT_NE(at, std::string::npos);
+  float ratio = 0, strain = 0;
+  sscanf(measured.out.c_str() + at, "%*[^=]= %f ----> VENTICULAR STRAIN = %f", &ratio, &strain);
+  EXPECT_NEAR(ratio, 1.5, 0.05);
+  EXPECT_NEAR(strain, (ratio - 1) * 1.66, 1e-5);
+}
+
+TEST_F(Warp, VentriclesAsStiffAsTheTissueChangeNothing) {
+  setInput(64, ball(10));
+  const auto field = [&](const std::string &mask, const std::vector<std::string> &options) {
+    writeMask(mask, ball(10));
+    warp(with({"-Q", "-p", "1", "-t", "1", "-f", "-V", mask, "-v", mask}, options));
+    return readFile<float>("in.vector_field_pressure");
+  };
+  const auto plain = field("1.0 ventricles", {});
+  EXPECT_EQ(field("1.0 ventricles", {"-H", "1"}), plain);
+  const auto soft = field("0.5 ventricles", {"-H", "1"});
+  EXPECT_NE(soft, plain);
+  for (float component : soft) ASSERT_LT(std::fabs(component), 2);
+}
+
+TEST_F(Warp, TheBoundaryIsPulledOntoTheTargets) {
+  writeMask("small", ball(8));
+  writeMask("large", ball(11));
+  setInput(64, ball(8));
+  const auto overlap = [&](const char *target, const std::vector<std::string> &options) {
+    warp(with({"-Q", "-p", "0", "-V", "small", "-v", target}, options));
+    const Bytes a = readFile<unsigned char>(image), b = readFile<unsigned char>(target);
+    return 2.0 * std::inner_product(a.begin(), a.end(), b.begin(), 0) /
+           (sumOf(image) + sumOf(target));
+  };
+  const double without = overlap("large", {});
+  EXPECT_GT(overlap("large", {"-G", "0"}), without + 0.1);
+  EXPECT_GT(overlap("large", {"-G", "0", "-n"}), without + 0.1);
+  // What lies right is left alone.
+  EXPECT_GT(overlap("small", {"-G", "0"}), 0.95);
+  EXPECT_GT(overlap("small", {"-G", "0", "-n"}), 0.95);
+}
+
+TEST(CenterDist, GrowsUntilThereIsEnoughBoundary) {
+  Settings s;
+  Ventricles ventricles;
+  ventricles.target = Volume<unsigned char>(30, 30, 20);
+  ventricles.marks = Volume<unsigned char>(30, 30, 20);
+  ventricles.marks[10][18][15] = 255;
+  ventricles.marks[10][15][9] = 255;
+  ventricles.marks[13][15][15] = 255;
+  const Shells shells = makeShells(s.largestRadius + 1, s.sliceRatio, 20);
+  const struct {
+    float mass;
+    int largestRadius;
+    bool found;
+    Fvector3d centre;
+  } cases[] = {
+      {1, 8, true, {3, 0, 0}},
+      // A slice counts for 1.6 rows.
+      {2, 8, true, {1.5f, 0, 1.5f}},
+      {3, 8, true, {1, -2, 1}},
+      // The last ball is one voxel larger than allowed, and taken whatever it holds.
+      {3, 4, true, {1.5f, 0, 1.5f}},
+      {1, 1, false, {0, 0, 0}},
+  };
+  for (const auto &c : cases) {
+    s.smallestMass = c.mass;
+    s.largestRadius = c.largestRadius;
+    const Pull pull = center_dist(s, ventricles, shells, {15, 15, 10}, nullptr);
+    EXPECT_EQ(pull.found, c.found);
+    EXPECT_FLOAT_EQ(pull.offset.x, c.centre.x);
+    EXPECT_FLOAT_EQ(pull.offset.y, c.centre.y);
+    EXPECT_FLOAT_EQ(pull.offset.z, c.centre.z);
+  }
+}

@@ -1,0 +1,139 @@
+#include <cmath>
+#include <filesystem>
+
+#include "tests/pressure-warp/fixture.h"
+
+namespace {
+
+const std::string image = "out.correspondence", fullField = "in.vector_field_full_correspondence",
+                  vectorField = "in.vector_field_correspondence",
+                  positionField = "in.position_field_correspondence";
+
+}  // namespace
+
+TEST_F(Warp, WithoutLandmarksNothingMoves) {
+  const struct {
+    std::vector<std::string> options;
+    int side, spacing, talairach;
+    // The input's slice that shows in an output slice.
+    int (*slice)(int);
+  } cases[] = {
+      {{"-g", "0"}, 64, 4, 1, [](int k) { return k; }},
+      {{"-g", "0", "-E"}, 64, 4, 1, [](int k) { return k; }},
+      {{"-i", "1"}, 64, 4, 1, [](int k) { return k; }},
+      // These samples do not lie on places that binary fractions can tell.
+      {{"-i", "1", "-a", "3"}, 64, 4, 1, [](int k) { return k; }},
+      {{"-i", "1", "-d", "3"}, 63, 3, 1, [](int k) { return k; }},
+      {{"-g", "0", "-T", "1"}, 64, 4, 2, [](int k) { return (k + 1) / 2; }},
+      {{"-i", "1", "-T", "1"}, 64, 4, 2, [](int k) { return k / 2; }},
+  };
+  for (const auto &c : cases) {
+    SCOPED_TRACE(testing::PrintToString(c.options));
+    setTexture(c.side);
+    warp(with({"-f"}, c.options));
+    for (const std::string &field : {vectorField, fullField})
+      for (float component : readFile<float>(field)) ASSERT_EQ(component, 0) << field;
+    // The lattice ends at the last grid points.
+    const int lastRow = c.side - c.spacing, lastSlice = slices - c.spacing;
+    expectVolume(image, c.talairach * slices, [&](int k, int i, int j) {
+      const bool reached = k <= c.talairach * lastSlice && i <= lastRow && j <= lastRow;
+      return reached ? input(c.slice(k), i, j) : 0;
+    });
+  }
+}
+
+TEST_F(Warp, LandmarksThatMoveAlikeMoveAll) {
+  for (int spacing : {4, 3}) {
+    const int side = spacing * (64 / spacing);
+    setTexture(side);
+    const float d = spacing;
+    setLandmarks({{5 * d, 5 * d, 2 * d}, {10 * d, 10 * d, 4 * d}},
+                 {{6 * d, 5 * d, 2 * d}, {11 * d, 10 * d, 4 * d}});
+    // The last one lies beyond the grid's last points.
+    writeFile<Fvector3d>("contours", {{20, 21, 10}, {30.5f, 12.25f, 7}, {50, 62, 23}});
+    for (const std::vector<std::string> &options :
+         {std::vector<std::string>{"-g", "0"}, {"-i", "1"}, {"-g", "0", "-E"}}) {
+      SCOPED_TRACE(testing::PrintToString(options));
+      warp(with({"-f", "-W", "contours", "-d", std::to_string(spacing)}, options));
+      for (const Fvector3d &v : readFile<Fvector3d>(vectorField)) {
+        ASSERT_EQ(v.x, 1);
+        ASSERT_EQ(v.y, 0);
+        ASSERT_EQ(v.z, 0);
+      }
+      EXPECT_EQ(readFile<Fvector3d>(fullField)[side + 1].x, 1);
+      const bool isReference = options.back() == "-E", isWeighted = options.front() == "-i";
+      expectVolume(image, slices, [&](int k, int i, int j) {
+        const int row = isReference ? i + spacing : i - spacing, last = side - spacing;
+        const bool reached = k <= slices - spacing && j <= last && (isReference ? i : row) <= last;
+        // Blending takes a next row.
+        return reached && !(isWeighted && i == side - 1) ? input(k, row, j) : 0;
+      });
+      const auto contours = readFile<Fvector3d>("contours.warped");
+      ASSERT_EQ(contours.size(), 3u);
+      EXPECT_EQ(contours[1].x, 30.5f + d);
+      EXPECT_EQ(contours[1].y, 12.25f);
+      EXPECT_EQ(contours[2].x, 50 + d);
+      EXPECT_EQ(contours[2].z, 23);
+    }
+  }
+}
+
+// The landmarks lie on the grid's first and last row, so that the map stays a plain stretching.
+TEST_F(Warp, StretchedVolumesHaveTheirGapsFilled) {
+  setLandmarks({{0, 20, 8}, {60, 40, 16}}, {{0, 20, 8}, {120, 40, 16}});
+  const auto expectGaps = [&](const char *filling, auto gap) {
+    warp({"-g", filling, "-D", "100"});
+    const Bytes voxels = readFile<unsigned char>(image);
+    for (int k = 0; k < 20; k++)
+      for (int i = 1; i < 63; i++)
+        for (int j = 1; j < 60; j++)
+          ASSERT_EQ(voxels[(k * 64 + i) * 64 + j], i % 2 ? gap(k, i, j) : input(k, i / 2, j))
+              << filling << ": " << k << " " << i << " " << j;
+  };
+  setTexture();
+  expectGaps("0", [](int, int, int) { return 0; });
+  // The first neighbour lies in the slice before.
+  expectGaps("2", [&](int k, int i, int j) { return input(std::max(k - 1, 0), i / 2, j - 1); });
+  setInput(64, [](int, int i, int) { return 4 * i + 1; });
+  expectGaps("1", [](int, int i, int) { return 4 * (i / 2) + 3; });
+  EXPECT_EQ(readFile<unsigned char>(image)[20], 0) << "the outermost rows are cleared";
+
+  // Volumes double. The bytes wrap beyond 255.
+  EXPECT_EQ(readFile<unsigned char>("deformation"), Bytes(5 * 15 * 15, 200));
+  warp({"-D", "150"});
+  EXPECT_EQ(readFile<unsigned char>("deformation"), Bytes(5 * 15 * 15, 300 - 256));
+}
+
+TEST_F(Warp, OtherPointsFollowTheLandmarks) {
+  const auto moved = [](const Fvector3d &p) {
+    return Fvector3d{p.x + 5 * std::sin(p.y / 20) + 3, p.y + 4 * std::cos(p.x / 25),
+                     p.z + 3 * std::sin((p.x + p.y) / 40)};
+  };
+  std::mt19937 random;
+  const auto points = [&](int count) {
+    std::vector<Fvector3d> list;
+    for (int n = 0; n < count; n++)
+      list.push_back(
+          {6 + random() % 500 / 10.0f, 6 + random() % 500 / 10.0f, 4 + random() % 160 / 10.0f});
+    return list;
+  };
+  const auto landmarks = points(600), others = points(100);
+  std::vector<Fvector3d> targets;
+  for (const Fvector3d &p : landmarks) targets.push_back(moved(p));
+  setLandmarks(landmarks, targets);
+  writeFile("contours", others);
+  warp({"-W", "contours", "-O"}, 1);
+  const auto warped = readFile<Fvector3d>("contours.warped");
+  double before = 0, after = 0;
+  for (size_t n = 0; n < others.size(); n++) {
+    const auto distance = [&](const Fvector3d &p) {
+      const Fvector3d miss = p - moved(others[n]);
+      return std::hypot(miss.x, miss.y, miss.z) / others.size();
+    };
+    before += distance(others[n]);
+    after += distance(warped[n]);
+  }
+  EXPECT_GT(before, 5);
+  EXPECT_LT(after, 2);
+  EXPECT_FALSE(exists(image));
+}
