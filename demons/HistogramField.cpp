@@ -5,18 +5,7 @@
 #include <iostream>
 
 #include "libimage/image_files.h"
-
-std::vector<std::string> ReadFileList(const std::string &listFile) {
-  std::ifstream file(listFile);
-  if (!file) {
-    std::cout << "Could not open file list:" << listFile << std::endl;
-    exit(1);
-  }
-  std::cout << "files in the list................." << std::endl;
-  std::vector<std::string> names;
-  for (std::string name; file >> name; names.push_back(name)) std::cout << name << std::endl;
-  return names;
-}
+#include "libvolume/file_list.h"
 
 template <unsigned D>
 void MultiChannelImage<D>::PendAChannel(typename Channel::Pointer channel) {

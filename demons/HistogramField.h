@@ -10,10 +10,6 @@
 // The value of a warped voxel that came from outside.
 constexpr float outsideValue = std::numeric_limits<float>::max();
 
-// The names in a text file, separated by white space. Prints them; a file that cannot be opened
-// ends the program.
-std::vector<std::string> ReadFileList(const std::string &listFile);
-
 template <unsigned D>
 class MultiChannelImage {
  public:

@@ -4,6 +4,7 @@
 #include "demons/OptionTable.h"
 #include "demons/SoftHistogram.h"
 #include "libimage/guard.h"
+#include "libvolume/file_list.h"
 
 namespace {
 

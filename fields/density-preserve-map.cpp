@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "fields/density.h"
-#include "fields/result_log.h"
 #include "libfield/field_files.h"
 #include "libvolume/command_line.h"
+#include "libvolume/result_log.h"
 
 namespace {
 

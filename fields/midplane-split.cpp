@@ -2,8 +2,8 @@
 #include <cmath>
 
 #include "fields/moments.h"
-#include "fields/result_log.h"
 #include "libvolume/command_line.h"
+#include "libvolume/result_log.h"
 #include "libvolume/voxel_value.h"
 
 namespace {

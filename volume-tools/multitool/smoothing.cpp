@@ -3,99 +3,15 @@
 #include <cstdio>
 #include <vector>
 
-#include "libvolume/canny.h"
 #include "libvolume/extent.h"
 #include "libvolume/fail.h"
 #include "libvolume/files.h"
+#include "libvolume/gaussian_filter.h"
 #include "libvolume/voxel_value.h"
 #include "volume-tools/multitool/operations.h"
 #include "volume-tools/stretch.h"
 
 namespace {
-
-// One neighbour that takes part in a weighted mean.
-struct Tap {
-  int row, column, slice;
-  float weight;
-};
-
-// The taps of a ball. Their weights sum to 1.
-struct GaussianFilter {
-  int radius;
-  std::vector<Tap> taps;
-};
-
-// The filter ends where the weight falls below the threshold; within it, weights that do not exceed
-// the threshold count only next to the centre.
-GaussianFilter makeFilter(float sigma, double threshold) {
-  int beyond = 0;
-  while (!(gaussian(beyond, sigma) < threshold))
-    if (++beyond == 100) fail("a Gaussian of sigma %f is too wide to filter with", sigma);
-  const int radius = beyond - 1;
-  printf("filter_width=%d\n", radius);
-
-  std::vector<Tap> cube;
-  double sum = 0;
-  for (int a = -radius; a <= radius; a++)
-    for (int b = -radius; b <= radius; b++)
-      for (int c = -radius; c <= radius; c++) {
-        const double distance = std::sqrt(double(a * a + b * b + c * c));
-        const float weight = gaussian(float(distance), sigma);
-        const bool counts = weight > threshold || distance < 2;
-        cube.push_back({a, b, c, counts ? float(weight / (sigma * sigma * 6.283185)) : 0});
-        sum += cube.back().weight;
-      }
-
-  GaussianFilter filter = {radius, {}};
-  for (Tap &tap : cube) {
-    tap.weight = float(tap.weight / sum);
-    printf(" %f ", tap.weight);
-    if (tap.slice == radius) printf("\n");
-    if (tap.slice == radius && tap.column == radius) printf("\n");
-    if (tap.weight != 0) filter.taps.push_back(tap);
-  }
-  return filter;
-}
-
-// The volume within a margin of zeros, in which a filter needs no test for the border.
-Volume<float> withMargin(const Volume<float> &volume, int margin) {
-  Volume<float> result(volume.rows() + 2 * margin, volume.columns() + 2 * margin,
-                       volume.slices() + 2 * margin);
-  for (int k = 0; k < volume.slices(); k++)
-    for (int i = 0; i < volume.rows(); i++)
-      std::copy_n(volume[k][i], volume.columns(), result[k + margin][i + margin] + margin);
-  return result;
-}
-
-// Filters one row of the volume within the margin. Each tap is taken for the whole row, so every
-// voxel still meets its neighbours in the order of the taps.
-void filterRow(const GaussianFilter &filter, const Volume<float> &padded, int slice, int row,
-               float *sums, int columns) {
-  std::fill_n(sums, columns, 0.0f);
-  for (const Tap &tap : filter.taps) {
-    const float *neighbours =
-        padded[slice + filter.radius + tap.slice][row + filter.radius + tap.row] + filter.radius +
-        tap.column;
-    for (int j = 0; j < columns; j++) sums[j] += tap.weight * neighbours[j];
-  }
-}
-
-// Calls report(row) as each row of all slices begins, in their order.
-template <class Report>
-Volume<float> filterVolume(const GaussianFilter &filter, const Volume<float> &volume,
-                           Report report) {
-  const Volume<float> padded = withMargin(volume, filter.radius);
-  auto result = Volume<float>::like(volume);
-  int begun = 0;  // counted, so that the reports are the same whichever thread comes first
-#pragma omp parallel for schedule(dynamic)
-  for (int i = 0; i < volume.rows(); i++) {
-#pragma omp critical
-    report(begun++);
-    for (int k = 0; k < volume.slices(); k++)
-      filterRow(filter, padded, k, i, result[k][i], volume.columns());
-  }
-  return result;
-}
 
 // The volume of value(voxel).
 template <class Value>
@@ -137,7 +53,8 @@ void writeRounded(const Tool &tool, const Volume<float> &volume) {
 void Smoothing3DimageWithGuassian(Tool &tool) {
   const ByteVolume input = readInput(tool);
   printf("Smooth_Sigma=%f\n", tool.sigma);
-  const GaussianFilter filter = makeFilter(tool.sigma, 0.005);
+  const GaussianFilter filter = makeGaussianFilter(tool.sigma, 0.005);
+  filter.print();
 
   if (!tool.build.showsRows) printf("working ");
   const Volume<float> smooth =
@@ -154,7 +71,8 @@ void Smoothing3DimageWithShapeBasedGuassian(Tool &tool) {
   const ByteVolume input = readInput(tool);
   const int focus = tool.build.hasFocus ? tool.focus : 0;
   printf("\n\nStarting ...\nSmooth_Sigma=%f\nfilterCoefficientThreshold=%f\n", tool.sigma, 0.1);
-  const GaussianFilter filter = makeFilter(tool.sigma, 0.1f);
+  const GaussianFilter filter = makeGaussianFilter(tool.sigma, 0.1f);
+  filter.print();
 
   // Voxels that do not take part count as 0 in both sums of the weighted mean.
   const auto inside = toFloats(input, [=](int voxel) { return voxel > focus; });
