@@ -1,0 +1,59 @@
+#include "seg-tools/brain_cleanup.h"
+
+#include <cmath>
+#include <cstdio>
+
+#include "libvolume/files.h"
+
+void BrainCleanup::readCommandLine(int argc, char **argv, const std::string &usage,
+                                   std::vector<Option> options) {
+  options.insert(
+      options.end(),
+      {{'n', &tools.nbrSize}, {'R', &RegionPointNum}, {'O', &temporary.areWritten, false}});
+  ::readCommandLine(argc, argv, 2, usage.c_str(), options);
+  if (tools.nbrSize < 1) showUsage(usage.c_str());
+  input = argv[1];
+  output = argv[2];
+}
+
+Mask BrainCleanup::readInput(int side) const {
+  const std::string line(55, '-');
+  printf("%s\nimage: %s ....\n%s\n", line.c_str(), input.c_str(), line.c_str());
+  return ReadImg<unsigned char>(input, side, side);
+}
+
+float BrainCleanup::RemoveFatVoxel_ByCheckingHistogram(Mask &volume) const {
+  long long histogram[256] = {};
+  for (unsigned char grey : volume) histogram[grey]++;
+  const int HistThreshold = (volume.size() - histogram[0]) / 10000;
+  printf("HistThreshold=%d\n", HistThreshold);
+
+  int GreyThreshold = 10000;
+  for (int g = 254; g >= 0 && (g ? histogram[g] : 0) < HistThreshold; g--) GreyThreshold = g;
+  printf("GreyThreshold=%d\n", GreyThreshold);
+  // 0 says that only 255 is frequent: the volume is a mask, which has no fat.
+  if (GreyThreshold == 0) GreyThreshold = 255;
+  for (unsigned char &grey : volume)
+    if (grey > GreyThreshold) grey = 0;
+  temporary.write(input + ".Removed", volume);
+
+  long long count = 0, sum = 0;
+  for (int g = 1; g <= std::min(GreyThreshold, 255); g++) {
+    count += histogram[g];
+    sum += g * histogram[g];
+  }
+  const float mean = count ? double(sum) / count : 0;
+  double squares = 0;
+  for (int g = 1; g <= std::min(GreyThreshold, 255); g++)
+    squares += histogram[g] * double(g - mean) * (g - mean);
+  const float deviation = count ? std::sqrt(squares / count) : 0;
+  printf("mean=%f, contrast=%f  Num=%lld\n", mean, deviation / 255, count);
+  return mean;
+}
+
+void BrainCleanup::fillHoles(Mask &mask, int minimumInSlice) {
+  tools.GrowingOnPlan = Z_PLN;
+  tools.region_growing(mask, 0, minimumInSlice);
+  tools.GrowingOnPlan = ALLPLN;
+  tools.region_growing(mask, 0, 9000);
+}

@@ -1,0 +1,78 @@
+// Removes from a skull-stripped brain what the stripping left behind. For the brains of older
+// subjects, whose spaces of CSF are wider.
+#include "libvolume/files.h"
+#include "seg-tools/brain_cleanup.h"
+
+namespace {
+
+// 255 where the rule holds for the voxels of both volumes.
+template <class Rule>
+Mask combine(const Mask &a, const Mask &b, Rule rule) {
+  Mask result = Mask::like(a);
+  for (size_t i = 0; i < result.size(); i++)
+    result.data()[i] = rule(a.data()[i], b.data()[i]) ? 255 : 0;
+  return result;
+}
+
+// Cuts off what an erosion separates from the brain as small pieces.
+void cutOffPieces(BrainCleanup &run, Mask &mask, int pass, int radius) {
+  const auto write = [&](const char *name, const Mask &step) {
+    run.temporary.write(run.output + ".bin." + name + "." + std::to_string(pass), step);
+  };
+  const Mask before = mask.copy();
+  run.tools.ClosingOperationOnBinary3DImage(mask, radius);
+  write("close", mask);
+  Mask large = mask.copy();
+  run.removeSmallRegions(large);
+  Mask pieces = combine(large, mask, [](int kept, int eroded) { return !kept && eroded; });
+  run.tools.region_growing(pieces, 255, 10);
+  run.tools.OpeningOperationOnBinary3DImage(pieces, radius);
+  write("closeTemp", pieces);
+  mask = combine(before, pieces, [](int voxel, int piece) { return voxel && !piece; });
+  run.tools.RemovingNoisesInBinary3DImage(mask, 2, 0.33);
+  write("closeLater", mask);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  const std::string usage =
+      std::string(
+          "USAGE: elderly-mask-cleanup <input_file> <output_file>\n"
+          "\t -t <int>               : threshold the input image (50) (it has been "
+          "automated. No need to input)\n") +
+      BrainCleanup::sharedUsage;
+  int csf = 10;
+  BrainCleanup run;
+  run.readCommandLine(argc, argv, usage,
+                      {{'t', &csf}, ignoredOption('Y', false), ignoredOption('C', true)});
+
+  Mask volume = run.readInput(256), grey = volume.copy();
+  run.RemoveFatVoxel_ByCheckingHistogram(grey);
+  run.temporary.write(run.input + ".FAT",
+                      combine(volume, grey, [](int before, int after) { return before != after; }));
+  const MaskTools &tools = run.tools;
+  run.tools.content = FindBoundingBox(grey);
+  Mask mask = ThresholdingInput3DImage(grey, csf + 1);
+
+  for (int pass = 0; pass < 3; pass++) cutOffPieces(run, mask, pass, 3 - pass);
+  tools.RemovingNoisesInBinary3DImage(mask, 2, 0.33);
+  tools.RemovingNoisesInZPlanOfBinary3DImage(mask, 2, 0.33);
+  run.temporary.write(run.input + ".bin.close.Clear", mask);
+  run.removeSmallRegions(mask);
+  run.temporary.write(run.output + ".bin.close.Clear.grow", mask);
+  run.fillHoles(mask, 5000);
+  tools.RemovingNoisesInBinary3DImage(mask, 1, 0.5);
+  tools.FillConcaveRegionsInBinary3DImage(mask, 1, 0.6);
+
+  // The mask grows into dark voxels only.
+  const Mask inner = mask.copy();
+  tools.OpeningOperationOnBinary3DImage(mask, 3);
+  for (size_t i = 0; i < mask.size(); i++)
+    if (!inner.data()[i] && volume.data()[i] > csf) mask.data()[i] = 0;
+  run.fillHoles(mask, 5000);
+  tools.FillConcaveRegionsInBinary3DImage(mask, 1, 0.6);
+
+  clearOutside(volume, mask);
+  WriteImg(run.output, volume);
+}

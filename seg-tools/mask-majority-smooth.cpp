@@ -1,0 +1,77 @@
+// Smooths a binary mask: each voxel goes with the majority of the ball around it.
+#include <vector>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+constexpr char usage[] =
+    "USAGE: mask-majority-smooth <input_file> <output_file>\n"
+    "\t -s <int>                     : window size, default 1\n"
+    "\t -c <float>                   : confidence level, 0~1.0 with the default: 0,5\n";
+
+// A ball is a bundle of lines along the columns.
+struct Line {
+  int row, slice, halfLength;
+};
+
+std::vector<Line> linesOfBall(int radius) {
+  std::vector<Line> lines;
+  for (int row = -radius; row <= radius; row++)
+    for (int slice = -radius; slice <= radius; slice++) {
+      const int rest = radius * radius - row * row - slice * slice;
+      int halfLength = 0;
+      while ((halfLength + 1) * (halfLength + 1) <= rest) halfLength++;
+      if (rest >= 0) lines.push_back({row, slice, halfLength});
+    }
+  return lines;
+}
+
+// MedianFilterBinImg of one row. before[k][i][j] is the number of foreground voxels in the row
+// ahead of column j.
+void smoothRow(const Volume<int> &before, const std::vector<Line> &ball, int slice, int row,
+               float confidence, unsigned char *result) {
+  const int columns = before.columns() - 1;
+  std::vector<int> voxels(columns), foreground(columns);
+  for (const Line &line : ball) {
+    if (!before.contains(slice + line.slice, row + line.row, 0)) continue;
+    const int *counts = before[slice + line.slice][row + line.row];
+    for (int j = 0; j < columns; j++) {
+      const int first = std::max(j - line.halfLength, 0),
+                end = std::min(j + line.halfLength + 1, columns);
+      voxels[j] += end - first;
+      foreground[j] += counts[end] - counts[first];
+    }
+  }
+  for (int j = 0; j < columns; j++) {
+    if (foreground[j] >= voxels[j] * confidence) result[j] = 255;
+    if ((1 - confidence) * voxels[j] >= foreground[j]) result[j] = 0;
+  }
+}
+
+int main(int argc, char **argv) {
+  int radius = 1;
+  float confidence = 0.5;
+  readCommandLine(argc, argv, 2, usage, {{'s', &radius, 0}, {'c', &confidence}});
+  const auto mask = ReadImg<unsigned char>(argv[1], 256, 256);
+
+  const std::vector<Line> ball = linesOfBall(radius);
+  int size = 0;
+  for (const Line &line : ball) size += 2 * line.halfLength + 1;
+  printf("Window size = %d\nConfidence=%f\n", radius, confidence);
+  printf("bubble_size=%d, pixelNumInBubble=%d\n", radius, size);
+  puts(argv[1]);
+
+  Volume<int> before(mask.rows(), mask.columns() + 1, mask.slices());
+  for (int k = 0; k < mask.slices(); k++)
+    for (int i = 0; i < mask.rows(); i++)
+      for (int j = 0; j < mask.columns(); j++)
+        before[k][i][j + 1] = before[k][i][j] + (mask[k][i][j] == 255);
+
+  auto result = mask.copy();
+  for (int k = 0; k < mask.slices(); k++) {
+    if (k % 30 == 0) printf("z=%d ... \n", k);
+#pragma omp parallel for
+    for (int i = 0; i < mask.rows(); i++) smoothRow(before, ball, k, i, confidence, result[k][i]);
+  }
+  WriteImg(argv[2], result);
+}

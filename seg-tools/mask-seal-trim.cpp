@@ -1,0 +1,30 @@
+// Two programs for binary masks: mask-gap-seal closes gaps and holes, mask-spur-trim removes spurs.
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "seg-tools/mask.h"
+
+constexpr char usage[] = "USAGE: " PROGRAM
+                         " <input_file> <output_file>\n"
+                         "\t -n <int>               : the radial size (3)\n"
+                         "\t -T <int>               : the size to extend (default: 0)\n";
+
+int main(int argc, char **argv) {
+  int radius = 3, extension = 0;
+  readCommandLine(argc, argv, 2, usage, {{'n', &radius}, {'T', &extension, 0}});
+  if (radius < 1) showUsage(usage);
+  printf("nbrSize=%d    OutExtend=%d\n", radius, extension);
+
+  auto mask = ReadImg<unsigned char>(argv[1], 256, 256);
+  MaskTools tools;
+  tools.content = wholeVolume(mask);
+  tools.sliceScale = 1.5;
+  if (SEALS) {
+    tools.OpeningOperationOnBinary3DImage(mask, radius);
+    tools.ClosingOperationOnBinary3DImage(mask, radius);
+    tools.OpeningOperationOnBinary3DImage(mask, extension + 1);
+  } else {
+    tools.ClosingOperationOnBinary3DImage(mask, radius);
+    tools.OpeningOperationOnBinary3DImage(mask, radius);
+  }
+  WriteImg(argv[2], mask);
+}

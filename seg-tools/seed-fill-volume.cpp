@@ -1,0 +1,41 @@
+// Clears connected bright regions with few voxels.
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/flood.h"
+
+constexpr char usage[] =
+    "USAGE: seed-fill-volume <src_file> <out_file>\n"
+    "\t -n <int>               : the size defined for connection (1)\n"
+    "\t -z <int>               : different search neighbor size for z direction \n"
+    "\t -g <int>               : threshold for image grey-level value (default: 128)\n"
+    "\t -t <int>               : keep the region with the point number large than (300)\n"
+    "\t -X <int>               : XY_size; default: 256\n";
+
+int main(int argc, char **argv) {
+  int nbrSize = 1, Z_nbrSize = 1, threshold = 128, minimum = 300, image_size = 256;
+  readCommandLine(argc, argv, 2, usage,
+                  {{'n', &nbrSize, 0},
+                   {'z', &Z_nbrSize, 0},
+                   {'g', &threshold},
+                   {'t', &minimum},
+                   {'X', &image_size, 1},
+                   ignoredOption('s', true)});
+  printf(" nbrSize=%d\n Greythreshold=%d\n RegionPointNum=%d\n \n", nbrSize, threshold, minimum);
+  printf("Z_nbrSize=%d\nimage_size=%d\nnbrSize=%d\n", Z_nbrSize, image_size, nbrSize);
+
+  auto volume = ReadImg<unsigned char>(argv[1], image_size, image_size);
+  Flood flood({0, 0, 0}, {image_size - 1, image_size - 1, volume.slices() - 1},
+              {nbrSize, nbrSize, Z_nbrSize, false},
+              [&](int k, int i, int j) { return volume[k][i][j] > threshold; });
+  for (int i = 0; i < image_size; i++)
+    for (int j = 0; j < image_size; j++)
+      for (int k = 0; k < volume.slices(); k++) {
+        const long long size = flood.from(k, i, j);
+        if (size == 0) continue;
+        printf("(%d,%d,%d) = %d\n", i, j, k, volume[k][i][j]);
+        if (size > minimum) printf("PointNum=%lld\n", size);
+        if (size < minimum)
+          flood.visit([&](int slice, int row, int column) { volume[slice][row][column] = 0; });
+      }
+  WriteImg(argv[2], volume);
+}

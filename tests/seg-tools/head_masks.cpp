@@ -1,0 +1,119 @@
+#include <algorithm>
+
+#include "libvolume/vectors.h"
+#include "tests/support/support.h"
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+
+bool inBox(int slice, int row, int column, const Ivector3d &corner, const Ivector3d &size) {
+  return row >= corner.x && row < corner.x + size.x && column >= corner.y &&
+         column < corner.y + size.y && slice >= corner.z && slice < corner.z + size.z;
+}
+
+constexpr int slices = 108;
+enum Place { outside, brain, pocket, piece };
+Place placeOf(int slice, int row, int column) {
+  const int x = row - 128, y = column - 128, z = slice - 54, distance = x * x + y * y + z * z;
+  if (distance < 25) return pocket;
+  if (distance < 2500) return brain;
+  return inBox(slice, row, column, {30, 30, 20}, {10, 5, 6}) ? piece : outside;
+}
+
+}  // namespace
+
+TEST(BrainCleanup, KeepsTheBrainAndItsPocketsAlone) {
+  for (const char *program : {"brain-mask-cleanup", "elderly-mask-cleanup"}) {
+    WorkingFolder folder;
+    writeFile("in", makeVolume<unsigned char>(256, 256, slices, [](int k, int i, int j) {
+                const unsigned char grey[] = {0, 100, 5, 100};
+                return grey[placeOf(k, i, j)];
+              }));
+    const Outcome outcome = run(program, {"in", "out", "-O"});
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    EXPECT_NE(outcome.out.find("mean=99.9"), std::string::npos);
+    const Bytes in = readFile<unsigned char>("in"), out = readFile<unsigned char>("out");
+    ASSERT_EQ(out.size(), in.size());
+    int lost[4] = {}, wrong = 0;
+    size_t voxel = 0;
+    for (int k = 0; k < slices; k++)
+      for (int i = 0; i < 256; i++)
+        for (int j = 0; j < 256; j++, voxel++) {
+          if (out[voxel] == in[voxel]) continue;
+          lost[placeOf(k, i, j)]++;
+          wrong += out[voxel] != 0;
+        }
+    EXPECT_EQ(lost[pocket], 0) << program;
+    EXPECT_LT(lost[brain], 5200) << program;
+    EXPECT_EQ(lost[piece], 300) << program;
+    EXPECT_EQ(wrong, 0) << program;
+  }
+}
+
+TEST(BrainCleanup, RemovesBrightVoxels) {
+  // 30000 voxels of grey 100, two of 220: fewer than 1 in 10000 (3) counts as fat. In a mask
+  // nothing does, although nearly all grey values are rare there.
+  const struct {
+    unsigned char tissue, bright;
+    const char *printed;
+  } cases[] = {
+      {100, 220,
+       "HistThreshold=3\nGreyThreshold=101\nmean=100.000000, contrast=0.000000  Num=30000"},
+      {255, 255, "HistThreshold=3\nGreyThreshold=0\nmean=255.000000, contrast=0.000000  Num=30002"},
+      {0, 220, "HistThreshold=0\nGreyThreshold=10000\nmean=220.000000, contrast=0.000000  Num=2"},
+      {0, 0, "HistThreshold=0\nGreyThreshold=10000\nmean=0.000000, contrast=0.000000  Num=0"},
+  };
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    Bytes volume(2 * 65536);
+    std::fill_n(volume.begin(), 30000, c.tissue);
+    std::fill_n(volume.begin() + 40000, 2, c.bright);
+    writeFile("in", volume);
+    const Outcome outcome = run("brain-mask-cleanup", {"in", "out", "-t", "50"});
+    EXPECT_NE(outcome.out.find(c.printed), std::string::npos) << outcome.out;
+    for (const char *file :
+         {"in.Removed", "in.bin", "out.bin.close", "out.bin.close.grow", "out.bin.close.grow.open",
+          "out.bin.close.grow.open.close", "out.bin.close.grow.open.close.open"})
+      EXPECT_TRUE(exists(file)) << file;
+  }
+}
+
+TEST(ForegroundRegionMask, KeepsLargeRegions) {
+  constexpr int side = 160;
+  const struct {
+    Ivector3d corner, size;
+    int afterGrowing, atTheEnd;
+  } boxes[] = {
+      {{20, 20, 10}, {50, 40, 30}, 255, 100},  // the head
+      {{40, 35, 20}, {5, 5, 5}, 255, 2},       // a hole in it
+      {{100, 20, 20}, {16, 16, 4}, 0, 0},      // too small in its slices
+      {{100, 100, 112}, {16, 16, 4}, 255, 0},  // from slice 111 on the slices count together
+      {{20, 100, 112}, {16, 16, 3}, 0, 0},     // and must have thrice as much
+  };
+  WorkingFolder folder;
+  writeFile("in", makeVolume<unsigned char>(side, side, 118, [&](int k, int i, int j) {
+              int grey = 2;
+              for (const auto &box : boxes)
+                if (inBox(k, i, j, box.corner, box.size)) grey = grey == 2 ? 100 : 2;
+              return grey;
+            }));
+  for (const char *extension : {"1", "2"}) {
+    ASSERT_EQ(
+        run("foreground-region-mask", {"in", "out", "-X", "160", "-R", "300", "-B", extension})
+            .status,
+        0);
+    const Bytes grown = readFile<unsigned char>("out.bin.smooth.grow.ext"),
+                out = readFile<unsigned char>("out");
+    const auto at = [](int slice, int row, int column) {
+      return (slice * side + row) * side + column;
+    };
+    for (const auto &[corner, size, afterGrowing, atTheEnd] : boxes) {
+      const int middle = at(corner.z + size.z / 2, corner.x + size.x / 2, corner.y + size.y / 2);
+      EXPECT_EQ(grown[middle], afterGrowing) << corner.x << ' ' << corner.y << ' ' << corner.z;
+      EXPECT_EQ(out[middle], atTheEnd) << corner.x << ' ' << corner.y << ' ' << corner.z;
+    }
+    EXPECT_EQ(out[at(25, 19, 40)], *extension == '2' ? 2 : 0);
+    EXPECT_EQ(out[at(25, 18, 40)], 0);
+  }
+}
