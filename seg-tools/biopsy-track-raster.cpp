@@ -1,0 +1,80 @@
+// Draws the needles of a list into a new volume, each as half a cylinder with a value of its own.
+#include <cmath>
+#include <vector>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/vector_geometry.h"
+
+constexpr char usage[] =
+    "\nUSAGE:  biopsy-track-raster <needleTXTFileName> <outputImgName> \n"
+    "\t -d  <int>,<int>,<int>         : image dimension (default 256,256,124)\n\n"
+    "  example: biopsy-track-raster transperineal_7needles.txt optimalBiopsy_Transperineal.img "
+    "-d256,256,124\n";
+
+struct Needle {
+  Fvector3d center, axis, side;
+};
+
+struct NeedleList {
+  float halfLength, radius;
+  std::vector<Needle> needles;
+};
+
+NeedleList readNeedles(const char *path) {
+  FILE *file = myopen(path, "r");
+  int count = 0;
+  NeedleList list;
+  bool isComplete = fscanf(file, "%d %f %f", &count, &list.halfLength, &list.radius) == 3;
+  const auto read = [&](Fvector3d &v) {
+    isComplete = isComplete && fscanf(file, "%f %f %f", &v.x, &v.y, &v.z) == 3;
+  };
+  for (int i = 0; isComplete && i < count; i++) {
+    Needle needle;
+    for (Fvector3d *v : {&needle.center, &needle.axis, &needle.side}) read(*v);
+    list.needles.push_back(needle);
+  }
+  fclose(file);
+  if (!isComplete) fail("%s: the list ends before the last of its %d needles", path, count);
+  return list;
+}
+
+// ConstructCoordinates gives the frame: the axis, the side and what is at right angles to both.
+void draw(Volume<unsigned char> &volume, const Needle &needle, const NeedleList &list, int value) {
+  const Fvector3d across = crossProduct(needle.axis, needle.side);
+  const int length = std::floor(list.halfLength), radius = std::floor(list.radius);
+  for (int t = -length; t <= length; t++)
+    for (int s = -radius; s <= radius; s++)
+      for (int u = 0; u <= radius; u++) {
+        if (!(std::sqrt(double(u) * u + double(s) * s) < list.radius)) continue;
+        const Fvector3d q = needle.center + needle.axis * t + across * s + needle.side * u +
+                            Fvector3d{0.5, 0.5, 0.5};
+        if (q.x >= 0 && q.x < volume.rows() && q.y >= 0 && q.y < volume.columns() && q.z >= 0 &&
+            q.z < volume.slices())
+          volume[int(q.z)][int(q.x)][int(q.y)] = value;
+      }
+}
+
+int main(int argc, char **argv) {
+  int X = 256, Y = 256, Z = 124;
+  readCommandLine(argc, argv, 2, usage, {{'d', &X, &Y, &Z}});
+  requirePositive('d', X, Y, Z);
+  printf("\nInput biopsy TXT file = %s, will generate a biopsy image %s of size (%d, %d, %d)\n",
+         argv[1], argv[2], X, Y, Z);
+  const NeedleList list = readNeedles(argv[1]);
+  const int count = list.needles.size();
+  printf("Generating %d needles, each of semi length %f and radius %f\n\n", count, list.halfLength,
+         list.radius);
+
+  Volume<unsigned char> volume(X, Y, Z);
+  for (int i = 0; i < count; i++) {
+    const Fvector3d &center = list.needles[i].center;
+    printf("Needle #%d...centered at (%2.2f, %2.2f, %2.2f)\n", i, center.x, center.y, center.z);
+    draw(volume, list.needles[i], list, 10 * i + 10);
+  }
+  WriteImg(argv[2], volume);
+  printf("\nAll the %d needles have been drawn into %s\n", count, argv[2]);
+  printf(
+      "\nNote: \n\tthe 1-st needle has intensity 10, \n\tthe 2-nd need has intensity 20\n"
+      "\tAnd so on.\n");
+}

@@ -1,0 +1,110 @@
+// Maps of how many segmentation images carry each label, voxel by voxel. class-share-maps adds a
+// map of how many carry none, and keeps the geometry of the images.
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+
+#include "libimage/float_image.h"
+#include "libimage/guard.h"
+#include "libvolume/fail.h"
+#include "libvolume/file_list.h"
+
+namespace {
+
+struct SegLabel {
+  int value;
+  std::string name;
+};
+
+struct Arguments {
+  std::string imageList, outputFolder;
+  std::vector<SegLabel> labels;
+};
+
+void read_labels(const std::string &path, std::vector<SegLabel> &labels) {
+  std::ifstream file(path);
+  if (!file) {
+    printf("failed to open the label file:%s\n", path.c_str());
+    return;
+  }
+  int count = 0, taken = 0;
+  file >> count;
+  for (SegLabel label; taken < count && file >> label.value >> label.name; taken++)
+    labels.push_back(label);
+  if (taken < count) printf("labels not correctly read, expecting:%d got:%d\n", count, taken);
+}
+
+void print_labels(const std::vector<SegLabel> &labels) {
+  for (const SegLabel &label : labels) printf("%s:%d\n", label.name.c_str(), label.value);
+}
+
+// How much of a voxel belongs to the label. Its neighbouring values count, too, in proportion.
+float shareOf(float voxel, float label) {
+  if (label == 0) return voxel == 0;
+  return voxel >= label - 1 && voxel <= label + 1 ? voxel / label : 0;
+}
+
+template <int D>
+void CountLabels(const Arguments &arguments) {
+  const std::vector<std::string> names = ReadFileList(arguments.imageList);
+  if (names.empty()) fail("%s: no images", arguments.imageList.c_str());
+
+  ImageGrid<D> grid;  // of the last image
+  std::vector<FloatImage<D>> maps;
+  FloatImage<D> background;
+  for (const std::string &name : names) {
+    const FloatImage<D> image = readFloatImage<D>(name);
+    if (background.voxels.empty()) {
+      maps.assign(arguments.labels.size(), FloatImage<D>(ImageGrid<D>(image)));
+      background.voxels.assign(image.voxels.size(), names.size());
+    } else if (image.size != grid.size) {
+      fail("%s: the images before it have another size", name.c_str());
+    }
+    grid = image;
+    for (size_t n = 0; n < maps.size(); n++)
+#pragma omp parallel for
+      for (size_t i = 0; i < image.voxels.size(); i++) {
+        const float share = shareOf(image.voxels[i], arguments.labels[n].value);
+        maps[n].voxels[i] += share;
+        background.voxels[i] -= share;
+      }
+  }
+
+  if (IS_PLAIN) {
+    ImageGrid<D> plain;
+    plain.size = grid.size;
+    grid = plain;
+  }
+  std::string folder = arguments.outputFolder;
+  if (folder.empty() || (folder.back() != '/' && folder.back() != '\\')) folder += '/';
+  const auto write = [&](const std::string &name, FloatImage<D> &map) {
+    static_cast<ImageGrid<D> &>(map) = grid;
+    writeFloatImage(folder + name + ".hdr", map);
+  };
+  for (size_t n = 0; n < maps.size(); n++) {
+    char name[32];
+    snprintf(name, sizeof name, IS_PLAIN ? "label%03d" : "label_%03d", arguments.labels[n].value);
+    write(name, maps[n]);
+  }
+  if (!IS_PLAIN) write("label_background", background);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  if (argc < 4) {
+    fprintf(stderr, "Usage: %s imageDimension inputList outputFolder [inputLabelFile]\n", argv[0]);
+    return 1;
+  }
+  Arguments arguments = {argv[2], argv[3], {}};
+  if (argc > 4) {
+    read_labels(argv[4], arguments.labels);
+    print_labels(arguments.labels);
+  } else {
+    arguments.labels = {{10, "VN+CSF"}, {150, "GM"}, {250, "WM"}};
+    puts("no label file input, default labels used");
+  }
+  const int imageDimension = atoi(argv[1]);
+  if (imageDimension != 2 && imageDimension != 3) fail("Unsupported dimension");
+  guarded({}, [&] { imageDimension == 2 ? CountLabels<2>(arguments) : CountLabels<3>(arguments); });
+}

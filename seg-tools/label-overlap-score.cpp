@@ -1,0 +1,135 @@
+// Overlap and volume error of one structure in two label volumes.
+#include <cmath>
+#include <string>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/result_log.h"
+
+constexpr char usage[] =
+    "USAGE: label-overlap-score <inputed_data1> <inputed_data2> \n"
+    "\t -s <int>             : image size in x and y dimensions\n"
+    "\t -h <int>             : head size one for image data one\n"
+    "\t -t <int>             : head size two for image data two\n"
+    "\t -e <int>             : cut how many from the ends in z dimension\n"
+    "\t -L <int>             : label value focused\n"
+    "\t -S <segmented image> : file name\n"
+    "\t -C                   : add CSF part to hippo definition, GM+CSF\n"
+    "\t -W                   : add WM part to hippo definition,  GM+WM\n"
+    "\t -O                   : use original Drumlen's definition,  GM+WM+CSF \n"
+    "\t -R <file name>       : used to save percentage results\n";
+
+using Labels = Volume<unsigned char>;
+
+struct Settings {
+  int image_size = 256, head_data1 = 0, head_data2 = 0, end_bias = 0, LableValue = 255;
+  std::string SubjSegImgFile, ResultFileName;
+  bool Mask[256] = {};  // the tissues whose voxels count
+};
+
+// A file without a whole slice has no voxels to compare.
+Labels readLabels(const char *name, const std::string &path, int side, int skip = 0) {
+  InputFile file(path);
+  const int slices = sliceCount(file, side, side, 1, skip);
+  printf("%s=%d\n", name, slices);
+  return ReadImg<unsigned char>(path, side, side, slices, skip);
+}
+
+struct Counts {
+  long long first = 0, second = 0, both = 0;
+
+  void print() const {
+    printf("overlay point number is %lld\n", both);
+    printf("point numbers in hipp1 is %lld\n", first);
+    printf("point numbers in hipp2 is %lld\n", second);
+  }
+  // Fractions of the two volumes' mean.
+  double overlapError() const { return 1 - 2 * both / float(first + second); }
+  double volumeError() const { return 2 * ((first - second) / float(first + second)); }
+};
+
+// Counts the structure's voxels, leaving out slices at both ends.
+template <class Belongs>
+Counts countVoxels(const Labels &first, const Labels &second, int slices, int end_bias,
+                   Belongs belongs) {
+  Counts counts;
+  for (int k = end_bias; k < slices - end_bias; k++)
+    for (int i = 0; i < first.rows(); i++)
+      for (int j = 0; j < first.columns(); j++) {
+        const bool inFirst = belongs(first, k, i, j), inSecond = belongs(second, k, i, j);
+        counts.first += inFirst;
+        counts.second += inSecond;
+        counts.both += inFirst && inSecond;
+      }
+  counts.print();
+  printf("overlap difference percent %f\n", counts.overlapError());
+  return counts;
+}
+
+std::string logEntry(const std::string &name, const Counts &counts) {
+  char numbers[200];
+  snprintf(numbers, sizeof numbers,
+           ":\n  %lld  %lld           overlap error %f    volume error %f\n", counts.second,
+           counts.first, 100 * counts.overlapError(), 100 * counts.volumeError());
+  return "\n\n\n" + name + numbers;
+}
+
+std::string NumberoFDifferentPoints(const Settings &settings, char **names) {
+  const int side = settings.image_size;
+  const Labels first = readLabels("z_size1", names[1], side, settings.head_data1),
+               second = readLabels("z_size2", names[2], side, settings.head_data2);
+  const Counts counts =
+      countVoxels(first, second, std::min(first.slices(), second.slices()), settings.end_bias,
+                  [&](const Labels &labels, int k, int i, int j) {
+                    return std::abs(labels[k][i][j] - settings.LableValue) < 40;
+                  });
+  printf("volume difference percent %f\n", std::llabs(counts.first - counts.second) * 2 /
+                                               double(float(counts.first + counts.second)));
+  return logEntry(names[2], counts) + "\n";
+}
+
+std::string NumberoFDifferentPoints_WithSegImgAsFilter(const Settings &settings, char **names) {
+  puts("Use segmented image as filter!");
+  const int side = settings.image_size;
+  const Labels tissues = readLabels("z_size", settings.SubjSegImgFile, side);
+  const long long brain = std::count_if(tissues.begin(), tissues.end(),
+                                        [](int tissue) { return tissue == 250 || tissue == 150; });
+  printf("brain volume:  %lld\n", brain);
+  const Labels first = readLabels("z_size1", names[1], side, settings.head_data1),
+               second = readLabels("z_size2", names[2], side, settings.head_data2);
+  const Counts counts =
+      countVoxels(first, second, std::min({tissues.slices(), first.slices(), second.slices()}),
+                  settings.end_bias, [&](const Labels &labels, int k, int i, int j) {
+                    return labels[k][i][j] == 255 && settings.Mask[tissues[k][i][j]];
+                  });
+  printf("volume difference percent %f\n", counts.volumeError());
+  return logEntry(names[2], counts) + "  brain volume:  " + std::to_string(brain) + "\n\n";
+}
+
+int main(int argc, char **argv) {
+  Settings settings;
+  bool *const Mask = settings.Mask;
+  Mask[150] = true;
+  readCommandLine(argc, argv, 2, usage,
+                  {{'s', &settings.image_size, 1},
+                   {'h', &settings.head_data1, 0},
+                   {'t', &settings.head_data2, 0},
+                   {'e', &settings.end_bias},
+                   {'L', &settings.LableValue},
+                   {'S', &settings.SubjSegImgFile},
+                   {'R', &settings.ResultFileName},
+                   {'C', [&] { Mask[10] = Mask[50] = true; }},
+                   {'W', &Mask[250]},
+                   {'O', [&] { Mask[10] = Mask[250] = true; }}});
+  printf(" image_size=%d\n head_data1=%d\n head_data2=%d\n end_bias=%d\n", settings.image_size,
+         settings.head_data1, settings.head_data2, settings.end_bias);
+  printf("LableValue=%d\n", settings.LableValue);
+  printf("SaveResultInOneFile=%d  in %s\n", !settings.ResultFileName.empty(),
+         settings.ResultFileName.c_str());
+  settings.end_bias = std::max(settings.end_bias, 0);
+
+  const std::string entry = settings.SubjSegImgFile.empty()
+                                ? NumberoFDifferentPoints(settings, argv)
+                                : NumberoFDifferentPoints_WithSegImgAsFilter(settings, argv);
+  if (!settings.ResultFileName.empty()) appendResult(settings.ResultFileName, SetOff::never, entry);
+}

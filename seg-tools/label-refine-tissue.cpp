@@ -1,0 +1,87 @@
+// Fits region labels to a tissue segmentation: labels outside the tissue are erased, and tissue
+// without a label takes that of most neighbours, layer after layer.
+#include <algorithm>
+#include <vector>
+
+#include "libfield/neighbourhood.h"
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+constexpr char usage[] =
+    "USAGE: label-refine-tissue <Label_Img> <Segmented_img> <output_Refined_Label_image>\n"
+    "\t -X <int>             : image size in x and y dimensions\n"
+    "\t -S                   : smooth labels\n";
+
+using Labels = Volume<unsigned char>;
+constexpr int csf = 10;
+
+// The most frequent label among the neighbours in the tissue, the smallest of several; 0 if none.
+unsigned char labelOfMost(const Labels &labels, const Labels &tissues, const Ivector3d &p,
+                          const std::vector<Ivector3d> &neighbours) {
+  unsigned char found[26];
+  int n = 0;
+  for (const Ivector3d &offset : neighbours) {
+    const int slice = p.z + offset.z, row = p.x + offset.x, column = p.y + offset.y;
+    if (slice < tissues.slices() && labels.contains(slice, row, column) &&
+        tissues[slice][row][column] && labels[slice][row][column])
+      found[n++] = labels[slice][row][column];
+  }
+  std::sort(found, found + n);
+  int winner = 0, most = 0;
+  for (int first = 0, i = 0; i < n; i++) {
+    if (found[i] != found[first]) first = i;
+    if (i - first + 1 > most) {
+      most = i - first + 1;
+      winner = found[i];
+    }
+  }
+  return winner;
+}
+
+void MappingLabels(Labels &labels, const Labels &tissues, bool SmoothAll) {
+  std::vector<Ivector3d> neighbours = calculate_hood_byIncreasingRadius(3);
+  neighbours.erase(neighbours.begin());  // the voxel itself
+  puts("start!");
+
+  std::vector<Ivector3d> unlabelled;
+  for (int k = 0; k < std::min(labels.slices(), tissues.slices()); k++)
+    for (int i = 0; i < labels.rows(); i++)
+      for (int j = 0; j < labels.columns(); j++) {
+        unsigned char &label = labels[k][i][j];
+        const int tissue = tissues[k][i][j];
+        if (!tissue) label = 0;
+        if (tissue && !label && (SmoothAll || tissue != csf)) unlabelled.push_back({i, j, k});
+      }
+
+  int VoxelsUpdated;
+  do {
+    std::vector<unsigned char> found(unlabelled.size());
+#pragma omp parallel for
+    for (size_t n = 0; n < unlabelled.size(); n++)
+      found[n] = labelOfMost(labels, tissues, unlabelled[n], neighbours);
+    size_t left = 0;
+    for (size_t n = 0; n < unlabelled.size(); n++) {
+      const Ivector3d p = unlabelled[n];
+      labels[p.z][p.x][p.y] = found[n];
+      if (!found[n]) unlabelled[left++] = p;
+    }
+    VoxelsUpdated = unlabelled.size() - left;
+    unlabelled.resize(left);
+    printf("VoxelsUpdated=%d\n", VoxelsUpdated);
+  } while (VoxelsUpdated > 0 && !SmoothAll);
+}
+
+int main(int argc, char **argv) {
+  int image_size = 256;
+  bool SmoothAll = false;
+  readCommandLine(argc, argv, 3, usage, {{'X', &image_size, 1}, {'S', &SmoothAll}});
+  printf(" image_size=%d\n SmoothAll=%d\n", image_size, SmoothAll);
+  auto labels = ReadImg<unsigned char>(argv[1], image_size, image_size);
+  printf("z_sizeLabel=%d\n", labels.slices());
+  const auto tissues = ReadImg<unsigned char>(argv[2], image_size, image_size);
+  printf("z_sizeSeg=%d\n", tissues.slices());
+
+  MappingLabels(labels, tissues, SmoothAll);
+  printf("completed!\n%s\n", argv[3]);
+  WriteImg(argv[3], labels);
+}

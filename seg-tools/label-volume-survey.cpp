@@ -1,0 +1,126 @@
+// Label volumes of many subjects by two raters and by a program, and how well they agree.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "libvolume/command_line.h"
+#include "libvolume/file_list.h"
+#include "libvolume/files.h"
+#include "libvolume/voxel_value.h"
+
+constexpr char usage[] =
+    "USAGE: label-volume-survey <AllSubjIDs file>\n"
+    "\t -D <char>       : subject directory \n"
+    "\t -F              : select subjID_vormex.img.seg as warped Img; default: "
+    "Warped.Lables.trans\n"
+    "\t -L <int >       : a certain label; default: 3 (ventricle) \n"
+    "\t -P              : print all labels and statistical values \n";
+
+// The voxels that carry each label; 0 is none.
+using LabelCounts = std::array<double, 256>;
+
+enum Source { rater1, rater2, program, sources };
+constexpr const char *folders[sources] = {"qmv1", "qmv2", "vormex"};
+using Subject = std::array<LabelCounts, sources>;
+
+LabelCounts GetLabelsFromImg(const std::string &path) {
+  InputFile file(path);
+  const auto image = ReadImg<unsigned char>(path, 256, 256, sliceCount(file, 256, 256, 1));
+  LabelCounts counts = {};
+  for (unsigned char label : image) counts[label]++;
+  counts[0] = 0;
+  return counts;
+}
+
+// How one source's volumes of a label compare with those of the first rater.
+struct Agreement {
+  double mean = 0, deviation = 0, correlation[2][2] = {};
+
+  Agreement(const std::vector<Subject> &subjects, Source source, int label, bool isPresent) {
+    const auto volume = [&](const Subject &subject, int which) {
+      return subject[which ? source : rater1][label];
+    };
+    const double n = subjects.size();
+    if (isPresent) {
+      const auto error = [&](const Subject &subject) {
+        const double a = volume(subject, 0), b = volume(subject, 1);
+        return 200 * (a - b) / (a + b);
+      };
+      for (const Subject &subject : subjects) mean += error(subject);
+      mean /= n;
+      for (const Subject &subject : subjects)
+        deviation += (mean - error(subject)) * (mean - error(subject));
+      deviation = std::sqrt(deviation / n);
+    }
+
+    double means[2] = {}, sums[2][2] = {};
+    for (int j : {0, 1}) {
+      for (const Subject &subject : subjects) means[j] += volume(subject, j);
+      means[j] /= n;
+    }
+    for (int j : {0, 1})
+      for (int k : {0, 1})
+        for (const Subject &subject : subjects)
+          sums[j][k] += (volume(subject, j) - means[j]) * (volume(subject, k) - means[k]);
+    for (int j : {0, 1})
+      for (int k : {0, 1}) correlation[j][k] = sums[j][k] / std::sqrt(sums[k][k] * sums[j][j]);
+  }
+
+  void print(const char *name, int label) const {
+    printf("%s error of %3d:  (Mean)-> %4.2f    %4.2f <-(Vari)\n", name, label, mean, deviation);
+    for (const auto &row : correlation) printf("%37s%5.4f   %5.4f   \n", "", row[0], row[1]);
+  }
+};
+
+int main(int argc, char **argv) {
+  std::string SubjDir = "./";
+  bool usesSegmentations = false, printsAll = false;
+  double selected = 3;
+  readCommandLine(
+      argc, argv, 1, usage,
+      {{'D', &SubjDir}, {'F', &usesSegmentations}, {'L', &selected}, {'P', &printsAll}});
+  const int selectedLabel = limitToVoxel<int>(selected);
+  printf("\n\nSubjDir=%s\n", SubjDir.c_str());
+  printf("\n\nComputeWmGmVolume=%d\n", usesSegmentations);
+  printf("\nSelected Label =%d\n\n", selectedLabel);
+
+  const std::vector<std::string> names = readWords(argv[1]);
+  if (names.empty()) fail("%s: no subjects", argv[1]);
+  printf("SubjNum=%zu\n", names.size());
+
+  std::vector<Subject> subjects(names.size());
+  for (size_t s = 0; s < names.size(); s++) {
+    printf("\n\n%zu subject ...\n", s);
+    for (int source = 0; source < sources; source++) {
+      const std::string path = SubjDir + "/" + names[s] + "/" + folders[source] +
+                               (usesSegmentations ? "/Warped.MdlSeg.img" : "/Warped.Lables.trans");
+      printf("----Img file: %s\n", path.c_str());
+      const LabelCounts &counts = subjects[s][source] = GetLabelsFromImg(path);
+      for (int label = 0; label < 256; label++)
+        if ((printsAll && counts[label] > 0) || label == selectedLabel)
+          printf("%47s%3d:   %10.0f\n", "", label, counts[label]);
+    }
+  }
+
+  const auto isPresent = [&](int label) { return subjects.back()[program][label] > 0; };
+  std::vector<int> labels;
+  for (int label = 0; label < 256; label++)
+    if ((printsAll && isPresent(label)) || label == selectedLabel) labels.push_back(label);
+
+  puts("\n\n\n\noutput a certain label in the different subjects using different methods");
+  puts("         qmv1       qmv2      vormex");
+  for (int label : labels) {
+    for (const Subject &subject : subjects)
+      printf("%3d:     %5.0f      %5.0f       %5.0f\n", label, subject[rater1][label],
+             subject[rater2][label], subject[program][label]);
+    printf("\n\n");
+  }
+  printf("\n\n\n\n");
+  for (int label : labels) {
+    printf("\n");
+    Agreement(subjects, rater2, label, isPresent(label)).print("Intra-rater ", label);
+    Agreement(subjects, program, label, isPresent(label)).print("Vormex-rater", label);
+  }
+}

@@ -1,0 +1,179 @@
+// Looks for lesions in a series of scans: fits a step in time to the grey values of every voxel.
+#include <array>
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "libfield/trilinear.h"
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+
+constexpr char usage[] =
+    "USAGE: lesion-trend-detect <AE??_qmv.img.iso_y1> \n"
+    "\t -D <string>            : director where model is saved\n"
+    "\t -X <int>               : size of XY slice image; default:256\n"
+    "\t -f <int>               : total frame number; default: 33 \n";
+
+using Scan = Volume<unsigned char>;
+
+// Reads the scans and carries the later ones onto the grid of the first.
+std::vector<Scan> readAlignedScans(const std::string &name, int count, int side) {
+  std::vector<Scan> scans;
+  for (int t = 1; t <= count; t++) {
+    const std::string path = name + "0" + std::to_string(t) + "_qmv.img.iso_y1";
+    printf("\n\n alinged image: %s\n", path.c_str());
+    Scan scan =
+        ReadImg<unsigned char>(path, side, side, t == 1 ? slicesByLength : scans[0].slices());
+    printf("\n\n^^^^ t=%d image input!\n", t);
+    if (t > 1) {
+      const std::string fieldPath = "Field.1.img.1to" + std::to_string(t);
+      printf("\n\n deformation field: %s\n", fieldPath.c_str());
+      scan = warpVolume(scan, ReadImg<Fvector3d>(fieldPath, side, side, scan.slices()), true);
+    }
+    scans.push_back(std::move(scan));
+  }
+  return scans;
+}
+
+// A level that holds until a time and another one from then on.
+struct Step {
+  double before, after, time;
+};
+
+// Where a series is read to take its moments: between a value and the next one.
+struct Sample {
+  int index;
+  float weight, nextWeight;
+  double time;
+};
+
+std::vector<Sample> makeSamples(int N) {
+  std::vector<Sample> samples;
+  for (int s = 0; s < 300 * N; s++) {
+    const float time = s / 300.0;
+    const int index = int(time);
+    const float fraction = index < N - 1 ? time - index : 0;
+    samples.push_back({index, 1 - fraction, fraction, s / 300.0});
+  }
+  return samples;
+}
+
+// Several voxels at a time: the compiler keeps them in one register.
+constexpr int lanes = 8;
+struct Series {
+  std::vector<std::array<float, lanes>> values;  // one more than there are scans
+  double M0[lanes], M1[lanes], M2[lanes];
+
+  void takeMoments(const std::vector<Sample> &samples) {
+    for (int v = 0; v < lanes; v++) M0[v] = M1[v] = M2[v] = 0;
+    for (const Sample &sample : samples) {
+      const auto &here = values[sample.index], &next = values[sample.index + 1];
+      for (int v = 0; v < lanes; v++) {
+        const float value = here[v] * sample.weight + next[v] * sample.nextWeight;
+        const double first = sample.time * value / 300;
+        M0[v] += value / 300.0;
+        M1[v] += first;
+        M2[v] += sample.time * first;
+      }
+    }
+  }
+};
+
+// The step function with the moments of one voxel's N values.
+Step EstimationOfCurveParameters(const Series &series, int voxel, int N) {
+  constexpr double tiny = 0.0001;
+  const double M0 = series.M0[voxel], P = 2 * series.M1[voxel], Q = 3 * series.M2[voxel];
+  const double N2 = double(N) * N, N3 = N2 * N;
+  const double E = (Q - N2 * M0) / (Q - N * P + tiny), F = E - 1, B = -E * N;
+  const double D = B * B - 4 * F * N2;
+  if (D <= 0) return {Q / N3, Q / N3, 0};
+
+  const auto stepAt = [&](double time) -> Step {
+    const bool inside = time > 0 && time < N - 1;
+    if (!inside) time = 0;
+    const double after = (time * P - Q) / (time * N2 - N3 + tiny);
+    return {inside ? (M0 - after * N + time * after) / (time + tiny) : after, after, time};
+  };
+  const auto residual = [&](const Step &step) {
+    double sum = 0;
+    for (int l = 0; l < N; l++) {
+      const double difference =
+          series.values[l][voxel] - (l <= step.time ? step.before : step.after);
+      sum += difference * difference;
+    }
+    return sum;
+  };
+  const double R = std::sqrt(D);
+  const Step first = stepAt((R - B) / 2 / (F + tiny)), second = stepAt((-B - R) / 2 / (F + tiny));
+  return residual(first) < residual(second) ? first : second;
+}
+
+struct Result {
+  Scan before, after, time, drop;
+
+  void set(size_t voxel, const Step &step) {
+    const auto toByte = [](float value) { return limitToVoxel<unsigned char>(value + 0.5); };
+    const float levelBefore = float(step.before) * 200, levelAfter = float(step.after) * 200;
+    before.data()[voxel] = toByte(levelBefore);
+    after.data()[voxel] = toByte(levelAfter);
+    time.data()[voxel] = toByte(step.time);
+    drop.data()[voxel] = limitToVoxel<unsigned char>(levelBefore - levelAfter);
+  }
+};
+
+Result DetectingWMLs(const std::vector<Scan> &scans) {
+  puts("\ndetect WMLs ...");
+  const int N = scans.size();
+  const std::vector<Sample> samples = makeSamples(N);
+  const auto empty = [&] { return Scan::like(scans[0]); };
+  Result result = {empty(), empty(), empty(), empty()};
+  const size_t sliceSize = size_t(scans[0].rows()) * scans[0].columns();
+  for (int k = 0; k < scans[0].slices(); k++) {
+    printf("k=%d\n", k);
+    // Dark voxels have no step.
+    std::vector<size_t> bright;
+    for (size_t voxel = k * sliceSize; voxel < (k + 1) * sliceSize; voxel++) {
+      int sum = 0;
+      for (const Scan &scan : scans) sum += scan.data()[voxel];
+      if (sum > N) bright.push_back(voxel);
+    }
+#pragma omp parallel for schedule(dynamic, 16)
+    for (size_t first = 0; first < bright.size(); first += lanes) {
+      const int count = std::min(bright.size() - first, size_t(lanes));
+      Series series = {std::vector<std::array<float, lanes>>(N + 1), {}, {}, {}};
+      for (int l = 0; l < N; l++)
+        for (int v = 0; v < count; v++)
+          series.values[l][v] = scans[l].data()[bright[first + v]] / 200.0f;
+      series.takeMoments(samples);
+      for (int v = 0; v < count; v++)
+        result.set(bright[first + v], EstimationOfCurveParameters(series, v, N));
+    }
+  }
+  return result;
+}
+
+void WriteResultingImgs(const std::string &name, const Result &result, int count) {
+  const auto empty = Scan::like(result.before);
+  for (int t = 1; t <= count; t++)
+    WriteImg(name + "." + std::to_string(t), t == 1       ? result.before
+                                             : t == 2     ? result.time
+                                             : t == 3     ? result.drop
+                                             : t == count ? result.after
+                                                          : empty);
+}
+
+int main(int argc, char **argv) {
+  std::string MdlDirtory = "./";
+  int image_size = 256, t_size = 9;
+  readCommandLine(
+      argc, argv, 1, usage,
+      {{'D', &MdlDirtory}, {'X', &image_size, 1}, {'f', &t_size}, ignoredOption('O', false)});
+  printf(" Model directory: %s\n image_size=%d\n t_size=%d\n\n", MdlDirtory.c_str(), image_size,
+         t_size);
+  printf("\n\n ************\n");
+  puts(
+      "The required image sequence should be histogram-corrected, spatially-aligned image sequenc");
+  if (t_size < 4) fail("option -f: %d scans are too few to find a step in time", t_size);
+  WriteResultingImgs("ResImg", DetectingWMLs(readAlignedScans(argv[1], t_size, image_size)),
+                     t_size);
+}

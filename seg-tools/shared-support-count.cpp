@@ -1,0 +1,27 @@
+// Tells whether two volumes have a voxel that is not 0 in both.
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/result_log.h"
+
+constexpr char usage[] =
+    "USAGE: shared-support-count <image1> <image2> <result.txt> \n"
+    "\t -s <int>             : image size in x and y dimensions\n";
+
+int CompareTwoImgs(const char *name1, const char *name2, int side) {
+  const auto first = ReadImg<unsigned char>(name1, side, side);
+  printf("z_size=%d\n", first.slices());
+  const auto second = ReadImg<unsigned char>(name2, side, side, first.slices());
+  int shared = 0;
+  for (size_t i = 0; i < first.size(); i++) shared += first.data()[i] && second.data()[i];
+  return shared;
+}
+
+int main(int argc, char **argv) {
+  int image_size = 256;
+  readCommandLine(argc, argv, 3, usage, {{'s', &image_size, 1}});
+  printf(" image_size=%d\n", image_size);
+  const int shared = CompareTwoImgs(argv[1], argv[2], image_size);
+  printf("NumOfNonzeroVoxels=%d    %d\n", shared, shared > 0);
+  appendResult(argv[3], SetOff::never,
+               argv[1] + std::string("     ") + (shared > 0 ? "1\n" : "0\n"));
+}

@@ -1,0 +1,35 @@
+// Gives every voxel the mean grey value of its tissue and enlarges the result about the head.
+#include "libfield/zoom.h"
+#include "libvolume/command_line.h"
+#include "libvolume/extent.h"
+#include "libvolume/files.h"
+
+constexpr char usage[] =
+    "USAGE: tissue-mean-image Orig.img Seg.img AverageIntesity.img\n"
+    "\t -z <XY_ratio>,<Z_ratio>   : zoom image date at ratio of XY_ratio at X and Y dimensions, "
+    "Z_ratio at z dimension\n";
+
+int main(int argc, char **argv) {
+  float XY_Enlarge = 1.8, Z_THICKINK = 2;
+  readCommandLine(argc, argv, 3, usage, {partialOption('z', &XY_Enlarge, &Z_THICKINK)});
+  if (!(XY_Enlarge > 0 && Z_THICKINK > 0)) showUsage(usage);
+  const auto grey = ReadImg<unsigned char>(argv[1], 256, 256);
+  const auto tissues = ReadImg<unsigned char>(argv[2], 256, 256, grey.slices());
+
+  auto means = Volume<unsigned char>::like(grey);
+  for (int tissue : {150, 250, 50}) {
+    long long sum = 0, count = 0;
+    for (size_t i = 0; i < grey.size(); i++)
+      if (tissues.data()[i] == tissue) {
+        sum += grey.data()[i];
+        count++;
+      }
+    for (size_t i = 0; i < grey.size(); i++)
+      if (tissues.data()[i] == tissue) means.data()[i] = sum / count;
+  }
+
+  const Centroid head = contentCentroid(grey, 10);
+  const Fvector3d center =
+      head.empty() ? Fvector3d{128, 128, float(grey.slices() / 2)} : head.mean();
+  WriteImg(argv[3], Scale3DImageByResampling(means, center, XY_Enlarge, Z_THICKINK));
+}

@@ -1,0 +1,79 @@
+// Maps how much the voxels of a series of volumes vary over time.
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "libvolume/gaussian_filter.h"
+#include "libvolume/voxel_value.h"
+
+constexpr char usage[] =
+    "USAGE: tissue-timecourse-map <rear part of image file name>\n"
+    "\t \n"
+    "\t -v <int>              : xy_size (i.e. 256 ) in XY plane \n"
+    "\t -t <int>              : total number of time points, defalut:5 \n"
+    "\t -p <int>,<int>,<int>  : a selected point, its time-curve to be output\n"
+    "\t \n"
+    "\t file names of multiple images are *..Left.byte, such as 0.Left.byte. Here '.Left.byte' is "
+    "'rear part of image file name' \n";
+
+using Frame = Volume<unsigned char>;
+
+std::vector<Frame> readFrames(const std::string &name, int count, int side) {
+  std::vector<Frame> frames;
+  for (int t = 1; t <= count; t++) {
+    const std::string path = name + "." + std::to_string(t);
+    printf("%s:\n", path.c_str());
+    frames.push_back(ReadImg<unsigned char>(path, side, side));
+    const int slices = frames.back().slices();
+    printf("   image size: image_size=%d  z_size=%d\n", side, slices);
+    if (slices != frames[0].slices())
+      fail("%s: %d slices, the first frame has %d", path.c_str(), slices, frames[0].slices());
+    printf("   %dth image reading finished!\n", t - 1);
+  }
+  return frames;
+}
+
+void Smoothing3DimageWithGuassian(Frame &frame, float sigma) {
+  printf("Smooth_Sigma=%f\n", sigma);
+  const GaussianFilter filter = makeGaussianFilter(sigma, 0.005);
+  filter.print();
+  auto grey = Volume<float>::like(frame);
+  std::copy(frame.begin(), frame.end(), grey.begin());
+  const auto smooth = filterVolume(filter, grey, [](int row) {
+    if (row % 30 == 0) printf("i=%d\n", row);
+  });
+  std::transform(smooth.begin(), smooth.end(), frame.begin(),
+                 [](float value) { return limitToVoxel<unsigned char>(value + 0.5); });
+}
+
+// The deviation of one voxel's values over their mean, where it is notable.
+unsigned char variation(const std::vector<Frame> &frames, size_t voxel) {
+  float sum = 0, squares = 0;
+  for (const Frame &frame : frames) sum += frame.data()[voxel];
+  const float mean = sum / frames.size();
+  for (const Frame &frame : frames) {
+    const float difference = frame.data()[voxel] - mean;
+    squares += difference * difference;
+  }
+  const float deviation = std::sqrt(double(squares / frames.size())), ratio = deviation / mean;
+  return ratio > 0.2 ? limitToVoxel<unsigned char>(255 * ratio) : 0;
+}
+
+int main(int argc, char **argv) {
+  int image_size = 256, times = 5;
+  Ivector3d point = {-1, -1, -1};
+  readCommandLine(argc, argv, 1, usage,
+                  {{'v', &image_size, 1}, {'t', &times}, {'p', &point.x, &point.y, &point.z}});
+  if (times < 1) showUsage(usage);
+  printf("image_size=%d\n(sx,sy,sz)=(%d,%d,%d)\n", image_size, point.x, point.y, point.z);
+
+  std::vector<Frame> frames = readFrames(argv[1], times, image_size);
+  for (Frame &frame : frames) Smoothing3DimageWithGuassian(frame, 0.5);
+  auto map = Frame::like(frames[0]);
+#pragma omp parallel for
+  for (size_t i = 0; i < map.size(); i++) map.data()[i] = variation(frames, i);
+  puts("save map ...");
+  WriteImg("map.img", map);
+}

@@ -1,0 +1,171 @@
+#include "libvolume/vectors.h"
+#include "tests/support/support.h"
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+
+Bytes plain(int side, int slices, int value) {
+  return Bytes(size_t(side) * side * slices, value);
+}
+
+}  // namespace
+
+TEST(TissueMeanImage, ShowsMeansAboutTheHead) {
+  const auto at = [](int slice, int row, int column) { return (slice * 256 + row) * 256 + column; };
+  const struct {
+    const char *zoom;
+    std::vector<std::pair<int, int>> expected;  // place and value of the voxels that are not 0
+  } cases[] = {
+      {"1,1", {{at(1, 128, 127), 35}, {at(1, 128, 129), 35}, {at(2, 28, 28), 10}}},
+      // The head's middle is column 101: from 100 to 102 are two steps either way.
+      {"2,1",
+       {{at(1, 128, 126), 35},
+        {at(1, 128, 127), 35},
+        {at(1, 128, 130), 35},
+        {at(1, 128, 131), 35},
+        {at(1, 129, 126), 35},
+        {at(1, 129, 127), 35},
+        {at(1, 129, 130), 35},
+        {at(1, 129, 131), 35}}},
+  };
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    Bytes grey = plain(256, 3, 0), tissues = grey;
+    grey[at(1, 100, 100)] = 30;
+    grey[at(1, 100, 102)] = 41;
+    tissues[at(1, 100, 100)] = tissues[at(1, 100, 102)] = 150;
+    grey[at(2, 0, 1)] = 10;  // too dark for the head
+    tissues[at(2, 0, 1)] = 50;
+    tissues[at(0, 7, 7)] = 10;
+    writeFile("grey", grey);
+    writeFile("tissues", tissues);
+    const Outcome outcome = run("tissue-mean-image", {"grey", "tissues", "out", "-z", c.zoom});
+    EXPECT_NE(outcome.out.find("center.x=100.000000 center.y=101.000000 center.z=1.000000"),
+              std::string::npos);
+    const Bytes out = readFile<unsigned char>("out");
+    std::vector<std::pair<int, int>> found;
+    for (size_t i = 0; i < out.size(); i++)
+      if (out[i]) found.push_back({i, out[i]});
+    EXPECT_EQ(found, c.expected);
+  }
+}
+
+TEST(LabelRefineTissue, SpreadsLabelsThroughTissue) {
+  const struct {
+    Bytes labels, tissues;
+    std::vector<std::string> options;
+    Bytes expected;
+    const char *printed;
+  } cases[] = {
+      // The majority wins, the smaller label of two equal ones; outside the tissue nobody votes.
+      {{3, 3, 3, 7, 0, 7, 7, 7, 9},
+       {150, 150, 150, 250, 150, 250, 50, 150, 150},
+       {},
+       {3, 3, 3, 7, 7, 7, 7, 7, 9},
+       "VoxelsUpdated=1\nVoxelsUpdated=0\n"},
+      {{3, 3, 3, 7, 0, 7, 7, 7, 9},
+       {150, 150, 150, 0, 150, 250, 50, 150, 150},
+       {},
+       {3, 3, 3, 0, 3, 7, 7, 7, 9},
+       "VoxelsUpdated=1\nVoxelsUpdated=0\n"},
+      // Layer after layer, but not through CSF.
+      {{5, 0, 0, 0, 0, 0, 0, 0, 0},
+       {150, 150, 150, 0, 0, 0, 10, 150, 150},
+       {},
+       {5, 5, 5, 0, 0, 0, 0, 0, 0},
+       "VoxelsUpdated=1\nVoxelsUpdated=1\nVoxelsUpdated=0\n"},
+      {{5, 0, 0, 0, 0, 0, 0, 0, 0},
+       {150, 10, 150, 10, 0, 0, 150, 0, 0},
+       {"-S"},
+       {5, 5, 0, 5, 0, 0, 0, 0, 0},
+       "VoxelsUpdated=2\ncompleted!"},
+      // A slice without a segmentation stays as it is.
+      {{5, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 0, 8, 9},
+       {150, 150, 0, 0, 0, 0, 0, 0, 0},
+       {},
+       {5, 5, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 0, 8, 9},
+       "VoxelsUpdated=1\nVoxelsUpdated=0\n"},
+  };
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeFile("labels", c.labels);
+    writeFile("tissues", c.tissues);
+    const Outcome outcome =
+        run("label-refine-tissue", with({"labels", "tissues", "out", "-X", "3"}, c.options));
+    EXPECT_EQ(readFile<unsigned char>("out"), c.expected);
+    EXPECT_NE(outcome.out.find(std::string("start!\n") + c.printed), std::string::npos)
+        << outcome.out;
+  }
+}
+
+TEST(TissueTimecourseMap, ScalesTheVariation) {
+  const struct {
+    std::vector<int> values;
+    int expected;
+  } cases[] = {
+      {{100, 100, 100, 100, 100}, 0},
+      {{0, 0, 0, 0, 100}, 255},
+      {{50, 50, 50, 50, 75}, 0},
+      {{50, 150}, 127},
+      {{79, 121}, 53},
+      {{0, 0, 0}, 0},
+  };
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    for (size_t t = 0; t < c.values.size(); t++)
+      writeFile("frame." + std::to_string(t + 1), plain(6, 5, c.values[t]));
+    ASSERT_EQ(
+        run("tissue-timecourse-map", {"frame", "-v", "6", "-t", std::to_string(c.values.size())})
+            .status,
+        0);
+    EXPECT_EQ(readFile<unsigned char>("map.img")[(2 * 6 + 3) * 6 + 2], c.expected);
+  }
+}
+
+TEST(TissueTimecourseMap, RefusesFramesThatDiffer) {
+  WorkingFolder folder;
+  writeFile("frame.1", plain(6, 5, 1));
+  writeFile("frame.2", plain(6, 4, 1));
+  const Outcome outcome = run("tissue-timecourse-map", {"frame", "-v", "6", "-t", "2"});
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err, "frame.2: 4 slices, the first frame has 5\n");
+  EXPECT_FALSE(exists("map.img"));
+}
+
+TEST(LesionTrendDetect, FitsAStepAlongTheField) {
+  WorkingFolder folder;
+  // One series a column; the later scans lie a row further down and a slice higher.
+  const int series[][5] = {{100, 100, 100, 100, 100}, {120, 120, 120, 60, 60}, {1, 1, 1, 1, 1},
+                           {0, 255, 0, 0, 0},         {30, 30, 30, 30, 200},   {0, 0, 0, 0, 0}};
+  for (int t = 0; t < 5; t++) {
+    const int shift = t > 0;
+    writeFile("AB0" + std::to_string(t + 1) + "_qmv.img.iso_y1",
+              makeVolume<unsigned char>(6, 6, 5, [&](int k, int i, int j) {
+                return i >= shift && k >= shift ? series[j][t] : 77;
+              }));
+    writeFile("Field.1.img.1to" + std::to_string(t + 1),
+              std::vector<Fvector3d>(6 * 6 * 5, {1, 0, 1}));
+  }
+  ASSERT_EQ(run("lesion-trend-detect", {"AB", "-X", "6", "-f", "5"}).status, 0);
+  const struct {
+    const char *file;
+    Bytes expected;
+  } results[] = {{"ResImg.1", {100, 120, 0}},
+                 {"ResImg.2", {0, 2, 0}},
+                 {"ResImg.3", {0, 59, 0}},
+                 {"ResImg.4", {0, 0, 0, 0, 0, 0}},
+                 {"ResImg.5", {100, 60, 0}}};
+  for (const auto &[file, expected] : results) {
+    const Bytes result = readFile<unsigned char>(file);
+    ASSERT_EQ(result.size(), 180u);
+    for (int slice = 0; slice < 3; slice++)
+      for (int row = 0; row < 4; row++) {
+        const auto begin = result.begin() + (slice * 6 + row) * 6;
+        EXPECT_EQ(Bytes(begin, begin + expected.size()), expected) << file << ' ' << row;
+      }
+  }
+  // The level after a short peak comes out below 0, which a byte cannot hold.
+  EXPECT_EQ(readFile<unsigned char>("ResImg.5")[3], 0);
+  EXPECT_GT(readFile<unsigned char>("ResImg.3")[3], readFile<unsigned char>("ResImg.1")[3]);
+}
