@@ -1,0 +1,40 @@
+#include "seg-tools/tissue-classes/bounded_arrays.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+void bndError(const char *message) {
+  fprintf(stderr, "Run-time error in the bounded arrays:\n%s\nNow exiting to system.\n", message);
+  exit(1);
+}
+
+void *bndAllocate(size_t bytes, const char *message) {
+  void *block = malloc(bytes);
+  if (!block) bndError(message);
+  return block;
+}
+
+void bndFree(void *block) {
+  free(block);
+}
+
+namespace {
+
+template <class T>
+int readVoxels(T *buffer, size_t count, const char *name) {
+  FILE *file = fopen(name, "rb");
+  if (!file) return -1;
+  // What a short file does not fill keeps its value.
+  [[maybe_unused]] const size_t given = fread(buffer, sizeof(T), count, file);
+  fclose(file);
+  return 0;
+}
+
+}  // namespace
+
+int bndReadByte(unsigned char *buffer, size_t count, const char *name) {
+  return readVoxels(buffer, count, name);
+}
+int bndReadUshort(unsigned short *buffer, size_t count, const char *name) {
+  return readVoxels(buffer, count, name);
+}

@@ -1,0 +1,173 @@
+#include "seg-tools/tissue-classes/kmean.h"
+
+#include <algorithm>
+
+OtherNeighbours::OtherNeighbours(const Labels &labels, int slice, int row, int column,
+                                 int classes) {
+  const int up = std::max(slice - 1, 0), down = std::min(slice + 1, labels.slices() - 1);
+  const int left = std::max(column - 1, 0), right = std::min(column + 1, labels.columns() - 1);
+  const int before = std::max(row - 1, 0), behind = std::min(row + 1, labels.rows() - 1);
+  std::fill_n(same_, classes + 1, 0);
+  const auto count = [&](int kind, unsigned char label) { same_[label] += 1u << 8 * kind; };
+
+  const unsigned char *const *here = labels[slice];
+  for (unsigned char label :
+       {here[before][column], here[behind][column], here[row][left], here[row][right]})
+    count(0, label);
+  for (unsigned char label :
+       {here[before][left], here[before][right], here[behind][left], here[behind][right]})
+    count(1, label);
+  for (int other : {up, down}) {
+    const unsigned char *const *there = labels[other];
+    count(2, there[row][column]);
+    for (unsigned char label :
+         {there[before][column], there[behind][column], there[row][left], there[row][right]})
+      count(3, label);
+  }
+}
+
+namespace {
+
+struct KmeanClasses {
+  float TotalMean = 0;
+  std::vector<float> K_Mean;
+  std::vector<double> Kmean_Sum;
+  std::vector<int> Kmean_Count;
+};
+
+class Classifier {
+ public:
+  Classifier(const Echoes &echoes, Labels &labels, const KmeanSettings &settings)
+      : echoes_(echoes),
+        labels_(labels),
+        settings_(settings),
+        classes_(echoes.size(),
+                 {0, std::vector<float>(settings.NoRegion), std::vector<double>(settings.NoRegion),
+                  std::vector<int>(settings.NoRegion)}) {}
+
+  const std::vector<float> &run() {
+    measureAll();
+    for (int n = 2; n <= settings_.NoRegion; n++) {
+      split_Kmean(n);
+      double error = 1e25;
+      for (int pass = 1; pass <= 20; pass++) {
+        const double errorBefore = error;
+        printMeans(n);
+        error = relabel(n);
+        const float gain = (errorBefore - error) / error;
+        printf("(%d): err_old, err_new, threshold = %e %e %e\n", pass, errorBefore, error, gain);
+        if (!(gain > settings_.Epsilon)) break;
+        update_Kmean(n);
+      }
+    }
+    return classes_[0].K_Mean;
+  }
+
+ private:
+  // Calls visit(slice, row, column) for what is labelled.
+  template <class Visit>
+  void forEachVoxel(Visit visit) {
+    for (int k = 0; k < labels_.slices(); k++)
+      for (int i = 0; i < labels_.rows(); i++)
+        for (int j = 0; j < labels_.columns(); j++)
+          if (labels_[k][i][j]) visit(k, i, j);
+  }
+
+  void addToClass(int n, int slice, int row, int column) {
+    for (size_t e = 0; e < echoes_.size(); e++) {
+      classes_[e].Kmean_Sum[n] += echoes_[e][slice][row][column];
+      classes_[e].Kmean_Count[n]++;
+    }
+  }
+
+  void measureAll() {
+    forEachVoxel([&](int k, int i, int j) { addToClass(0, k, i, j); });
+    for (KmeanClasses &echo : classes_)
+      echo.TotalMean = echo.K_Mean[0] = echo.Kmean_Sum[0] / echo.Kmean_Count[0];
+    if (classes_.size() == 1)
+      printf("Kmean3D_1echo: Total mean = %f\n", classes_[0].TotalMean);
+    else
+      printf("Kmean3D_2echo: TotalMean_1, TotalMean_2 = %f, %f\n", classes_[0].TotalMean,
+             classes_[1].TotalMean);
+  }
+
+  void printMeans(int n) const {
+    for (int i = 0; i < n; i++)
+      if (classes_.size() == 1)
+        printf("Kmean3D_1echo: K_Mean[%d] = %f\n", i + 1, classes_[0].K_Mean[i]);
+      else
+        printf("Kmean3D_2echo: Kmean_1[%d],Kmean_2[%d] = %f,%f\n", i + 1, i + 1,
+               classes_[0].K_Mean[i], classes_[1].K_Mean[i]);
+  }
+
+  void split_Kmean(int n) {
+    for (KmeanClasses &echo : classes_)
+      echo.K_Mean[n - 1] = echo.K_Mean[0] * (1 + settings_.Perturb);
+  }
+
+  void update_Kmean(int n) {
+    for (KmeanClasses &echo : classes_)
+      for (int i = 0; i < n; i++) {
+        printf("update_Kmean: Kmean_Count[%d] = %d\n", i + 1, echo.Kmean_Count[i]);
+        echo.K_Mean[i] = echo.Kmean_Count[i] ? echo.Kmean_Sum[i] / echo.Kmean_Count[i]
+                                             : echo.TotalMean * (1 + settings_.Perturb);
+      }
+  }
+
+  // Gives a voxel the class of least energy, which it returns.
+  float minerr(int slice, int row, int column, int n) {
+    float least = 0;
+    int winner = 0;
+    for (int i = 0; i < n; i++) {
+      float energy = dataEnergy(echoes_, slice, row, column,
+                                [&](size_t echo) { return classes_[echo].K_Mean[i]; });
+      if (settings_.GibbsPotential != 0) {
+        const OtherNeighbours others(labels_, slice, row, column, settings_.NoRegion);
+        int near = others.beside(i + 1), far = others.diagonal(i + 1);
+        if (settings_.throughPlane) {
+          near += others.above(i + 1);
+          far += others.slanted(i + 1);
+        }
+        energy += settings_.GibbsPotential * (near + 0.707 * far);
+      }
+      if (i > 0 && !(energy < least)) continue;
+      least = energy;
+      winner = i;
+    }
+    labels_[slice][row][column] = winner + 1;
+    addToClass(winner, slice, row, column);
+    return least;
+  }
+
+  // Returns the sum of the energies.
+  double relabel(int n) {
+    const int tolerated = std::max(labels_.rows(), labels_.columns()) * labels_.slices() / 10;
+    double error;
+    int changed;
+    do {
+      error = changed = 0;
+      for (KmeanClasses &echo : classes_) {
+        std::fill_n(echo.Kmean_Sum.begin(), n, 0);
+        std::fill_n(echo.Kmean_Count.begin(), n, 0);
+      }
+      forEachVoxel([&](int k, int i, int j) {
+        const int before = labels_[k][i][j];
+        error += minerr(k, i, j, n);
+        changed += labels_[k][i][j] != before;
+      });
+      printf("No. of Pixels changed = %d\n", changed);
+    } while (settings_.GibbsPotential != 0 && changed > tolerated);
+    return error;
+  }
+
+  const Echoes &echoes_;
+  Labels &labels_;
+  const KmeanSettings &settings_;
+  std::vector<KmeanClasses> classes_;
+};
+
+}  // namespace
+
+std::vector<float> Kmean3D(const Echoes &echoes, Labels &labels, const KmeanSettings &settings) {
+  return Classifier(echoes, labels, settings).run();
+}

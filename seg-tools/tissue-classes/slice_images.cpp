@@ -1,0 +1,112 @@
+#include "seg-tools/tissue-classes/slice_images.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <iostream>
+#include <vector>
+
+#include "libvolume/voxel_value.h"
+
+int optsind = 1;
+std::string optsarg;
+
+int getopts(int argc, char **argv, const char *letters) {
+  int option = optsind;
+  while (option < argc - 1 && argv[option][0] != '-') option++;
+  if (option >= argc - 1) return -1;
+  const char *word = argv[option];
+  optsind = option + 1;
+  const char *letter = word[1] && word[1] != ':' ? strchr(letters, word[1]) : nullptr;
+  if (!letter) return '?';
+  if (letter[1] == ':') {
+    const std::string value = word[2] ? word + 2 : argv[optsind++];
+    optsarg = value.substr(0, value.find(' '));
+  }
+  return *letter;
+}
+
+void err_msg(const char *message) {
+  printf("\n <<< ERROR <<< %s \n", message);
+  exit(255);
+}
+
+void open_file(std::string &name, const char *mode) {
+  while (!canOpen(name, mode)) {
+    printf("Cannot open %s. Enter a new file name: ", name.c_str());
+    fflush(stdout);
+    if (!(std::cin >> name)) err_msg("standard input ends where a file name is needed.");
+  }
+}
+
+namespace {
+
+template <class T>
+void readAs(InputFile &file, float **image, int rows, int cols) {
+  std::vector<T> line(cols);
+  for (int i = 0; i < rows; i++) {
+    const size_t count = file.read(line.data(), cols * sizeof(T)) / sizeof(T);
+    std::fill(line.begin() + count, line.end(), T(0));
+    std::copy(line.begin(), line.end(), image[i]);
+  }
+}
+
+template <class T>
+void writeAs(OutputFile &file, const float *const *image, int rows, int cols) {
+  std::vector<T> line(cols);
+  for (int i = 0; i < rows; i++) {
+    for (int j = 0; j < cols; j++) {
+      const double value = image[i][j];
+      line[j] = std::is_floating_point_v<T> ? T(value)
+                                            : limitToVoxel<T>(value + (value < 0 ? -0.5 : 0.5));
+    }
+    file.write(line.data(), cols);
+  }
+}
+
+// Calls work with a number of the type.
+template <class Work>
+void forType(int type, Work work) {
+  switch (type) {
+    case byteType:
+      return work((unsigned char)0);
+    case ushortType:
+      return work((unsigned short)0);
+    case intType:
+      return work(0);
+    case shortType:
+      return work(short(0));
+    case floatType:
+      return work(0.0f);
+  }
+}
+
+}  // namespace
+
+bool isImageType(int type) {
+  bool known = false;
+  forType(type, [&](auto) { known = true; });
+  return known;
+}
+
+void read_matrix(InputFile &file, float **image, int rows, int cols, int type) {
+  forType(type, [&](auto number) { readAs<decltype(number)>(file, image, rows, cols); });
+}
+
+void write_matrix(OutputFile &file, const float *const *image, int rows, int cols, int type) {
+  if (!isImageType(type)) err_msg("(write_matrix): unknown image type.");
+  forType(type, [&](auto number) { writeAs<decltype(number)>(file, image, rows, cols); });
+}
+
+void get_matrix(std::string &name, float **image, int rows, int cols, int type) {
+  open_file(name, "r");
+  InputFile file(name);
+  read_matrix(file, image, rows, cols, type);
+}
+
+void put_matrix(std::string &name, const float *const *image, int rows, int cols, int type) {
+  open_file(name, "a");
+  OutputFile file(name);
+  write_matrix(file, image, rows, cols, type);
+  file.close();
+}

@@ -1,0 +1,286 @@
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "seg-tools/tissue-classes/bounded_arrays.h"
+#include "seg-tools/tissue-classes/slice_filters.h"
+#include "tests/support/support.h"
+
+namespace {
+
+constexpr int side = 64, slices = 24;
+const std::vector<std::string> sizes = {"-d", "64", "64", "-Z", "24"};
+
+// Slices 1 to 3 and 23, 24 are empty. Rows 10 to 53 hold as many bands as there are greys.
+int bandOf(int slice, int row, int column, int bands) {
+  if (slice < 3 || slice > 21 || row < 10 || row >= 54 || column < 8) return 0;
+  return 1 + (row - 10) * bands / 44;
+}
+
+template <class T>
+std::vector<T> makeHead(const std::vector<double> &greys, double noise, unsigned seed = 1) {
+  std::mt19937 generator(seed);
+  std::uniform_real_distribution<double> error(-noise, noise);
+  return makeVolume<T>(side, side, slices, [&](int k, int i, int j) {
+    const int band = bandOf(k, i, j, greys.size());
+    return band ? T(std::lround(greys[band - 1] + error(generator))) : T(0);
+  });
+}
+
+// The label that nearly all voxels of each band carry; -1 where they do not agree.
+std::vector<int> labelsOfBands(const std::string &path, int bands) {
+  const auto labels = readFile<unsigned char>(path);
+  EXPECT_EQ(labels.size(), size_t(side) * side * slices);
+  std::vector<std::vector<int>> counts(bands + 1, std::vector<int>(256));
+  size_t voxel = 0;
+  for (int k = 0; k < slices; k++)
+    for (int i = 0; i < side; i++)
+      for (int j = 0; j < side; j++) counts[bandOf(k, i, j, bands)][labels[voxel++]]++;
+  std::vector<int> result;
+  for (const std::vector<int> &band : counts) {
+    const auto most = std::max_element(band.begin(), band.end());
+    int all = 0;
+    for (int count : band) all += count;
+    result.push_back(*most >= 0.999 * all ? int(most - band.begin()) : -1);
+  }
+  return result;
+}
+
+}  // namespace
+
+TEST(TissueClassPartition, SeparatesBands) {
+  const struct {
+    std::vector<std::string> options;
+    std::vector<double> greys;
+    double noise;
+    std::vector<int> labels;
+  } cases[] = {
+      {{"-r", "3"}, {60, 80, 160}, 2, {0, 83, 249, 166}},
+      {{"-r", "3"}, {60, 80, 160}, 0, {0, 83, 249, 166}},
+      // Of five classes the first and the last share the first band, the third and the fourth the
+      // next ones: they become one class each.
+      {{}, {90, 110, 145, 175, 235}, 2, {0, 83, 249, 249, 249, 166}},
+      {{"-r4"}, {70, 90, 120, 240}, 2, {0, 62, 248, 186, 124}},
+      {{"-r", "1"}, {90}, 3, {0, 83}},
+  };
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeFile("head.img", makeHead<unsigned char>(c.greys, c.noise));
+    const Outcome outcome =
+        run("tissue-class-partition", with(c.options, with(sizes, {"head.img"})));
+    ASSERT_EQ(outcome.status, 0) << outcome.out;
+    EXPECT_EQ(outcome.out.substr(0, 41), "First slice found: 4   Last slice: 22\nNoR");
+    EXPECT_EQ(labelsOfBands("Adpml_head.img", c.greys.size()), c.labels);
+
+    // The log counts every voxel once; the means are those of the bands.
+    const std::string log = readText("Vol_Measure.dat");
+    int counted = 0, lines = 0;
+    for (size_t at = 0; (at = log.find("= ", at)) != std::string::npos; lines++)
+      counted += atoi(&log[at += 2]);
+    EXPECT_EQ(counted, 44 * 56 * 19) << log;
+    EXPECT_EQ(lines, c.greys.size() == 4 ? 4 : 3);
+    const auto means = readFile<unsigned char>("Adpmean.img");
+    EXPECT_NEAR(means[(10 * side + 12) * side + 30], c.greys[0], 1);
+  }
+}
+
+TEST(TissueClassPartition, TakesTwoEchoesAndAllVoxelTypes) {
+  WorkingFolder folder;
+  const std::vector<double> greys = {60, 80, 160};
+  writeFile("head", makeHead<unsigned char>(greys, 2));
+  ASSERT_EQ(run("tissue-class-partition", with({"-r", "3"}, with(sizes, {"head"}))).status, 0);
+  const std::string labels = readText("Adpml_head");
+
+  writeFile("short", makeHead<short>(greys, 2));
+  writeFile("ushort", makeHead<unsigned short>(greys, 2));
+  writeFile("int", makeHead<int>(greys, 2));
+  auto floats = makeHead<float>(greys, 2);
+  floats[0] = NAN;  // no number, so background
+  writeFile("float", floats);
+  for (const auto &[name, type] :
+       {std::pair{"short", "-2"}, {"ushort", "2"}, {"int", "4"}, {"float", "-4"}}) {
+    ASSERT_EQ(
+        run("tissue-class-partition", with({"-r", "3", "-t", type}, with(sizes, {name}))).status,
+        0);
+    EXPECT_EQ(readText(std::string("Adpml_") + name), labels) << name;
+  }
+
+  ASSERT_EQ(
+      run("tissue-class-partition", with({"-e", "2", "-r", "3"}, with(sizes, {"head", "head"})))
+          .status,
+      0);
+  EXPECT_EQ(labelsOfBands("Adpml_head", 3), (std::vector<int>{0, 83, 249, 166}));
+  // Bands that only the second echo tells apart.
+  writeFile("flat", makeHead<unsigned char>({100, 100, 100}, 2, 2));
+  ASSERT_EQ(run("tissue-class-partition",
+                with({"-e2", "-r3", "-S", "6", "6"}, with(sizes, {"flat", "head"})))
+                .status,
+            0);
+  EXPECT_EQ(labelsOfBands("Adpml_flat", 3), (std::vector<int>{0, 83, 249, 166}));
+}
+
+TEST(TissueClassPartition, KeepsItsInputAndTheOtherSlices) {
+  WorkingFolder folder;
+  writeFile("Mean.img", makeHead<unsigned char>({60, 80, 160}, 2));
+  const std::string input = readText("Mean.img");
+  ASSERT_EQ(
+      run("tissue-class-partition", with({"-r", "3", "-z", "10", "12"}, with(sizes, {"Mean.img"})))
+          .status,
+      0);
+  const std::string means = readText("Adpmean.img"), labels = readText("Adpml_Mean.img");
+  const size_t begin = 9 * side * side, end = 12 * side * side;
+  EXPECT_EQ(means.substr(0, begin), input.substr(0, begin));
+  EXPECT_EQ(means.substr(end), input.substr(end));
+  EXPECT_EQ(std::count(labels.begin(), labels.end(), 0), side * side * slices - 44 * 56 * 3);
+}
+
+TEST(TissueClassPartition, RefusesWhatItCannotClassify) {
+  WorkingFolder folder;
+  writeFile("head", makeHead<unsigned char>({60, 80, 160}, 2));
+  writeFile("empty", std::vector<unsigned char>(side * side * slices));
+  writeText("small", "too short");
+  const struct {
+    std::vector<std::string> arguments;
+    int status;
+    const char *out, *err;
+  } cases[] = {
+      {{}, 255, "", "Usage: tissue-class-partition"},
+      {{"-q", "head"}, 255, "Error: unknown option", "-e #"},
+      {{"-t", "3", "head"}, 255, "parameter out of range", "-t #"},
+      {{"-e", "3", "head"}, 255, "parameter out of range", "-e #"},
+      {{"-r", "251", "head"}, 255, "parameter out of range", "-r #"},
+      {{"-s", "none", "head"}, 255, "parameter out of range", "-s #"},
+      {{"-z", "20", "25", "head"}, 255, "parameter out of range", "-z ##"},
+      {{"-e", "2", "head"}, 255, "", "input_file"},
+      {{"empty"}, 255, " <<< ERROR <<< Kmean2D_1echo: zero image.", ""},
+      {{"-e", "2", "empty", "head"}, 255, "Kmean3D_2echo: zero image.", ""},
+      {{"absent"}, 1, "I/O Error: could not read file 'absent'.\n", ""},
+      {{"small"}, 1, "", "small: 9 bytes do not hold a slice of 64 x 64 voxels"},
+      {{"-z", "5", "6", "absent"}, 255, "Cannot open absent. Enter a new file name: ", ""},
+  };
+  for (const auto &c : cases) {
+    const Outcome outcome =
+        run("tissue-class-partition", c.arguments.empty() ? c.arguments : with(sizes, c.arguments));
+    EXPECT_EQ(outcome.status, c.status) << outcome.out;
+    EXPECT_NE(outcome.out.find(c.out), std::string::npos) << outcome.out;
+    EXPECT_NE(outcome.err.find(c.err), std::string::npos) << outcome.err;
+    EXPECT_FALSE(exists("Mean.img"));
+  }
+  EXPECT_EQ(
+      run("tissue-class-partition", with(sizes, {"-r", "3", "-z", "5", "6", "absent"}), "head\n")
+          .status,
+      0);
+  EXPECT_TRUE(exists("Adpml_head"));
+}
+
+TEST(TissueOptions, AreFoundBeforeTheLastWord) {
+  const struct {
+    std::vector<std::string> words;
+    int letter;
+    const char *value;
+    int next;
+  } cases[] = {
+      {{"-r3", "in"}, 'r', "3", 2},       {{"-r", "3", "in"}, 'r', "3", 3},
+      {{"-", "in"}, '?', "", 2},          {{"a", "-e", "2", "b"}, 'e', "2", 4},
+      {{"a", "-e"}, -1, "", 1},           {{"-x", "in"}, '?', "", 2},
+      {{"-r", "3 4", "in"}, 'r', "3", 3},
+  };
+  for (const auto &c : cases) {
+    std::vector<std::string> words = c.words;
+    words.insert(words.begin(), "program");
+    std::vector<char *> argv;
+    for (std::string &word : words) argv.push_back(word.data());
+    optsind = 1;
+    optsarg = "";
+    EXPECT_EQ(getopts(argv.size(), argv.data(), "e:r:"), c.letter) << c.words[0];
+    EXPECT_EQ(optsarg, c.value);
+    EXPECT_EQ(optsind, c.next);
+  }
+}
+
+TEST(SliceImages, AreRoundedToTheirType) {
+  WorkingFolder folder;
+  const struct {
+    int type;
+    float value, stored;
+  } cases[] = {{1, 255.5, 255}, {1, 254.5, 255},    {1, -0.2f, 0},  {2, 70000, 65535},
+               {4, -1.5, -2},   {-2, 40000, 32767}, {-2, -2.5, -3}, {-4, 0.25, 0.25}};
+  for (const auto &c : cases) {
+    auto image = alloc_img(2, 3), copy = alloc_img(2, 3);
+    image[0][1][2] = c.value;
+    std::string name = "image";
+    put_matrix(name, image[0], 2, 3, c.type);
+    EXPECT_EQ(readText(name).size(), 6u * std::abs(c.type));
+    get_matrix(name, copy[0], 2, 3, c.type);
+    EXPECT_EQ(copy[0][1][2], c.stored) << c.type << ' ' << c.value;
+  }
+}
+
+TEST(BoundedArrays, HoldTheirElementsInOneRun) {
+  WorkingFolder folder;
+  writeText("volume", "abcdefghijklmnopqrstuvwx");
+  unsigned char ***cube = bndBcube(1, 2, -1, 1, 5, 8);
+  EXPECT_EQ(bndReadByte(&cube[1][-1][5], 24, "volume"), 0);
+  EXPECT_EQ(cube[1][0][6], 'f');
+  EXPECT_EQ(cube[2][1][8], 'x');
+  bndFreeBcube(cube, 1);
+  double **matrix = bndDmatrix(3, 3, -2, 2);
+  matrix[3][-2] = matrix[3][2] = 1;
+  bndFreeDmatrix(matrix, 3);
+  float *vector = bndFvector(1, 10);
+  vector[1] = vector[10] = 1;
+  bndFreeFvector(vector, 1);
+  EXPECT_EQ(bndReadUshort(nullptr, 0, "absent"), -1);
+
+  volatile long end = 1L << 30;
+  const Outcome outcome = runHere([&] { bndD3dmatrix(1, end, 1, end); });
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_NE(outcome.err.find("allocation failure 1 in bndD3dmatrix()\n"), std::string::npos);
+}
+
+TEST(SliceFilters, SmoothTheInterior) {
+  const struct {
+    int type, reach;
+    double centre, corner;  // the weights of a voxel at the centre and at the kernel's corner
+  } cases[] = {{1, 1, 1 / 9., 1 / 9.},
+               {2, 1, 1 / 4., 0.25 / 4},
+               {3, 2, 1 / 25., 1 / 25.},
+               {4, 2, 1 / 11.69092864, 0.16777216 / 11.69092864},
+               {5, 3, 1 / 23.88316952, 0.150094635 / 23.88316952}};
+  for (const auto &c : cases) {
+    auto in = alloc_img(13, 13), out = alloc_img(13, 13), flat = alloc_img(13, 13);
+    in[0][6][6] = 100;
+    smoothing(in[0], out[0], 13, 13, c.type);
+    EXPECT_FLOAT_EQ(out[0][6][6], 100 * c.centre);
+    EXPECT_FLOAT_EQ(out[0][6 - c.reach][6 + c.reach], 100 * c.corner);
+    std::fill(flat.begin(), flat.end(), 50);
+    smoothing(flat[0], out[0], 13, 13, c.type);
+    for (float value : out) EXPECT_NEAR(value, 50, 1e-4);
+  }
+}
+
+TEST(SliceFilters, ScaleAndSplit) {
+  auto image = alloc_img(1, 4), out = alloc_img(1, 4);
+  std::copy_n(std::vector<float>{-5, 0, 255, 510}.begin(), 4, image.begin());
+  EXPECT_EQ(Scale2Char(image[0], out[0], 1, 4), 510);
+  EXPECT_EQ(std::vector<float>(out.begin(), out.end()), (std::vector<float>{0, 0, 128, 255}));
+  image[0][0][3] = 255.7f;
+  auto bytes = alloc_3Dchar(1, 4, 1);
+  Scale2Char3D(image, bytes, 0);
+  EXPECT_EQ(bytes[0][0][3], 255);
+
+  // Two groups of grey values: the threshold is the last bin below the upper one.
+  Volume<unsigned char> volume(10, 10, 2), binary(10, 10, 2);
+  for (int i = 0; i < 200; i++) volume.data()[i] = i < 50 ? 0 : i < 120 ? 20 + i % 3 : 180 + i % 5;
+  float histogram[256], mean, deviation;
+  EXPECT_EQ(histogram3D(volume, histogram), 150);
+  const float threshold = select_threshold(histogram);
+  EXPECT_EQ(threshold, 179);
+  EXPECT_NEAR(histo_mean(histogram, threshold), 182 / 21., 0.01);
+  EXPECT_EQ(histo_mean(histogram, 200), 1e25f);
+  MeanStd(histogram, 180, &mean, &deviation);
+  EXPECT_FLOAT_EQ(mean, 182);
+  EXPECT_NEAR(deviation, std::sqrt(2), 1e-4);
+  BinaryImg3D(volume, binary, "n");
+  for (int i = 0; i < 200; i++) EXPECT_EQ(binary.data()[i], volume.data()[i] >= 179 ? 255 : 0) << i;
+}
