@@ -108,77 +108,69 @@ typename DisplacementField<D>::Pointer alongGrid(const DisplacementField<D> &fie
   return result;
 }
 
-namespace {
-
-// Smooths along one axis with sums of the type Real. Beyond the border the last voxel goes on.
-template <class Real, class Image>
-typename Image::Pointer smoothAlong(unsigned axis, const Image &image, double sigma,
-                                    unsigned widest) {
+template <class Real>
+std::vector<Real> gaussianKernel(double sigma, unsigned widest) {
   itk::GaussianOperator<Real, 3> kernel;
   // The weights of a wider kernel overflow. Cut off at its widest, it is nearly flat already.
   kernel.SetVariance(std::min(sigma * sigma, 700.0));
   kernel.SetMaximumError(0.1);
   kernel.SetMaximumKernelWidth(widest);
   kernel.CreateDirectional();
-  const int radius = int(kernel.GetRadius(0));
-
-  using Pixel = typename Image::PixelType;
-  const auto result = allocateLike<Image>(image);
-  const auto region = image.GetLargestPossibleRegion();
-  const size_t width = region.GetSize(0), numbers = width * sizeof(Pixel) / sizeof(float);
-  forEachRow(region, [&](size_t, const typename Image::IndexType &first) {
-    const Pixel *row = image.GetBufferPointer() + image.ComputeOffset(first);
-    std::vector<Pixel> padded;
-    if (axis == 0) {
-      padded.assign(radius, row[0]);
-      padded.insert(padded.end(), row, row + width);
-      padded.insert(padded.end(), radius, row[width - 1]);
-    }
-    std::vector<Real> sums(numbers);
-    for (int k = -radius; k <= radius; k++) {
-      auto from = first;
-      from[axis] = std::clamp(first[axis] + k, region.GetIndex(axis), region.GetUpperIndex()[axis]);
-      const float *in = reinterpret_cast<const float *>(
-          axis == 0 ? &padded[radius + k] : image.GetBufferPointer() + image.ComputeOffset(from));
-      const Real weight = kernel[radius + k];
-      for (size_t i = 0; i < numbers; i++) sums[i] += weight * in[i];
-    }
-    float *out =
-        reinterpret_cast<float *>(result->GetBufferPointer() + result->ComputeOffset(first));
-    std::copy(sums.begin(), sums.end(), out);
-  });
-  return result;
+  return {kernel.Begin(), kernel.End()};
 }
 
-}  // namespace
+template std::vector<double> gaussianKernel<double>(double, unsigned);
 
 template <unsigned D>
 typename DisplacementField<D>::Pointer smoothField(const DisplacementField<D> &field,
                                                    double sigma) {
-  auto result = smoothAlong<float>(0, field, sigma, 30);
-  for (unsigned axis = 1; axis < D; axis++) result = smoothAlong<float>(axis, *result, sigma, 30);
-  return result;
+  using Vector = itk::Vector<float, D>;
+  const std::vector<float> kernel = gaussianKernel<float>(sigma, 30);
+  const int radius = int(kernel.size() / 2);
+  const auto region = field.GetLargestPossibleRegion();
+  const size_t width = region.GetSize(0);
+  typename DisplacementField<D>::Pointer smooth;
+  for (unsigned axis = 0; axis < D; axis++) {
+    const DisplacementField<D> &from = smooth ? *smooth : field;
+    const auto result = allocateLike<DisplacementField<D>>(field);
+    forEachRow(region, [&](size_t, const itk::Index<D> &first) {
+      const Vector *row = from.GetBufferPointer() + from.ComputeOffset(first);
+      // Beyond the border the last voxel goes on.
+      std::vector<Vector> padded;
+      if (axis == 0) {
+        padded.assign(radius, row[0]);
+        padded.insert(padded.end(), row, row + width);
+        padded.insert(padded.end(), radius, row[width - 1]);
+      }
+      std::vector<float> sums(width * D);
+      for (int k = -radius; k <= radius; k++) {
+        auto place = first;
+        place[axis] =
+            std::clamp(first[axis] + k, region.GetIndex(axis), region.GetUpperIndex()[axis]);
+        const float *in = reinterpret_cast<const float *>(
+            axis == 0 ? &padded[radius + k] : from.GetBufferPointer() + from.ComputeOffset(place));
+        for (size_t i = 0; i < sums.size(); i++) sums[i] += kernel[radius + k] * in[i];
+      }
+      std::copy(
+          sums.begin(), sums.end(),
+          reinterpret_cast<float *>(result->GetBufferPointer() + result->ComputeOffset(first)));
+    });
+    smooth = result;
+  }
+  return smooth;
 }
 
-template <unsigned D>
-typename ScalarImage<D>::Pointer smoothImage(const ScalarImage<D> &image, double sigma) {
-  auto result = smoothAlong<double>(D - 1, image, sigma, 32);
-  for (unsigned axis = D - 1; axis-- > 0;) result = smoothAlong<double>(axis, *result, sigma, 32);
-  return result;
-}
-
-#define INSTANTIATE(D)                                                                         \
-  template std::vector<Source<D>> findSources<D>(const itk::ImageBase<D> &,                    \
-                                                 const itk::ImageBase<D> &, itk::Index<D>,     \
-                                                 const DisplacementField<D> *);                \
-  template DisplacementField<D>::Pointer resampleField<D>(const DisplacementField<D> &,        \
-                                                          const itk::ImageBase<D> &);          \
-  template DisplacementField<D>::Pointer composeFields<D>(const DisplacementField<D> &,        \
-                                                          const DisplacementField<D> &);       \
-  template DisplacementField<D>::Pointer exponentiateField<D>(const DisplacementField<D> &,    \
-                                                              double);                         \
-  template DisplacementField<D>::Pointer alongGrid<D>(const DisplacementField<D> &);           \
-  template DisplacementField<D>::Pointer smoothField<D>(const DisplacementField<D> &, double); \
-  template ScalarImage<D>::Pointer smoothImage<D>(const ScalarImage<D> &, double);
+#define INSTANTIATE(D)                                                                      \
+  template std::vector<Source<D>> findSources<D>(const itk::ImageBase<D> &,                 \
+                                                 const itk::ImageBase<D> &, itk::Index<D>,  \
+                                                 const DisplacementField<D> *);             \
+  template DisplacementField<D>::Pointer resampleField<D>(const DisplacementField<D> &,     \
+                                                          const itk::ImageBase<D> &);       \
+  template DisplacementField<D>::Pointer composeFields<D>(const DisplacementField<D> &,     \
+                                                          const DisplacementField<D> &);    \
+  template DisplacementField<D>::Pointer exponentiateField<D>(const DisplacementField<D> &, \
+                                                              double);                      \
+  template DisplacementField<D>::Pointer alongGrid<D>(const DisplacementField<D> &);        \
+  template DisplacementField<D>::Pointer smoothField<D>(const DisplacementField<D> &, double);
 INSTANTIATE(2)
 INSTANTIATE(3)

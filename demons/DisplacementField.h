@@ -117,15 +117,6 @@ double interpolate(const float *values, const Source<D> &source, unsigned compon
   }
 }
 
-// An image's values at a row of places; `outside` for those that are not inside.
-template <unsigned D>
-void sampleRow(const ScalarImage<D> &image, const std::vector<Source<D>> &sources, float outside,
-               float *out) {
-  const float *values = image.GetBufferPointer();
-  for (const Source<D> &source : sources)
-    *out++ = source.inside ? float(interpolate<D>(values, source)) : outside;
-}
-
 // The field on another grid. Beyond its own grid a field has its nearest value.
 template <unsigned D>
 typename DisplacementField<D>::Pointer resampleField(const DisplacementField<D> &field,
@@ -147,8 +138,10 @@ typename DisplacementField<D>::Pointer exponentiateField(const DisplacementField
 template <unsigned D>
 typename DisplacementField<D>::Pointer alongGrid(const DisplacementField<D> &field);
 
-// Gaussian smoothing, sigma in voxels.
+// The weights of Gaussian smoothing, sigma in voxels: an odd number of them, the middle one first
+// in weight.
+template <class Real>
+std::vector<Real> gaussianKernel(double sigma, unsigned widest);
+
 template <unsigned D>
 typename DisplacementField<D>::Pointer smoothField(const DisplacementField<D> &field, double sigma);
-template <unsigned D>
-typename ScalarImage<D>::Pointer smoothImage(const ScalarImage<D> &image, double sigma);

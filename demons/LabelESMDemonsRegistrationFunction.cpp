@@ -1,21 +1,19 @@
 #include "demons/LabelESMDemonsRegistrationFunction.h"
 
 #include <v3p_netlib.h>
-#include <vnl/vnl_matrix_fixed.h>
-#include <vnl/vnl_vector_fixed.h>
 
 #include <cmath>
 #include <iostream>
+#include <optional>
 
 template <unsigned D>
-void LabelESMDemonsRegistrationFunction<D>::SetInputs(MultiChannelImage<D> fixed,
-                                                      MultiChannelImage<D> moving,
-                                                      MultiChannelImage<D> movingImage) {
+void LabelESMDemonsRegistrationFunction<D>::SetInputs(
+    MultiChannelImage<D> fixed, MultiChannelImage<D> moving,
+    typename itk::ImageBase<D>::Pointer movingGrid) {
   fixed_ = std::move(fixed);
   moving_ = std::move(moving);
-  movingImage_ = std::move(movingImage);
+  movingGrid_ = movingGrid;
   warped_ = {};
-  warpedImage_ = {};
 }
 
 template <unsigned D>
@@ -32,7 +30,6 @@ void LabelESMDemonsRegistrationFunction<D>::InitializeIteration(const Displaceme
   if (MaximumUpdateStepLength > 0)
     normalizer_ =
         field.GetSpacing().GetSquaredNorm() * MaximumUpdateStepLength * MaximumUpdateStepLength / D;
-  movingImage_.WarpHistogramField(field, warpedImage_);
   moving_.WarpHistogramField(field, warped_);
 }
 
@@ -41,68 +38,23 @@ namespace {
 // Below this the channels count as flat: rounding may leave them a tiny steepness.
 constexpr double DenominatorThreshold = 1e-9;
 
-// Derivatives along one axis for a row of voxels, the same way for every channel.
-class RowDerivative {
- public:
-  // Where a neighbour is missing, beyond the border or come from outside, the derivative is taken
-  // from the other side or is 0.
-  template <unsigned D>
-  RowDerivative(const ScalarImage<D> &image, const itk::Index<D> &first, size_t width,
-                unsigned axis, bool oneSided)
-      : stride_(image.GetOffsetTable()[axis]), spacing_(image.GetSpacing()[axis]), begin_(width) {
-    const float *row = image.GetBufferPointer() + image.ComputeOffset(first);
-    const ptrdiff_t start = image.GetBufferedRegion().GetIndex(axis);
-    const ptrdiff_t last = start + image.GetBufferedRegion().GetSize(axis) - 1;
-    for (size_t i = 0; i < width; i++) {
-      const ptrdiff_t place = first[axis] + (axis == 0 ? i : 0);
-      const bool ahead = place < last && row[i + stride_] != outsideValue;
-      const bool behind = place > start && row[i - stride_] != outsideValue;
-      if (!ahead || !behind)
-        borders_.push_back({i, oneSided && ahead ? stride_ : 0, oneSided && behind ? stride_ : 0});
-      if (place > start && place < last) {
-        begin_ = std::min(begin_, i);
-        end_ = i + 1;
-      }
-    }
-  }
-
-  void operator()(const float *row, double *out) const {
-    const double factor = 0.5 / spacing_;
-    for (size_t i = begin_; i < end_; i++)
-      out[i] = (double(row[i + stride_]) - row[i - stride_]) * factor;
-    for (const Border &b : borders_)
-      out[b.voxel] = (double(row[b.voxel + b.ahead]) - row[b.voxel - b.behind]) / spacing_;
-  }
-
- private:
-  struct Border {
-    size_t voxel;
-    ptrdiff_t ahead, behind;
-  };
-  ptrdiff_t stride_;
-  double spacing_;
-  size_t begin_, end_ = 0;
-  std::vector<Border> borders_;
-};
-
 // The step for one voxel: along each axis of the gradient tensor twice the weighted force, divided
 // by how steep the channels are there.
 template <unsigned D>
-itk::Vector<float, D> solveStep(vnl_matrix_fixed<double, D, D> tensor,
-                                const vnl_vector_fixed<double, D> &force, double differences,
-                                double normalizer) {
+itk::Vector<float, D> solveStep(double (&tensor)[D][D], const double (&force)[D],
+                                double differences, double normalizer) {
   // The routine behind vnl_symmetric_eigensystem, without its allocations.
   long size = D, wantAxes = 1, error;
   double steepness[D], axes[D][D], work1[D], work2[D];
-  v3p_netlib_rs_(&size, &size, tensor.data_block(), steepness, &wantAxes, axes[0], work1, work2,
-                 &error);
+  v3p_netlib_rs_(&size, &size, tensor[0], steepness, &wantAxes, axes[0], work1, work2, &error);
   const bool limited = normalizer > 0;
   itk::Vector<float, D> step(0.f);
   for (unsigned k = 0; k < D; k++) {
     const double denominator = limited ? differences / normalizer + steepness[k] : steepness[k];
     if (limited ? denominator == 0 : denominator < DenominatorThreshold) continue;
-    const double length =
-        2 * dot_product(vnl_vector_fixed<double, D>(axes[k]), force) / denominator;
+    double push = 0;
+    for (unsigned a = 0; a < D; a++) push += axes[k][a] * force[a];
+    const double length = 2 * push / denominator;
     for (unsigned a = 0; a < D; a++) step[a] = float(step[a] + axes[k][a] * length);
   }
   return step;
@@ -111,86 +63,109 @@ itk::Vector<float, D> solveStep(vnl_matrix_fixed<double, D, D> tensor,
 }  // namespace
 
 template <unsigned D>
+struct LabelESMDemonsRegistrationFunction<D>::Scratch {
+  explicit Scratch(int channels)
+      : difference(channels), slope(channels), gradient(D, OpenRun<double>(channels)) {}
+
+  // Adds scale(difference of the channels ahead and behind) to the gradient along an axis.
+  template <class Scale>
+  void addSlope(unsigned axis, const ChannelRun &ahead, const ChannelRun &behind, Scale scale) {
+    slope.clear();
+    slope.combine(ahead, [](double &to, float value) { to = value; });
+    slope.combine(behind, [](double &to, float value) { to -= value; });
+    gradient[axis].addScaled(slope, scale);
+  }
+
+  OpenRun<double> difference, slope;
+  std::vector<OpenRun<double>> gradient;
+};
+
+// The gradients of both sides are added: central differences, where a neighbour is missing, beyond
+// the border or come from outside, 0 for the fixed side and one-sided for the moving one.
+template <unsigned D>
+itk::Vector<float, D> LabelESMDemonsRegistrationFunction<D>::ComputeStep(const itk::Index<D> &voxel,
+                                                                         Scratch &scratch) const {
+  int first = scratch.difference.first(), end = scratch.difference.end();
+  for (unsigned a = 0; a < D; a++) {
+    scratch.gradient[a].clear();
+    for (const MultiChannelImage<D> *side : {&fixed_, &warped_}) {
+      const ChannelRun here = side->GetVoxel(voxel);
+      const auto region = side->GetGrid().GetLargestPossibleRegion();
+      const double spacing = side->GetGrid().GetSpacing()[a], half = 0.5 / spacing;
+      auto neighbour = [&](int step) -> std::optional<ChannelRun> {
+        itk::Index<D> place = voxel;
+        place[a] += step;
+        if (!region.IsInside(place) || side->GetVoxel(place).isOutside()) return {};
+        return side->GetVoxel(place);
+      };
+      const auto ahead = neighbour(1), behind = neighbour(-1);
+      if (ahead && behind)
+        scratch.addSlope(a, *ahead, *behind, [=](double slope) { return slope * half; });
+      else if (side == &warped_ && (ahead || behind))
+        scratch.addSlope(a, ahead.value_or(here), behind.value_or(here),
+                         [=](double slope) { return slope / spacing; });
+    }
+    first = std::min(first, scratch.gradient[a].first());
+    end = std::max(end, scratch.gradient[a].end());
+  }
+
+  const auto &direction = fixed_.GetGrid().GetDirection();
+  const bool turned = !direction.GetVnlMatrix().is_identity();
+  const double weight = 1.0 / fixed_.GetNumberOfChannels();
+  double tensor[D][D] = {}, force[D] = {}, weighted = 0;
+  for (int n = first; n < end; n++) {
+    double gradient[D];
+    for (unsigned a = 0; a < D; a++) gradient[a] = scratch.gradient[a][n];
+    if (turned) {
+      double along[D];
+      std::copy(gradient, gradient + D, along);
+      for (unsigned r = 0; r < D; r++) {
+        gradient[r] = 0;
+        for (unsigned a = 0; a < D; a++) gradient[r] += direction[r][a] * along[a];
+      }
+    }
+    const double difference = scratch.difference[n];
+    weighted += weight * difference * difference;
+    for (unsigned a = 0; a < D; a++) {
+      const double share = weight * gradient[a];
+      force[a] += share * difference;
+      for (unsigned b = a; b < D; b++) tensor[a][b] += share * gradient[b];
+    }
+  }
+  for (unsigned a = 0; a < D; a++)
+    for (unsigned b = a + 1; b < D; b++) tensor[b][a] = tensor[a][b];
+  return solveStep<D>(tensor, force, weighted, normalizer_);
+}
+
+template <unsigned D>
 typename LabelESMDemonsRegistrationFunction<D>::MetricSums
 LabelESMDemonsRegistrationFunction<D>::ComputeRow(itk::Index<D> first,
+                                                  const DisplacementField<D> &field,
                                                   DisplacementField<D> &update) const {
-  const size_t width = update.GetLargestPossibleRegion().GetSize(0);
-  const size_t offset = update.ComputeOffset(first);
-  const size_t fixedOffset = fixed_.GetNthChannel(0)->ComputeOffset(first);
-  const float *image = warpedImage_.GetNthChannel(0)->GetBufferPointer() + offset;
-  const float *channel = warped_.GetNthChannel(0)->GetBufferPointer() + offset;
-
-  std::vector<RowDerivative> fixedDerivative, movingDerivative;
-  fixedDerivative.reserve(D);
-  movingDerivative.reserve(D);
-  for (unsigned axis = 0; axis < D; axis++) {
-    fixedDerivative.emplace_back(*fixed_.GetNthChannel(0), first, width, axis, false);
-    movingDerivative.emplace_back(*warped_.GetNthChannel(0), first, width, axis, true);
-  }
-
-  // Sums over the channels, a line of each for the row. Channel after channel, and within a channel
-  // voxel after voxel, memory is read in its order; every sum still grows in the order of channels.
-  constexpr unsigned pairs = D * (D + 1) / 2;
-  std::vector<double> lines((pairs + D + 3 + 2 * D) * width);
-  double *tensor = lines.data(), *force = tensor + pairs * width, *weighted = force + D * width;
-  double *total = weighted + width, *largest = total + width;
-  double *gradient = largest + width, *movingGradient = gradient + D * width;
-
-  const size_t channels = fixed_.GetNumberOfChannels();
-  const double weight = 1.0 / channels;
-  const auto &direction = update.GetDirection();
-  const bool turned = !direction.GetVnlMatrix().is_identity();
-  for (size_t n = 0; n < channels; n++) {
-    const float *f = fixed_.GetNthChannel(n)->GetBufferPointer() + fixedOffset;
-    const float *m = warped_.GetNthChannel(n)->GetBufferPointer() + offset;
-    for (unsigned a = 0; a < D; a++) {
-      fixedDerivative[a](f, gradient + a * width);
-      movingDerivative[a](m, movingGradient + a * width);
-    }
-    for (size_t i = 0; i < D * width; i++) gradient[i] += movingGradient[i];
-    if (turned) {
-      for (size_t i = 0; i < width; i++) {
-        double along[D];
-        for (unsigned a = 0; a < D; a++) along[a] = gradient[a * width + i];
-        for (unsigned r = 0; r < D; r++) {
-          double sum = 0;
-          for (unsigned a = 0; a < D; a++) sum += direction[r][a] * along[a];
-          gradient[r * width + i] = sum;
-        }
-      }
-    }
-#pragma omp simd
-    for (size_t i = 0; i < width; i++) {
-      const double difference = double(f[i]) - m[i];
-      largest[i] = std::max(largest[i], std::fabs(difference));
-      total[i] += difference * difference;
-      weighted[i] += weight * difference * difference;
-      unsigned pair = 0;
-      for (unsigned a = 0; a < D; a++) {
-        const double share = weight * gradient[a * width + i];
-        force[a * width + i] += share * difference;
-        for (unsigned b = a; b < D; b++)
-          tensor[pair++ * width + i] += share * gradient[b * width + i];
-      }
-    }
-  }
-
+  const RowOfRuns &warped = warped_.GetRow(first);
+  itk::Vector<float, D> *step = update.GetBufferPointer() + update.ComputeOffset(first);
+  Scratch scratch(int(fixed_.GetNumberOfChannels()));
   MetricSums sums;
-  for (size_t i = 0; i < width; i++) {
-    itk::Vector<float, D> &step = update.GetBufferPointer()[offset + i];
-    step.Fill(0);
-    if (image[i] == outsideValue || channel[i] == outsideValue) continue;
-    sums.squaredDifference += total[i];
-    sums.voxels++;
-    if (IntensityDifferenceThreshold > largest[i]) continue;
-    vnl_matrix_fixed<double, D, D> matrix;
-    vnl_vector_fixed<double, D> push;
-    unsigned pair = 0;
-    for (unsigned a = 0; a < D; a++) {
-      push[a] = force[a * width + i];
-      for (unsigned b = a; b < D; b++) matrix(a, b) = matrix(b, a) = tensor[pair++ * width + i];
+  size_t column = 0;
+  for (const Source<D> &source : findSources<D>(*movingGrid_, field, first, &field)) {
+    const ChannelRun moving = warped[column++];
+    step->Fill(0);
+    if (source.inside && !moving.isOutside()) {
+      scratch.difference.clear();
+      scratch.difference.combine(fixed_.GetVoxel(first), [](double &to, float v) { to = v; });
+      scratch.difference.combine(moving, [](double &to, float v) { to -= v; });
+      double total = 0, largest = 0;
+      for (int n = scratch.difference.first(); n < scratch.difference.end(); n++) {
+        const double difference = scratch.difference[n];
+        largest = std::max(largest, std::fabs(difference));
+        total += difference * difference;
+      }
+      sums.squaredDifference += total;
+      sums.voxels++;
+      if (!(IntensityDifferenceThreshold > largest)) *step = ComputeStep(first, scratch);
     }
-    step = solveStep<D>(matrix, push, weighted[i], normalizer_);
+    step++;
+    first[0]++;
   }
   return sums;
 }
@@ -203,7 +178,7 @@ typename DisplacementField<D>::Pointer LabelESMDemonsRegistrationFunction<D>::Co
   const itk::ImageRegion<D> region = field.GetLargestPossibleRegion();
   std::vector<MetricSums> rows(region.GetNumberOfPixels() / region.GetSize(0));
   forEachRow(region, [&](size_t row, const itk::Index<D> &first) {
-    rows[row] = ComputeRow(first, *update);
+    rows[row] = ComputeRow(first, field, *update);
   });
 
   MetricSums sums;

@@ -17,9 +17,10 @@ class LabelESMDemonsRegistrationFunction {
   enGradientType UseGradientType = enGradientType::symmetrized;
   bool ReportChannels = false;  // a line on standard output for every counted voxel
 
-  // The two histogram fields to compare. The moving image tells which voxels come from outside it.
+  // The two histogram fields to compare. Voxels that come from outside the moving image's grid do
+  // not count.
   void SetInputs(MultiChannelImage<D> fixed, MultiChannelImage<D> moving,
-                 MultiChannelImage<D> movingImage);
+                 typename itk::ImageBase<D>::Pointer movingGrid);
 
   // The step of every voxel, for the displacement that the registration has reached.
   typename DisplacementField<D>::Pointer ComputeUpdate(const DisplacementField<D> &field);
@@ -32,10 +33,16 @@ class LabelESMDemonsRegistrationFunction {
     double squaredDifference = 0;
     size_t voxels = 0;
   };
-  void InitializeIteration(const DisplacementField<D> &field);
-  MetricSums ComputeRow(itk::Index<D> first, DisplacementField<D> &update) const;
+  // Memory for the work on one voxel.
+  struct Scratch;
 
-  MultiChannelImage<D> fixed_, moving_, movingImage_, warped_, warpedImage_;
+  void InitializeIteration(const DisplacementField<D> &field);
+  MetricSums ComputeRow(itk::Index<D> first, const DisplacementField<D> &field,
+                        DisplacementField<D> &update) const;
+  itk::Vector<float, D> ComputeStep(const itk::Index<D> &voxel, Scratch &scratch) const;
+
+  MultiChannelImage<D> fixed_, moving_, warped_;
+  typename itk::ImageBase<D>::Pointer movingGrid_;
   double normalizer_ = 0;
   double metric_ = std::numeric_limits<double>::max();
 };

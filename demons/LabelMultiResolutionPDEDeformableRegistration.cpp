@@ -9,13 +9,6 @@
 namespace {
 
 template <unsigned D>
-MultiChannelPyramid<D> pyramidOf(typename ScalarImage<D>::Pointer image, unsigned levels) {
-  MultiChannelImage<D> single;
-  single.PendAChannel(image);
-  return MultiChannelPyramid<D>(single, levels);
-}
-
-template <unsigned D>
 MultiChannelPyramid<D> histogramPyramid(const char *side, MultiChannelImage<D> field,
                                         unsigned levels) {
   std::cout << "build multi-scale pyramid for " << side << " histograms" << std::flush;
@@ -50,16 +43,15 @@ typename DisplacementField<D>::Pointer LabelMultiResolutionPDEDeformableRegistra
     LabelDiffeomorphicDemonsRegistrationFilter<D> &filter, RegistrationInputs<D> inputs,
     const std::vector<unsigned> &iterations) {
   const unsigned levels = iterations.size();
-  auto movingImages = pyramidOf<D>(inputs.movingImage, levels);
-  auto fixedImages = pyramidOf<D>(inputs.fixedImage, levels);
+  const auto movingGrids = levelGrids<D>(*inputs.movingImage, levels);
+  const auto fixedGrids = levelGrids<D>(*inputs.fixedImage, levels);
   auto movingHistograms = histogramPyramid<D>("moving", std::move(inputs.movingHistograms), levels);
   auto fixedHistograms = histogramPyramid<D>("fixed", std::move(inputs.fixedHistograms), levels);
 
   auto field = inputs.initialField;
   if (field) field = smoothForLevel<D>(field, *inputs.fixedImage, 1 << (levels - 1));
   for (unsigned level = 0; level < levels; level++) {
-    const MultiChannelImage<D> fixedImage = fixedImages.RetrieveLevel(level);
-    const ScalarImage<D> &grid = *fixedImage.GetNthChannel(0);
+    const itk::ImageBase<D> &grid = *fixedGrids[level].grid;
     if (field) {
       field = resampleField<D>(*field, grid);
     } else {
@@ -67,8 +59,7 @@ typename DisplacementField<D>::Pointer LabelMultiResolutionPDEDeformableRegistra
       field->FillBuffer(itk::Vector<float, D>(0.f));
     }
     filter.Force.SetInputs(fixedHistograms.RetrieveLevel(level),
-                           movingHistograms.RetrieveLevel(level),
-                           movingImages.RetrieveLevel(level));
+                           movingHistograms.RetrieveLevel(level), movingGrids[level].grid);
     field = filter.Register(field, iterations[level]);
     std::cout << "level: " << level << std::endl;
     if (filter.Observer) filter.Observer->ReportLevel(level);

@@ -1,9 +1,18 @@
-// The resolution levels of a histogram field, from the coarsest (0) to the full grid.
+// The resolution levels of an image or histogram field, from the coarsest (0) to the full grid.
 #pragma once
 
 #include <vector>
 
 #include "demons/HistogramField.h"
+
+// The grids of the levels, and how many voxels of the full grid lie along the first axis of theirs.
+template <unsigned D>
+struct LevelGrid {
+  typename itk::ImageBase<D>::Pointer grid;
+  unsigned shrinkFactor;
+};
+template <unsigned D>
+std::vector<LevelGrid<D>> levelGrids(const itk::ImageBase<D> &full, unsigned levels);
 
 template <unsigned D>
 class MultiChannelPyramid {

@@ -49,29 +49,28 @@ class Window {
   float binWidth_, halfBin_, minimum_, radius_, variance_;
 };
 
-// Images hold few different values: their weights are kept from voxel to voxel.
+// A row holds few different values: their weights are kept from voxel to voxel.
 class WeightCache {
  public:
+  explicit WeightCache(const Window &window) : window_(window), entries_(256) {}
+
+  ChannelRun find(float value) {
+    uint32_t bits;
+    memcpy(&bits, &value, sizeof bits);
+    Entry &entry = entries_[bits * 2654435769u >> 24];
+    if (entry.value != value) {
+      entry.value = value;
+      entry.firstBin = window_.weigh(value, entry.weights);
+    }
+    return {entry.firstBin, entry.firstBin + int(entry.weights.size()), entry.weights.data()};
+  }
+
+ private:
   struct Entry {
     float value = std::numeric_limits<float>::quiet_NaN();
     int firstBin = 0;
     std::vector<float> weights;
   };
-
-  explicit WeightCache(const Window &window) : window_(window), entries_(4096) {}
-
-  const Entry &find(float value) {
-    uint32_t bits;
-    memcpy(&bits, &value, sizeof bits);
-    Entry &entry = entries_[bits * 2654435769u >> 20];
-    if (entry.value != value) {
-      entry.value = value;
-      entry.firstBin = window_.weigh(value, entry.weights);
-    }
-    return entry;
-  }
-
- private:
   const Window &window_;
   std::vector<Entry> entries_;
 };
@@ -115,26 +114,26 @@ MultiChannelImage<3> HistogramBuilder(const std::vector<std::string> &imageNames
     const Image::Pointer image = readImage<Image>(name);
     const itk::ImageRegion<3> region = image->GetLargestPossibleRegion();
     if (field.GetNumberOfChannels() == 0) {
-      for (int bin = 0; bin < para.nBins; bin++) {
-        // Without the image's place in space: a field file tells only bins.
-        const auto channel = Image::New();
-        channel->SetRegions(region);
-        channel->Allocate(true);
-        field.PendAChannel(channel);
-      }
+      // Without the image's place in space: a field file tells only bins.
+      const auto grid = itk::ImageBase<3>::New();
+      grid->SetRegions(region);
+      field = MultiChannelImage<3>(*grid, para.nBins);
       std::cout << "histogram field created and initialized to 0s" << std::endl;
-    } else if (region != field.GetNthChannel(0)->GetLargestPossibleRegion()) {
+    } else if (region != field.GetGrid().GetLargestPossibleRegion()) {
       fail("%s: the image has other sizes than the first", name.c_str());
     }
     checkValues(name, *image, window, para.nBins);
 
-    const size_t sliceSize = region.GetSize(0) * region.GetSize(1);
-    forEach(region.GetSize(2), [&](size_t slice) {
+    field.MakeRows([&](const itk::Index<3> &first, RowOfRuns &row) {
       WeightCache cache(window);
-      for (size_t i = slice * sliceSize; i < (slice + 1) * sliceSize; i++) {
-        const WeightCache::Entry &entry = cache.find(image->GetBufferPointer()[i]);
-        for (size_t k = 0; k < entry.weights.size(); k++)
-          field.GetNthChannel(entry.firstBin + k)->GetBufferPointer()[i] += entry.weights[k];
+      OpenRun<float> sums(para.nBins);
+      const RowOfRuns &before = field.GetRow(first);
+      const float *values = image->GetBufferPointer() + image->ComputeOffset(first);
+      for (size_t i = 0; i < region.GetSize(0); i++) {
+        sums.clear();
+        sums.combine(before[i], [](float &to, float value) { to = value; });
+        sums.combine(cache.find(values[i]), [](float &to, float weight) { to += weight; });
+        row.add(sums.first(), sums.end(), sums.begin());
       }
     });
   }

@@ -4,6 +4,7 @@
 #include <itkTransformFileReader.h>
 #include <itkTransformToDisplacementFieldFilter.h>
 #include <itkTxtTransformIOFactory.h>
+#include <malloc.h>
 
 #include <cerrno>
 #include <climits>
@@ -188,7 +189,7 @@ MultiChannelImage<D> loadHistograms(const char *side, const std::string &listFil
   if (!histograms.ConsistencyCheck())
     itkGenericExceptionMacro("Channels of the histogram field image must be consistent");
   if (histograms.GetNumberOfChannels() > 0 &&
-      !fits(histograms.GetNthChannel(0)->GetLargestPossibleRegion()))
+      !fits(histograms.GetGrid().GetLargestPossibleRegion()))
     itkGenericExceptionMacro("The sizes of the " << side
                                                  << " histogram field do not fit the fixed image");
   return histograms;
@@ -337,6 +338,9 @@ void DemonsRegistrationFunction(const arguments &args) {
 }  // namespace
 
 int main(int argc, char **argv) {
+  // Every iteration wants the memory again that the last one has freed.
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, INT_MAX);
   const arguments args = parseOpts(argc, argv);
   std::cout << "Starting demons registration with the following arguments:\n"
             << args << "\n\nstart running....................." << std::endl;

@@ -44,9 +44,29 @@ static void expectSame(const Result &a, const Result &b) {
     ASSERT_EQ(voxel.Get(), b.GetPixel(voxel.GetIndex())) << voxel.GetIndex();
 }
 
+// Voxels have other channels than their neighbours, and gaps between them.
+static MultiChannelImage<3> makeChannels(unsigned count, unsigned seed, double strength) {
+  MultiChannelImage<3> field;
+  std::mt19937 random(seed);
+  for (unsigned n = 0; n < count; n++) {
+    const auto channel = makeNoise<Image>(seed + n, strength);
+    for (size_t i = 0; i < 9 * 8 * 7; i++)
+      if (random() % 2) channel->GetBufferPointer()[i] = 0;
+    field.PendChannels({channel});
+  }
+  return field;
+}
+
+static std::vector<Image::Pointer> channelsOf(const MultiChannelImage<3> &field) {
+  std::vector<Image::Pointer> channels;
+  for (size_t n = 0; n < field.GetNumberOfChannels(); n++)
+    channels.push_back(field.GetNthChannel(n));
+  return channels;
+}
+
 TEST(Fields, WarpedChannelsAreThoseOfItk) {
-  MultiChannelImage<3> channels, warped;
-  for (unsigned n = 0; n < 3; n++) channels.PendAChannel(makeNoise<Image>(n, 10));
+  const MultiChannelImage<3> channels = makeChannels(3, 0, 10);
+  MultiChannelImage<3> warped;
   const Field::Pointer field = makeNoise<Field>(9, 3);
   field->GetBufferPointer()[5][1] = std::numeric_limits<float>::quiet_NaN();
   channels.WarpHistogramField(*field, warped);
@@ -101,18 +121,17 @@ TEST(Fields, SmoothingIsThatOfItk) {
 }
 
 TEST(Fields, LevelsAreThoseOfItk) {
-  MultiChannelImage<3> channels;
-  for (unsigned n = 0; n < 2; n++) channels.PendAChannel(makeNoise<Image>(n, 10));
+  const MultiChannelImage<3> channels = makeChannels(3, 0, 10);
   MultiChannelPyramid<3> pyramid(channels, 3);
   for (unsigned level = 0; level < 3; level++) {
     const MultiChannelImage<3> field = pyramid.RetrieveLevel(level);
-    for (unsigned n = 0; n < 2; n++) {
+    for (unsigned n = 0; n < 3; n++) {
       const auto expected = itk::MultiResolutionPyramidImageFilter<Image, Image>::New();
       expected->SetInput(channels.GetNthChannel(n));
       expected->SetNumberOfLevels(3);
       expected->UpdateLargestPossibleRegion();
       const Image &image = *expected->GetOutput(level);
-      EXPECT_EQ(field.GetNthChannel(n)->GetOrigin(), image.GetOrigin());
+      EXPECT_EQ(field.GetGrid().GetOrigin(), image.GetOrigin());
       expectSame(image, *field.GetNthChannel(n));
     }
   }
@@ -140,19 +159,17 @@ static double derivative(const Image &image, itk::Index<3> index, unsigned axis,
 TEST(Fields, TheForceIsTheOneWrittenDown) {
   const int channels = 4;
   for (const double longestStep : {2.0, 0.0}) {
-    MultiChannelImage<3> fixed, moving, movingImage, warped;
-    movingImage.PendAChannel(makeNoise<Image>(99, 1));
-    for (int n = 0; n < channels; n++) {
-      fixed.PendAChannel(makeNoise<Image>(n, 1));
-      moving.PendAChannel(makeNoise<Image>(n + channels, 1));
-    }
+    const MultiChannelImage<3> fixed = makeChannels(channels, 0, 1),
+                               moving = makeChannels(channels, 50, 1);
     const Field::Pointer field = makeNoise<Field>(50, 1);
     LabelESMDemonsRegistrationFunction<3> force;
     force.MaximumUpdateStepLength = longestStep;
-    force.SetInputs(fixed, moving, movingImage);
+    force.SetInputs(fixed, moving, makeNoise<Image>(99, 1).GetPointer());
     const Field::Pointer update = force.ComputeUpdate(*field);
 
+    MultiChannelImage<3> warped;
     moving.WarpHistogramField(*field, warped);
+    const auto fixedChannels = channelsOf(fixed), warpedChannels = channelsOf(warped);
     const double normalizer = longestStep > 0 ? (1 + 2.25 + 4) * longestStep * longestStep / 3 : -1;
     double squares = 0;
     int counted = 0;
@@ -160,12 +177,12 @@ TEST(Fields, TheForceIsTheOneWrittenDown) {
                                                              update->GetLargestPossibleRegion());
          !voxel.IsAtEnd(); ++voxel) {
       itk::Vector<float, 3> expected(0.f);
-      if (warped.GetNthChannel(0)->GetPixel(voxel.GetIndex()) != outsideValue) {
+      if (warpedChannels[0]->GetPixel(voxel.GetIndex()) != outsideValue) {
         vnl_matrix<double> tensor(3, 3, 0.0);
         vnl_vector<double> push(3, 0.0);
         double weighted = 0;
         for (int n = 0; n < channels; n++) {
-          const Image &f = *fixed.GetNthChannel(n), &m = *warped.GetNthChannel(n);
+          const Image &f = *fixedChannels[n], &m = *warpedChannels[n];
           const double difference =
               double(f.GetPixel(voxel.GetIndex())) - m.GetPixel(voxel.GetIndex());
           vnl_vector<double> gradient(3);
