@@ -30,21 +30,23 @@ struct Scales {
   }
 };
 
-// Finds marked voxels around a position. Each voxel knows how many steps in any direction lead to
-// the next mark, so that a search passes over the rest.
+// Finds marked voxels around a position. Each voxel knows how many steps lead to the next mark in
+// its slice, straight or diagonal, so that a search passes over the rest.
 class MarkSearch {
  public:
   MarkSearch(const Volume<unsigned char> &marks, const Scales &scales)
       : marks_(marks),
         scales_(scales),
-        steps_(marks.rows() + 2, marks.columns() + 2, marks.slices() + 2) {
+        steps_(marks.rows() + 2, marks.columns() + 2, marks.slices()) {
     std::fill(steps_.begin(), steps_.end(), farthest);
-    for (int k = 0; k < marks.slices(); k++)
+#pragma omp parallel for
+    for (int k = 0; k < marks.slices(); k++) {
       for (int i = 0; i < marks.rows(); i++)
         for (int j = 0; j < marks.columns(); j++)
-          if (marks[k][i][j]) steps_[k + 1][i + 1][j + 1] = 0;
-    spread(1);
-    spread(-1);
+          if (marks[k][i][j]) steps_[k][i + 1][j + 1] = 0;
+      for (int i = 1; i <= marks.rows(); i++) spread(steps_[k][i], steps_[k][i - 1]);
+      for (int i = marks.rows(); i >= 1; i--) spread(steps_[k][i], steps_[k][i + 1]);
+    }
   }
 
   bool marked(const Fvector3d &p) const {
@@ -63,7 +65,7 @@ class MarkSearch {
       const Range rows(p.x, r, marks_.rows()), columns(p.y, r, marks_.columns()),
           slices(p.z, sliceReach * r, marks_.slices());
       auto look = [&](int k, int i, int j) {
-        const int steps = steps_[k + 1][i + 1][j + 1];
+        const int steps = steps_[k][i + 1][j + 1];
         if (steps > 0) return steps;
         nearest = std::min(nearest, scales_.length({i - p.x, j - p.y, k - p.z}));
         return 1;
@@ -96,38 +98,30 @@ class MarkSearch {
     std::vector<int> planes;
   };
 
-  // One way through the volume, line by line: a voxel is at most a step farther from a mark than
-  // any of its neighbours that lie behind.
-  void spread(int way) {
-    const int slices = marks_.slices(), rows = marks_.rows(), columns = marks_.columns();
-    std::vector<unsigned char> behind(columns + 2);
-    for (int n = 0; n < slices * rows; n++) {
-      const int line = way > 0 ? n : slices * rows - 1 - n, k = line / rows + 1,
-                i = line % rows + 1;
-      const unsigned char *const lines[] = {steps_[k - way][i - 1], steps_[k - way][i],
-                                            steps_[k - way][i + 1], steps_[k][i - way]};
-      for (int j = 0; j < columns + 2; j++)
-        behind[j] =
-            std::min(std::min(lines[0][j], lines[1][j]), std::min(lines[2][j], lines[3][j]));
-      unsigned char *const here = steps_[k][i];
-      for (int j = 1; j <= columns; j++)
-        here[j] =
-            std::min<int>(here[j], std::min(std::min(behind[j - 1], behind[j]), behind[j + 1]) + 1);
-      for (int m = 1; m <= columns; m++) {
-        const int j = way > 0 ? m : columns + 1 - m;
-        here[j] = std::min<int>(here[j], here[j - way] + 1);
-      }
-    }
+  // A voxel is at most a step farther from a mark than its neighbours.
+  void spread(unsigned char *line, const unsigned char *before) const {
+    const int columns = marks_.columns();
+    for (int j = 1; j <= columns; j++)
+      line[j] =
+          std::min<int>(line[j], std::min(std::min(before[j - 1], before[j]), before[j + 1]) + 1);
+    for (int j = 1; j <= columns; j++) line[j] = std::min<int>(line[j], line[j - 1] + 1);
+    for (int j = columns; j >= 1; j--) line[j] = std::min<int>(line[j], line[j + 1] + 1);
   }
 
   // No smaller box reaches a mark.
   int firstRadius(const Fvector3d &p, float sliceReach) const {
     auto inside = [](float coordinate, int n) {
-      return int(std::clamp(coordinate, 0.0f, float(n - 1))) + 1;
+      return int(std::clamp(coordinate, 0.0f, float(n - 1)));
     };
-    const int steps = steps_[inside(p.z, marks_.slices())][inside(p.x, marks_.rows())]
-                            [inside(p.y, marks_.columns())];
-    return std::max(1, int((steps - 2) / std::max(1.0f, sliceReach)));
+    const int row = inside(p.x, marks_.rows()), column = inside(p.y, marks_.columns()),
+              slice = inside(p.z, marks_.slices());
+    float nearest = farthest;
+    for (int away = 0; away < marks_.slices() && away / sliceReach < nearest; away++)
+      for (int k : {slice - away, slice + away})
+        if (k >= 0 && k < marks_.slices())
+          nearest =
+              std::min(nearest, std::max<float>(away / sliceReach, steps_[k][row + 1][column + 1]));
+    return std::max(1, int(nearest - std::max(1.0f, 1 / sliceReach)));
   }
 
   const Volume<unsigned char> &marks_;

@@ -1,0 +1,39 @@
+// Keeps what looks like cortex in a segmented brain. No program calls it yet.
+#pragma once
+
+#include "libfield/tissue_edges.h"
+#include "libvolume/vector_geometry.h"
+#include "mesh-tools/ball.h"
+
+// Copies the balls in which grey matter is not the larger part, the other tissues are many, and
+// both lie evenly around the middle.
+inline void FilterOut_NonCortex(const Volume<unsigned char> &labels, Volume<unsigned char> &output,
+                                int radius) {
+  const std::vector<Ivector3d> ball = ballOffsets(radius, labels.rows());
+  struct Group {
+    int count = 0;
+    Fvector3d sum = {0, 0, 0};
+
+    void add(const Ivector3d &o) {
+      count++;
+      sum = sum + Fvector3d{float(o.x), float(o.y), float(o.z)};
+    }
+    bool isCentred() const { return Fvector3dmag(count ? sum / count : sum) < 0.6; }
+  };
+  for (int k = radius; k < labels.slices() - radius; k++) {
+    printf("k=%d\n", k);
+    for (int i = radius; i < labels.rows() - radius; i++)
+      for (int j = radius; j < labels.columns() - radius; j++) {
+        if (labels[k][i][j] == tissue::background) continue;
+        Group grey, others;
+        for (const Ivector3d &o : ball) {
+          const unsigned char label = labels[k + o.z][i + o.x][j + o.y];
+          if (label != tissue::background) (label == tissue::greyMatter ? grey : others).add(o);
+        }
+        if (float(grey.count) / ball.size() < 0.5 && float(others.count) / radius / 8 > 0.5 &&
+            grey.isCentred() && others.isCentred())
+          for (const Ivector3d &o : ball)
+            output[k + o.z][i + o.x][j + o.y] = labels[k + o.z][i + o.x][j + o.y];
+      }
+  }
+}
