@@ -1,7 +1,7 @@
 #include "label-fusion/fusion_run.h"
 
 #include <algorithm>
-#include <cmath>
+#include <climits>
 #include <cstdio>
 #include <cstdlib>
 
@@ -54,27 +54,27 @@ FusionSettings readFusionSettings(const std::string &path, bool withMethod) {
 }
 
 void checkSettings(const char *path, FusionSettings &s, const std::vector<std::string> &methods) {
-  constexpr int mostVoxels = 600;  // a wider neighbourhood has more than an int can count
+  constexpr int widest = 600;  // a wider neighbourhood has more voxels than an int can count
   const struct {
     const char *key;
-    float value, least, most;
+    int value, least, most = INT_MAX;
   } ranges[] = {
-      {"Image_X_Size", float(s.Image_X_Size), 1, INFINITY},
-      {"Image_Y_Size", float(s.Image_Y_Size), 1, INFINITY},
-      {"Image_Z_Size", float(s.Image_Z_Size), 1, INFINITY},
-      {"AtlasNum", float(s.AtlasNum), 2, INFINITY},
-      {"BestAtlasNum", float(s.BestAtlasNum), 1, INFINITY},
-      {"PatchSize", float(s.PatchSize), 0, mostVoxels},
-      {"SearchSize", float(s.SearchSize), 0, mostVoxels},
-      {"MultipleEstimationRadius", float(s.MultipleEstimationRadius), 0, mostVoxels},
-      {"Sigma", s.Sigma, 0, INFINITY},
-      {"EmsampleTimes", float(s.EmsampleTimes), 0, INFINITY},
-      {"EnsampleAtlasNum", float(s.EnsampleAtlasNum), 0, INFINITY},
-      {"EnsampleBaseNum", float(s.EnsampleBaseNum), 0, INFINITY},
+      {"Image_X_Size", s.Image_X_Size, 1},
+      {"Image_Y_Size", s.Image_Y_Size, 1},
+      {"Image_Z_Size", s.Image_Z_Size, 1},
+      {"AtlasNum", s.AtlasNum, 2},
+      {"BestAtlasNum", s.BestAtlasNum, 1},
+      {"PatchSize", s.PatchSize, 0, widest},
+      {"SearchSize", s.SearchSize, 0, widest},
+      {"MultipleEstimationRadius", s.MultipleEstimationRadius, 0, widest},
+      {"EmsampleTimes", s.EmsampleTimes, 0},
+      {"EnsampleAtlasNum", s.EnsampleAtlasNum, 0},
+      {"EnsampleBaseNum", s.EnsampleBaseNum, 0},
   };
   for (const auto &range : ranges)
     if (range.value < range.least || range.value > range.most)
-      fail("%s: %s = %g is not possible", path, range.key, range.value);
+      fail("%s: %s = %d is not possible", path, range.key, range.value);
+  if (s.Sigma < 0) fail("%s: Sigma = %g is below 0", path, s.Sigma);
 
   for (const auto &[key, files] :
        {std::pair("AtlasFiles", &s.AtlasFiles), {"LabelFiles", &s.LabelFiles}}) {
@@ -117,19 +117,20 @@ void printSettings(const FusionSettings &s) {
 }
 
 void checkEnsemble(const FusionSettings &s) {
-  const char *fault = s.BestAtlasNum < s.EnsampleAtlasNum ? "ensmaple atlas num > best atlas num."
-                      : s.EnsampleAtlasNum < s.EnsampleBaseNum ? "ensample atlas num < basenum"
-                                                               : nullptr;
-  if (!fault) return;
-  puts(fault);
+  if (s.BestAtlasNum < s.EnsampleAtlasNum)
+    puts("ensmaple atlas num > best atlas num.");
+  else if (s.EnsampleAtlasNum < s.EnsampleBaseNum)
+    puts("ensample atlas num < basenum");
+  else
+    return;
   exit(1);
 }
 
-// `label` stands in front of the names as they are printed.
-Atlas readAtlas(const FusionSettings &s, int number, const char *imageTitle,
-                const char *labelTitle) {
-  auto read = [&](const char *title, const std::string &name) {
-    printf("%s%s\n", title, name.c_str());
+// The titles stand in front of the names as they are printed.
+Atlas readAtlas(const FusionSettings &s, int number, const std::string &imageTitle,
+                const std::string &labelTitle) {
+  auto read = [&](const std::string &title, const std::string &name) {
+    printf("%s%s\n", title.c_str(), name.c_str());
     return ReadImg<unsigned char>(name, s.Image_X_Size, s.Image_Y_Size, s.Image_Z_Size);
   };
   Atlas atlas = {s.AtlasPath + s.AtlasFiles[number], s.LabelPath + s.LabelFiles[number], {}, {}};
@@ -138,21 +139,32 @@ Atlas readAtlas(const FusionSettings &s, int number, const char *imageTitle,
   return atlas;
 }
 
-void closeLabels(int radius, const ClassTables &classes, Atlas &target,
-                 std::vector<Atlas> &atlases) {
+void readInput(int atlas_id, FusionRun &run) {
+  for (int i = 0; i < run.settings.AtlasNum; i++) {
+    if (i == atlas_id - 1) continue;
+    const std::string title = "#" + std::to_string(run.atlases.size() + 1) + ": ";
+    run.atlases.push_back(readAtlas(run.settings, i, title, title));
+  }
+  run.target = readAtlas(run.settings, atlas_id - 1, "Ref:  ", "Lab:  ");
+  run.classes = ClassTables(run.target.labels);
+}
+
+void closeLabels(FusionRun &run) {
   puts("Doing the closing...");
-  LabelClosing(target.labels, radius, classes);
+  const int radius = run.settings.ClosingRadius;
+  LabelClosing(run.target.labels, radius, run.classes);
 #pragma omp parallel for schedule(dynamic)
-  for (size_t i = 0; i < atlases.size(); i++) LabelClosing(atlases[i].labels, radius, classes);
+  for (size_t i = 0; i < run.atlases.size(); i++)
+    LabelClosing(run.atlases[i].labels, radius, run.classes);
 }
 
 // How the atlases agree with the target decides which are taken.
-std::vector<Atlas> selectAtlases(const Atlas &target, const ClassTables &classes,
-                                 const std::vector<Atlas> &atlases, int count) {
+void selectAtlases(FusionRun &run) {
+  const std::vector<Atlas> atlases = std::move(run.atlases);
   std::vector<std::vector<float>> ratios(atlases.size());
 #pragma omp parallel for schedule(dynamic)
   for (size_t i = 0; i < atlases.size(); i++)
-    ratios[i] = ComputeDiceRatio(target.labels, atlases[i].labels, classes);
+    ratios[i] = ComputeDiceRatio(run.target.labels, atlases[i].labels, run.classes);
   puts("Initial Dice Ratio: ");
   std::vector<float> scores;
   for (size_t i = 0; i < atlases.size(); i++) {
@@ -160,13 +172,18 @@ std::vector<Atlas> selectAtlases(const Atlas &target, const ClassTables &classes
     scores.push_back(sumOf(ratios[i]));
   }
   puts("Best atlases: ");
-  std::vector<Atlas> selected;
-  for (int i : SelectBestAtlases(scores, count)) {
+  run.atlases.clear();
+  for (int i : SelectBestAtlases(scores, run.settings.BestAtlasNum)) {
     printf("%d --> %f\n", i, meanOf(ratios[i]));
-    selected.push_back({atlases[i].imageName, atlases[i].labelName, atlases[i].image.copy(),
-                        atlases[i].labels.copy()});
+    run.atlases.push_back({atlases[i].imageName, atlases[i].labelName, atlases[i].image.copy(),
+                           atlases[i].labels.copy()});
   }
-  return selected;
+}
+
+void matchHistograms(FusionRun &run) {
+#pragma omp parallel for schedule(dynamic)
+  for (size_t i = 0; i < run.atlases.size(); i++)
+    matchHistogram(run.atlases[i].image, run.target.image);
 }
 
 void makeFloats(FusionRun &run) {
@@ -203,7 +220,11 @@ FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
             argv[0]);
     exit(1);
   }
-  FusionSettings s = readFusionSettings(argv[1], !methods.empty());
+  FusionRun run;
+  run.reportName = argv[2];
+  if (argc == 5) run.resultName = argv[4];
+  FusionSettings &s = run.settings;
+  s = readFusionSettings(argv[1], !methods.empty());
   checkSettings(argv[1], s, methods);
   const int atlas_id = atoi(argv[3]);
   if (atlas_id < 1 || atlas_id > s.AtlasNum)
@@ -212,39 +233,18 @@ FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
   checkEnsemble(s);
 
   printf("the radius for closing is %d\n", s.ClosingRadius);
-  std::vector<Atlas> atlases;
-  for (int i = 0; i < s.AtlasNum; i++) {
-    if (i == atlas_id - 1) continue;
-    const std::string title = "#" + std::to_string(atlases.size() + 1) + ": ";
-    atlases.push_back(readAtlas(s, i, title.c_str(), title.c_str()));
-  }
-  Atlas target = readAtlas(s, atlas_id - 1, "Ref:  ", "Lab:  ");
-  OutputFile(argv[2]).close();  // an earlier run's report must not pass for this one's
+  readInput(atlas_id, run);
+  OutputFile(run.reportName).close();  // an earlier run's report must not pass for this one's
+  printf("totally %d ROIs\n", run.classes.count());
+  for (int m = 1; m < run.classes.count(); m++) printf("#%d--->%d\n", m + 1, run.classes.labels[m]);
 
-  const ClassTables classes(target.labels);
-  printf("totally %d ROIs\n", classes.count());
-  for (int m = 1; m < classes.count(); m++) printf("#%d--->%d\n", m + 1, classes.labels[m]);
-
-  if (s.ClosingRadius > 0) closeLabels(s.ClosingRadius, classes, target, atlases);
-  if (s.NeedLinearReg) registerLinearly(target, atlases);
-  if (s.NeedDeformableReg) registerDeformably(s, target, programFolder, atlases);
-  atlases = selectAtlases(target, classes, atlases, s.BestAtlasNum);
-
-  if (s.MatchHistogram) {
-#pragma omp parallel for schedule(dynamic)
-    for (size_t i = 0; i < atlases.size(); i++) matchHistogram(atlases[i].image, target.image);
-  }
+  if (s.ClosingRadius > 0) closeLabels(run);
+  if (s.NeedLinearReg) registerLinearly(run.target, run.atlases);
+  if (s.NeedDeformableReg) registerDeformably(s, run.target, programFolder, run.atlases);
+  selectAtlases(run);
+  if (s.MatchHistogram) matchHistograms(run);
   puts("Histogram matching done.");
-  Bytes mask = GetEnlargedMask(labelsOf(atlases), s.DilationRadius);
-  FusionRun run = {s,
-                   argv[2],
-                   argc == 5 ? argv[4] : "",
-                   std::move(target),
-                   classes,
-                   std::move(atlases),
-                   std::move(mask),
-                   {},
-                   {}};
+  run.mask = GetEnlargedMask(labelsOf(run.atlases), s.DilationRadius);
   makeFloats(run);
   if (s.SaveRegResult) {
     for (size_t i = 0; i < run.atlasFloats.size(); i++)

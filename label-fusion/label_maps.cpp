@@ -13,7 +13,7 @@ std::vector<const Bytes *> pointersTo(const std::vector<Bytes> &maps) {
   return pointers;
 }
 
-ClassTables::ClassTables(const Bytes &targetLabels) : labels{0} {
+ClassTables::ClassTables(const Bytes &targetLabels) {
   std::array<bool, 256> present = {};
   for (unsigned char label : targetLabels) present[label] = true;
   for (int label = 1; label < 256; label++) {

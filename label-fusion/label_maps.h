@@ -13,10 +13,11 @@ std::vector<const Bytes *> pointersTo(const std::vector<Bytes> &maps);
 // The labels of the target, in ascending order behind class 0, the background. Labels that the
 // target lacks count as background.
 struct ClassTables {
+  ClassTables() = default;
   explicit ClassTables(const Bytes &targetLabels);
   int count() const { return labels.size(); }
 
-  std::vector<unsigned char> labels;
+  std::vector<unsigned char> labels = {0};
   std::array<unsigned char, 256> classOf = {};
 };
 

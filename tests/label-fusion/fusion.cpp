@@ -1,5 +1,3 @@
-#include <regex>
-
 #include "tests/label-fusion/bench.h"
 
 namespace {
@@ -136,10 +134,12 @@ TEST(Fusion, IterationsLeaveTheirResults) {
   EXPECT_EQ(readFile<float>("Entropy.img"), std::vector<float>(rows * columns * slices));
   EXPECT_EQ(readFile<float>("Confidence.img").size(), size_t(rows * columns * slices));
   // The two best atlases are in every subset, the third is drawn.
-  const std::regex subset("Ensample order is: \n0 \n1 \n[23] \n\n");
-  EXPECT_EQ(std::distance(std::sregex_iterator(outcome.out.begin(), outcome.out.end(), subset), {}),
-            4)
-      << outcome.out;
+  int subsets = 0;
+  for (const char *drawn : {"2", "3"}) {
+    const std::string subset = "Ensample order is: \n0 \n1 \n" + std::string(drawn) + " \n\n";
+    for (size_t at = 0; (at = outcome.out.find(subset, at)) != std::string::npos; at++) subsets++;
+  }
+  EXPECT_EQ(subsets, 4) << outcome.out;
 }
 
 TEST(Fusion, RefusesWhatCannotWork) {

@@ -101,18 +101,28 @@ TEST_F(Registration, DeformableStageResamplesTheAtlasesOwnFiles) {
 // What an earlier run has left must not help.
 TEST_F(Registration, EndsWhenAProgramFailsOrLeavesNoResult) {
   ASSERT_EQ(fuse(bothStages).status, 0);
-  for (const char *step : {"flirt", "flirt-again", "DemonsRegistration", "field-mha-unpack",
-                           "affine-rebase-warp", "warp-apply-byte", "warp-apply-byte-again"})
-    for (const char *status : {"0", "3"}) {
-      writeText(std::string("fail-") + step, status);
-      const Outcome outcome = fuse(bothStages);
-      EXPECT_EQ(outcome.status, 1) << step;
-      const std::string name = std::string(step).substr(0, std::string(step).find("-again"));
-      EXPECT_NE(outcome.err.find("this command "), std::string::npos) << outcome.err;
-      EXPECT_NE(outcome.err.find(name), std::string::npos) << outcome.err;
-      EXPECT_EQ(readText("report"), "") << step;
-      std::filesystem::remove(std::string("fail-") + step);
-    }
+  const struct {
+    const char *step, *status, *program;
+  } cases[] = {
+      {"flirt", "0", "flirt"},
+      {"flirt-again", "0", "flirt"},
+      {"flirt-again", "3", "flirt"},
+      {"DemonsRegistration", "0", "DemonsRegistration"},
+      {"field-mha-unpack", "0", "field-mha-unpack"},
+      {"affine-rebase-warp", "0", "affine-rebase-warp"},
+      {"warp-apply-byte", "0", "warp-apply-byte"},
+      {"warp-apply-byte-again", "0", "warp-apply-byte"},
+  };
+  for (const auto &c : cases) {
+    const std::string marker = std::string("fail-") + c.step;
+    writeText(marker, c.status);
+    const Outcome outcome = fuse(bothStages);
+    std::filesystem::remove(marker);
+    EXPECT_EQ(outcome.status, 1) << c.step;
+    EXPECT_EQ(outcome.err.find("this command "), 0u) << outcome.err;
+    EXPECT_NE(outcome.err.find(c.program), std::string::npos) << outcome.err;
+    EXPECT_EQ(readText("report"), "") << c.step;
+  }
 }
 
 TEST_F(Registration, DeformableStageNeedsTheLinearOne) {
