@@ -119,7 +119,7 @@ TEST_F(Registration, EndsWhenAProgramFailsOrLeavesNoResult) {
     const Outcome outcome = fuse(bothStages);
     std::filesystem::remove(marker);
     EXPECT_EQ(outcome.status, 1) << c.step;
-    EXPECT_EQ(outcome.err.find("this command "), 0u) << outcome.err;
+    EXPECT_NE(outcome.err.find("\nthis command "), std::string::npos) << outcome.err;
     EXPECT_NE(outcome.err.find(c.program), std::string::npos) << outcome.err;
     EXPECT_EQ(readText("report"), "") << c.step;
   }
