@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "libfield/field_files.h"
 #include "libvolume/voxel_value.h"
 
 namespace fieldcompose {
@@ -27,6 +28,7 @@ void read_deformationfield(deformationfield &field, const std::string &path) {
   announceReadFailure(path);
   InputFile file(path);
   if (field.slices() != 1) {
+    findFirstVector(file, field.rows(), field.columns());
     file.read(field.data(), field.size() * sizeof(Fvector3d));
     return;
   }

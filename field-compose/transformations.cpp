@@ -23,19 +23,10 @@ void display_transformation(const transformation &t) {
 }
 
 void read_transformation_fsl(transformation &t, const std::string &path) {
-  announceOpenFailure(path, "r", "file open failed\n");
-  InputFile file(path);
+  const DenseMatrix matrix = readFlirtMatrix(path, 3, "file open failed");
+  Mat_Copy(t.M, matrix, 0, 0, 0, 0, 2, 2);
   t.center1 = {0, 0, 0};
-  float *const translation[] = {&t.center2.x, &t.center2.y, &t.center2.z};
-  for (int i = 0; i < 12; i++) {
-    float value;
-    if (fscanf(file.stream(), "%f", &value) != 1) return;
-    const int row = i / 4, column = i % 4;
-    if (column < 3)
-      t.M[row][column] = value;
-    else
-      *translation[row] = value;
-  }
+  t.center2 = {float(matrix[0][3]), float(matrix[1][3]), float(matrix[2][3])};
 }
 
 void adjust_fsl_transform_to_myformat(transformation &t, int nx, int ny, int nz) {

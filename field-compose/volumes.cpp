@@ -30,10 +30,6 @@ void file_open_error(const std::string &name) {
   stop("file open error : %s\n", name.c_str());
 }
 
-void announceOpenFailure(const std::string &path, const char *mode, const std::string &notice) {
-  if (!canOpen(path, mode)) fputs(notice.c_str(), stdout);
-}
-
 namespace {
 
 template <class T>

@@ -19,9 +19,6 @@ namespace fieldcompose {
 [[noreturn]] void no_mem_exit(const char *allocator);
 [[noreturn]] void file_open_error(const std::string &name);
 
-// Prints the notice when the file cannot be opened. Opening it then names the reason.
-void announceOpenFailure(const std::string &path, const char *mode, const std::string &notice);
-
 // The voxels from (x0, y0, z0) to (x1, y1, z1), both included.
 struct Box {
   int x0, x1, y0, y1, z0, z1;

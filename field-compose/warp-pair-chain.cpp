@@ -1,6 +1,7 @@
 // Chains two deformation fields: every voxel is carried by the second field, then by the first.
 #include "field-compose/fields.h"
 #include "field-compose/options.h"
+#include "libfield/field_files.h"
 
 using namespace fieldcompose;
 
@@ -22,9 +23,9 @@ int main(int argc, char **argv) {
   printf("deformation size: %d, %d, %d\n", size.x, size.y, size.z);
 
   puts("Reading deformation 1...");
-  const deformationfield outer = ReadImg<Fvector3d>(first, size.x, size.y, size.z);
+  const deformationfield outer = ReadField(first, size.x, size.z);
   puts("Reading deformation 2...");
-  deformationfield inner = ReadImg<Fvector3d>(second, size.x, size.y, size.z);
+  deformationfield inner = ReadField(second, size.x, size.z);
   puts("Compositing deformations...");
   compose(inner, outer, inner, true, cellsAndLastPlanes);
   write_deformationfield_with_switch(inner, output, false);

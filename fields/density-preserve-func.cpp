@@ -34,6 +34,7 @@ int main(int argc, char **argv) {
   const auto subject = ReadImg<float>(argv[2], side, side);
   puts("\n\n^^^^  Subj fMRI input!");
   printf("image size: image_size=%d  z_size=%d\n", side, subject.slices());
+  if (header) printSizeWords(argv[1]);
   const auto field = ReadField(argv[1], side, subject.slices(), header);
 
   Volume<float> map = carryContent(subject, field, s, soft, [](float value) { return value; });

@@ -97,6 +97,7 @@ int main(int argc, char **argv) {
   const auto subject = ReadImg<unsigned char>(argv[2], side, side);
   puts("\n\n^^^^  Segmented Subj image input!");
   printf("image size: image_size=%d  z_size=%d\n", side, subject.slices());
+  if (settings.HeadInField) printSizeWords(argv[1]);
   const auto field = ReadField(argv[1], side, subject.slices(), settings.HeadInField);
 
   TESSALmap_CleverWay(subject, field, settings, argv[3]);

@@ -26,23 +26,6 @@ Option voxelSizeOption(char letter, VoxelSize *size) {
           }};
 }
 
-DenseMatrix readFlirtMatrix(const char *path) {
-  FILE *stream = fopen(path, "r");
-  if (!stream) {
-    puts("cannot open file");
-    fail("%s: not a file that can be read", path);
-  }
-  DenseMatrix matrix(4, 4);
-  for (int i = 0; i < 4; i++)
-    for (int j = 0; j < 4; j++) {
-      float number;
-      if (fscanf(stream, "%f", &number) != 1) fail("%s: not a matrix of 4 x 4 numbers", path);
-      matrix[i][j] = number;
-    }
-  fclose(stream);
-  return matrix;
-}
-
 // The first axis of the matrix is the column axis of volumes.
 void exchangeFirstAxes(DenseMatrix &matrix) {
   for (int j = 0; j < 4; j++) std::swap(matrix[0][j], matrix[1][j]);
@@ -68,7 +51,7 @@ int main(int argc, char **argv) {
   const float *r = floating.along, *R = reference.along;
   printf("float: (%f,%f,%f); Reference: (%f,%f,%f)\n", R[0], R[1], R[2], r[0], r[1], r[2]);
 
-  DenseMatrix map = readFlirtMatrix(argv[1]);
+  DenseMatrix map = readFlirtMatrix(argv[1], 4);
   Mat_Inverse(map, map);
   exchangeFirstAxes(map);
   printf("Matrix before transforming to my format:");
@@ -76,15 +59,14 @@ int main(int argc, char **argv) {
   useVoxels(map, floating, reference);
   Mat_Inverse(map, map);
 
+  const Fvector3d translation = {float(map[0][3]), float(map[1][3]), float(map[2][3])};
+  AffineMap inVoxels{DenseMatrix(3, 3), {}, translation};
+  Mat_Copy(inVoxels.matrix, map, 0, 0, 0, 0, 2, 2);
+
   AffineFile affine;
-  Mat_Copy(affine.M, map, 0, 0, 0, 0, 2, 2);
   affine.center1 = {128, 128, 62};  // the middle of the usual volume
-  const float center[3] = {128, 128, 62};
-  float moved[3];
-  Mat_times_Vector(moved, affine.M, center);
-  affine.center2 = {moved[0] + float(map[0][3]), moved[1] + float(map[1][3]),
-                    moved[2] + float(map[2][3])};
-  Mat_Inverse(affine.M, affine.M);
+  affine.center2 = inVoxels(affine.center1);
+  Mat_Inverse(inVoxels.matrix, affine.M);
   printf("Matrix at my format:");
   Mat_Print(affine.M);
   Write_Transformation(argv[2], affine);

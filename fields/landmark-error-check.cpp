@@ -17,8 +17,7 @@ const char usage[] =
 Volume<Fvector3d> readField(const char *path, int bareSide) {
   puts(bareSide ? "No head in vector field file!"
                 : "There is size information in vector field file!");
-  Volume<Fvector3d> field =
-      bareSide ? ReadImg<Fvector3d>(path, bareSide, bareSide) : ReadSizedField(path);
+  Volume<Fvector3d> field = bareSide ? ReadField(path, bareSide) : ReadSizedField(path);
   printf("%sVectorFld_image_size=%d VectorFld_z_size=%d\n", bareSide ? "given: " : "", field.rows(),
          field.slices());
   printf("vector field size: image_size=%d  z_size=%d\n", field.rows(), field.slices());

@@ -23,10 +23,8 @@ inline bool readPoints(const char *path, std::vector<Fvector3d> &points) {
 // The list that belongs to the first one: it must have a point for each of its points.
 inline std::vector<Fvector3d> readPartners(const char *path, size_t count) {
   std::vector<Fvector3d> points(count);
-  FILE *stream = fopen(path, "rb");
-  const bool complete = stream && fread(points.data(), sizeof(Fvector3d), count, stream) == count;
-  if (stream) fclose(stream);
-  if (complete) return points;
+  const size_t bytes = count * sizeof(Fvector3d);
+  if (canOpen(path) && InputFile(path).read(points.data(), bytes) == bytes) return points;
   tellInvalidList(path);
   fail("%s: not a list of %d points", path, int(count));
 }

@@ -128,7 +128,7 @@ int main(int argc, char **argv) {
   printf("image size: image_size=%d  z_size=%d\n", side, a.slices());
   const Image b = ReadImg<unsigned char>(argv[2], side, side, a.slices());
   puts("\n\n^^^^  Image B input!");
-  const Volume<Fvector3d> stored = ReadImg<Fvector3d>(argv[3], side, side);
+  const Volume<Fvector3d> stored = ReadField(argv[3], side);
   printf("given: Last_image_size=%d Last_z_size=%d\n", side, stored.slices());
   Volume<Fvector3d> field(side, side, a.slices());
   carryField(stored, 1, 1, field);

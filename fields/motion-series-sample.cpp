@@ -1,5 +1,5 @@
+#include "libfield/field_files.h"
 #include "libvolume/command_line.h"
-#include "libvolume/files.h"
 
 namespace {
 
@@ -37,7 +37,8 @@ class FrameReader {
   void read(const std::string &path) {
     InputFile file(path);
     const Settings &s = settings_;
-    const int stored = sliceCount(file, s.side, s.side, sizeof(Fvector3d));
+    firstVector_ = findFirstVector(file, s.side, s.side);
+    const int stored = sliceCount(file, s.side, s.side, sizeof(Fvector3d), firstVector_);
     printf("my_z_size=%d ", stored);
     if (s.slices / 2 < stored) {
       seek(file, s.slices / 2, 0, 0);
@@ -54,10 +55,12 @@ class FrameReader {
 
  private:
   void seek(InputFile &file, long long slice, int row, int column) {
-    file.seek(((slice * settings_.side + row) * settings_.side + column) * sizeof(Fvector3d));
+    const long long vector = (slice * settings_.side + row) * settings_.side + column;
+    file.seek(firstVector_ + vector * (long long)sizeof(Fvector3d));
   }
 
   const Settings &settings_;
+  long long firstVector_ = 0;
   Volume<Fvector3d> middle_;
   Fvector3d point_ = {};
 };

@@ -46,6 +46,10 @@ int main(int argc, char **argv) {
   readCommandLine(argc, argv, 2, usage,
                   {switchWithValue('h', &header), {'s', &n, 0}, {'d', &lineDistance, 1}});
   printf("LineDistance=%d\n", lineDistance);
+  if (header) printSizeWords(argv[1]);
+  if (InputFile(argv[1]).length() < (long long)sizeof(Fvector3d) * side * side * slices)
+    fail("%s: the field is smaller than the grid of %d x %d x %d voxels that is drawn", argv[1],
+         side, side, slices);
   const auto field = ReadField(argv[1], side, slices, header);
   WriteImg(argv[2], CarveDeformationFieldIntoVolume(field, n, lineDistance));
   return 0;

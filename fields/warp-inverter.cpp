@@ -58,7 +58,7 @@ int main(int argc, char **argv) {
   readCommandLine(argc, argv, 2, usage,
                   {switchWithValue('h', &header), {'s', &s, 0}, {'z', &slices}, {'X', &side}});
 
-  const auto field = header ? ReadSizedField(argv[1]) : ReadImg<Fvector3d>(argv[1], side, side);
+  const auto field = header ? ReadSizedField(argv[1]) : ReadField(argv[1], side);
   if (header) printf("image_size=%d z_size=%d\n", field.rows(), field.slices());
   printf("vector field size: image_size=%d  z_size=%d\n", field.rows(), field.slices());
   slices = std::max(slices, field.slices());

@@ -15,7 +15,7 @@ int main(int argc, char **argv) {
   int oldSide = 256, side = 256;
   readCommandLine(argc, argv, 2, usage, {{'v', &oldSide, 1}, {'o', &side, 1}});
   printf("Orig_image_size=%d, Output_image_size=%d\n", oldSide, side);
-  const auto old = ReadImg<Fvector3d>(argv[1], oldSide, oldSide);
+  const auto old = ReadField(argv[1], oldSide);
   printf("given: Orig_image_size=%d Orig_z_size=%d\n", oldSide, old.slices());
 
   const float ratio = float(oldSide) / side;

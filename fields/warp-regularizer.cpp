@@ -33,7 +33,7 @@ int main(int argc, char **argv) {
   auto labels = ReadImg<unsigned char>(argv[2], side, side);
   puts("\n\n^^^^  Model's segmented image input!");
   printf("image size: image_size=%d  z_size=%d\n", side, labels.slices());
-  Volume<Fvector3d> field = ReadField(argv[1], side, labels.slices(), false);
+  Volume<Fvector3d> field = ReadField(argv[1], side, labels.slices());
   SmoothDeformationFieldByRegularization(labels, field, settings);
 
   printf("outputing smoothed deformation field ...");

@@ -19,8 +19,7 @@ int main(int argc, char **argv) {
   bool header = false;
   readCommandLine(argc, argv, 2, usage, {switchWithValue('h', &header), {'v', &side}});
 
-  const auto field =
-      ReadImg<Fvector3d>(argv[1], side, side, slicesByLength, header ? sizedFieldHeader : 0);
+  const auto field = ReadField(argv[1], side, slicesByLength, header);
   printf("given: image_size=%d z_size=%d\n", side, field.slices());
   if (header) printSizeWords(argv[1]);
 

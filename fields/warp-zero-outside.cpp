@@ -1,5 +1,5 @@
+#include "libfield/field_files.h"
 #include "libvolume/command_line.h"
-#include "libvolume/files.h"
 
 namespace {
 
@@ -21,7 +21,7 @@ int main(int argc, char **argv) {
   int side = 256, threshold = 0;
   readCommandLine(argc, argv, 3, usage, {{'s', &side}, {'t', &threshold}});
   printf(" image_size=%d\n threshold=%d\n", side, threshold);
-  auto field = ReadImg<Fvector3d>(argv[1], side, side);
+  auto field = ReadField(argv[1], side);
   printf("dfm_z_size=%d ", field.slices());
   const auto mask = ReadImg<unsigned char>(argv[2], side, side);
   printf("img_z_size=%d\n", mask.slices());

@@ -22,7 +22,7 @@ int applyWarp(int argc, char **argv) {
   puts("\n\n^^^^  Original object image input!");
   printf("image size: image_size=%d  z_size=%d\n", side, image.slices());
 
-  const Volume<Fvector3d> stored = ReadImg<Fvector3d>(argv[1], fieldSide, fieldSide);
+  const Volume<Fvector3d> stored = ReadField(argv[1], fieldSide);
   printf("given: Last_image_size=%d Last_z_size=%d\n", fieldSide, stored.slices());
   printf("vector field size: image_size=%d  z_size=%d\n", fieldSide, stored.slices());
   Volume<Fvector3d> field(side, side, image.slices());

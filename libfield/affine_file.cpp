@@ -5,7 +5,7 @@
 #include "libvolume/files.h"
 
 void Write_Transformation(const std::string &path, const AffineFile &affine, const char *message) {
-  if (!canOpen(path, "a")) puts(message);
+  announceOpenFailure(path, "a", message + std::string("\n"));
   OutputFile file(path);
   for (int i = 0; i < affine.M.rows; i++) file.write(affine.M[i], affine.M.cols);
   file.value(affine.center1);
@@ -19,10 +19,7 @@ bool Open_Transformation(const std::string &path, AffineFile &affine, const char
     Fvector3d center1, center2;
   } stored;
   static_assert(sizeof stored == 96, "the record is the file's");
-  FILE *stream = fopen(path.c_str(), "rb");
-  const bool complete = stream && fread(&stored, sizeof stored, 1, stream) == 1;
-  if (stream) fclose(stream);
-  if (!complete) {
+  if (!canOpen(path) || InputFile(path).read(&stored, sizeof stored) != sizeof stored) {
     puts(message);
     return false;
   }
@@ -37,6 +34,20 @@ AffineFile RequireTransformation(const std::string &path, const char *message) {
   if (!Open_Transformation(path, affine, message))
     fail("%s: not an affine file that can be read", path.c_str());
   return affine;
+}
+
+DenseMatrix readFlirtMatrix(const std::string &path, int rows, const char *message) {
+  announceOpenFailure(path, "r", message + std::string("\n"));
+  InputFile file(path);
+  DenseMatrix matrix(rows, 4);
+  for (int i = 0; i < rows; i++)
+    for (int j = 0; j < 4; j++) {
+      float number;
+      if (fscanf(file.stream(), "%f", &number) != 1)
+        fail("%s: not a matrix of %d x 4 numbers", path.c_str(), rows);
+      matrix[i][j] = number;
+    }
+  return matrix;
 }
 
 void printTransformation(const AffineFile &affine) {

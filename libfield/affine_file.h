@@ -30,6 +30,10 @@ bool Open_Transformation(const std::string &path, AffineFile &affine,
 // The same, but ends the program.
 AffineFile RequireTransformation(const std::string &path, const char *message = "cannot open file");
 
+// The text matrix that flirt writes: the first rows of a map in millimetres.
+DenseMatrix readFlirtMatrix(const std::string &path, int rows,
+                            const char *message = "cannot open file");
+
 void printTransformation(const AffineFile &affine);
 
 // to + matrix (p - from), with the point and the result in single precision.

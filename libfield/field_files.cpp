@@ -17,8 +17,7 @@ Volume<Fvector3d> ReadSizedField(const std::string &path) {
 }
 
 Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide) {
-  Volume<Fvector3d> field =
-      bareSide ? ReadImg<Fvector3d>(path, bareSide, bareSide) : ReadSizedField(path);
+  Volume<Fvector3d> field = bareSide ? ReadField(path, bareSide) : ReadSizedField(path);
   if (!bareSide) printf("image_size=%d z_size=%d\n", field.rows(), field.slices());
   printf("vector field size: image_size=%d  z_size=%d\n", field.rows(), field.slices());
   puts("Vector fields reading finished!");
@@ -31,14 +30,32 @@ void printSizeWords(const std::string &path) {
   printf("Last_image_size=%d Last_z_size=%d\n", side, slices);
 }
 
+long long findFirstVector(InputFile &file, int rows, int columns) {
+  const long long vectors = (file.length() - sizedFieldHeader) / (long long)sizeof(Fvector3d);
+  if (file.length() == sizedFieldHeader + vectors * (long long)sizeof(Fvector3d)) {
+    const long long side = file.value<int>(), slices = file.value<int>();
+    if (side > 0 && slices > 0 && vectors % (side * side) == 0 &&
+        vectors / (side * side) == slices) {
+      if (side != rows || side != columns)
+        fail("%s: the field's slices have %lld x %lld vectors, not %d x %d", file.path().c_str(),
+             side, side, rows, columns);
+      return sizedFieldHeader;
+    }
+  }
+  file.seek(0);
+  return 0;
+}
+
 Volume<Fvector3d> ReadField(const std::string &path, int side, int slices, bool header) {
-  if (header) printSizeWords(path);
-  return ReadImg<Fvector3d>(path, side, side, slices, header ? sizedFieldHeader : 0);
+  InputFile file(path);
+  const long long found = findFirstVector(file, side, side);
+  return ReadImg<Fvector3d>(path, side, side, slices, header ? sizedFieldHeader : found);
 }
 
 void Open3dDeformationField(const std::string &path, Volume<Fvector3d> &field) {
   InputFile file(path);
-  const int stored = sliceCount(file, field.rows(), field.columns(), sizeof(Fvector3d));
+  const long long skip = findFirstVector(file, field.rows(), field.columns());
+  const int stored = sliceCount(file, field.rows(), field.columns(), sizeof(Fvector3d), skip);
   printf("given: Last_image_size=%d Last_z_size=%d\n", field.rows(), stored);
   const int slices = std::min(stored, field.slices());
   file.readAll(field.data(), size_t(slices) * field.rows() * field.columns());

@@ -1,7 +1,7 @@
 // Deformation fields in files and on other grids.
 //
-// A bare field file is a raw volume of Fvector3d: ReadImg and WriteImg serve it. A sized field file
-// has two integers in front, slice side and slice count; a sequence field file a third, its frames.
+// A bare field file is a raw volume of Fvector3d, which WriteImg writes. A sized field file has two
+// integers in front, slice side and slice count; a sequence field file a third, its frames.
 #pragma once
 
 #include <string>
@@ -16,9 +16,15 @@ Volume<Fvector3d> ReadSizedField(const std::string &path);
 // Reads a sized field file, or a bare one when its side is given, and prints its size.
 Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide);
 
-// For programs that know the field's size from elsewhere: with `header` the file is a sized one,
-// whose size words are printed and not used. Vectors that the file lacks are 0.
-Volume<Fvector3d> ReadField(const std::string &path, int side, int slices, bool header);
+// Puts a field file at its first vector and returns how many bytes lie before. Bare files are often
+// asked for where a registration has left a sized one: its length and its size words tell them
+// apart. Ends the program when the words name another slice size.
+long long findFirstVector(InputFile &file, int rows, int columns);
+
+// For programs that know the size of a field's slices from elsewhere. With `header` the file is
+// said to be a sized one. Vectors that the file lacks are 0.
+Volume<Fvector3d> ReadField(const std::string &path, int side, int slices = slicesByLength,
+                            bool header = false);
 void printSizeWords(const std::string &path);
 
 // Reads a bare field file into the first slices of a field, as many as both have, and prints how

@@ -42,21 +42,24 @@ Option::Option(char letter, int *target, int atLeast)
 Option::Option(char letter, std::string *target)
     : Option(letter, [=](const char *value) { *target = value; }) {}
 Option::Option(char letter, bool *target, bool value)
-    : letter(letter), takesValue(false), apply([=](const char *) { *target = value; }) {}
+    : letter(letter), value(""), apply([=](const char *) { *target = value; }) {}
 Option::Option(char letter, std::function<void(const char *value)> action)
-    : letter(letter), takesValue(true), apply(std::move(action)) {}
+    : letter(letter), value(":"), apply(std::move(action)) {}
 
 Option::Option(char letter, std::function<void()> action)
-    : letter(letter), takesValue(false), apply([=](const char *) { action(); }) {}
+    : letter(letter), value(""), apply([=](const char *) { action(); }) {}
 
 Option ignoredOption(char letter, bool takesValue) {
   Option option(letter, [](const char *) {});
-  option.takesValue = takesValue;
+  option.value = takesValue ? ":" : "";
   return option;
 }
 
 Option switchWithValue(char letter, bool *target) {
-  return Option(letter, [=](const char *) { *target = true; });
+  // A word that stands alone belongs to no option, and the parser passes over it.
+  Option option(letter, target);
+  option.value = "::";
+  return option;
 }
 
 void failForOption(char letter, const char *value) {
@@ -84,10 +87,7 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
   atexit(checkStandardOutput);
   if (argc - 1 < names) showUsage(usage);
   std::string letters;
-  for (const Option &option : options) {
-    letters += option.letter;
-    if (option.takesValue) letters += ':';
-  }
+  for (const Option &option : options) letters += option.letter + std::string(option.value);
   // The parser skips its first argument as the program's name: here that is the last name.
   int found;
   while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1) {

@@ -77,14 +77,15 @@ struct Option {
         }) {}
 
   char letter;
-  bool takesValue;
+  const char
+      *value;  // as getopt marks it: "" for none, ":" for one, "::" for one behind the letter
   std::function<void(const char *value)> apply;
 };
 
 // An option that is accepted, with a value when it takes one, and changes nothing.
 Option ignoredOption(char letter, bool takesValue);
 
-// A switch that is followed by a value all the same, which says nothing.
+// A switch behind which some people put a value all the same. It says nothing.
 Option switchWithValue(char letter, bool *target);
 
 // An option with several numbers that something else than commas separates: separatedOption<'x'>.

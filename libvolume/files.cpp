@@ -1,5 +1,6 @@
 #include "libvolume/files.h"
 
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -8,6 +9,9 @@
 #include <cstdarg>
 #include <cstdlib>
 #include <cstring>
+#include <map>
+#include <mutex>
+#include <vector>
 
 namespace {
 
@@ -15,9 +19,39 @@ namespace {
   fail("%s: %s", path.c_str(), strerror(errno));
 }
 
+bool isPipe(const std::string &path) {
+  struct stat status;
+  return stat(path.c_str(), &status) == 0 && S_ISFIFO(status.st_mode);
+}
+
+// Programs ask how long a file is, go back in it and open it twice. A pipe can do none of this, so
+// all that it holds is kept in memory under its name.
+FILE *openPipeToRead(const std::string &path, const char *mode) {
+  static std::mutex mutex;
+  static std::map<std::string, std::string> kept;
+  const std::lock_guard<std::mutex> lock(mutex);
+  if (!kept.count(path)) {
+    FILE *pipe = fopen(path.c_str(), mode);
+    if (!pipe) return nullptr;
+    const int memory = memfd_create("pipe", MFD_CLOEXEC);
+    bool complete = memory != -1;
+    std::vector<char> bytes(1 << 16);
+    for (size_t n; complete && (n = fread(bytes.data(), 1, bytes.size(), pipe)) > 0;)
+      complete = write(memory, bytes.data(), n) == ssize_t(n);
+    complete = complete && !ferror(pipe);
+    const int error = errno;
+    fclose(pipe);
+    errno = error;
+    if (!complete) return nullptr;
+    kept[path] = "/proc/self/fd/" + std::to_string(memory);
+  }
+  return fopen(kept[path].c_str(), mode);
+}
+
 // Null with errno when the file cannot be opened. The system opens folders, too, but cannot read
 // them and gives them a length beyond all memory.
 FILE *openFile(const std::string &path, const char *mode) {
+  if (mode[0] == 'r' && isPipe(path)) return openPipeToRead(path, mode);
   FILE *stream = fopen(path.c_str(), mode);
   struct stat status;
   if (!stream || fstat(fileno(stream), &status) != 0 || !S_ISDIR(status.st_mode)) return stream;
@@ -35,8 +69,14 @@ FILE *myopen(const std::string &path, const char *mode) {
 }
 
 bool canOpen(const std::string &path, const char *mode) {
+  // Whoever reads a pipe takes the first closing for the end.
+  if (mode[0] != 'r' && isPipe(path)) return access(path.c_str(), W_OK) == 0;
   FILE *stream = openFile(path, mode);
   return stream && fclose(stream) == 0;
+}
+
+void announceOpenFailure(const std::string &path, const char *mode, const std::string &notice) {
+  if (!canOpen(path, mode)) fputs(notice.c_str(), stdout);
 }
 
 InputFile::InputFile(const std::string &path) : path_(path), stream_(myopen(path, "rb")) {
@@ -96,7 +136,11 @@ int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, 
   const long long sliceBytes = (long long)rows * columns * voxelBytes;
   const long long slices = (file.length() - skip) / sliceBytes;
   if (slices > INT_MAX) fail("%s: too many slices", file.path().c_str());
-  return slices > 0 ? int(slices) : 0;
+  if (slices < 1) return 0;
+  if (const long long rest = (file.length() - skip) % sliceBytes)
+    fprintf(stderr, "%s: the last %lld bytes fill no slice of %d x %d voxels\n",
+            file.path().c_str(), rest, rows, columns);
+  return int(slices);
 }
 
 void failWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {

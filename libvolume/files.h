@@ -1,5 +1,6 @@
 // Opening, reading and writing files, with the one rule for failures: a message that names the
-// file, and status 1. What could not be written completely is removed.
+// file, and status 1. What could not be written completely is removed. Named and unnamed pipes
+// serve as files.
 #pragma once
 
 #include <cstdio>
@@ -16,6 +17,9 @@ FILE *myopen(const std::string &path, const char *mode);
 // Whether myopen would succeed. Mode "a" answers for a file to be written, without touching one
 // that exists.
 bool canOpen(const std::string &path, const char *mode = "r");
+
+// Prints the notice when the file cannot be opened. Opening it then names the reason.
+void announceOpenFailure(const std::string &path, const char *mode, const std::string &notice);
 
 class InputFile {
  public:
@@ -91,7 +95,8 @@ class OutputFile {
 
 // Raw volumes: voxels in [slice][row][column] order, no header.
 
-// The slices that a file's own length gives, behind `skip` bytes. 0 when it holds none.
+// The slices that a file's own length gives, behind `skip` bytes. 0 when it holds none. A rest that
+// fills no slice is told on the error stream: the slice side may be wrong.
 int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip = 0);
 
 constexpr int slicesByLength = -1;

@@ -67,6 +67,6 @@ int main(int argc, char **argv) {
   header.hk.sizeof_hdr = sizeof header;
   header.hk.regular = 'r';
   header.dime.vox_units[0] = header.dime.cal_units[0] = ' ';
-  if (!canOpen(output, "a")) printf("unable to create: %s\n", output);
+  announceOpenFailure(output, "a", "unable to create: " + std::string(output) + "\n");
   OutputFile(output).value(header);
 }

@@ -22,7 +22,7 @@ int main(int argc, char **argv) {
     return 1;
   }
 
-  if (!canOpen(input)) puts("Error open file");
+  announceOpenFailure(input, "r", "Error open file\n");
   InputFile file(input);
   const size_t length = file.length();
   const std::unique_ptr<unsigned char[]> data(new (std::nothrow) unsigned char[length]);
@@ -36,6 +36,6 @@ int main(int argc, char **argv) {
   }
   flipByteOrder(data.get(), itemBytes, length / itemBytes);
 
-  if (!canOpen(output, "a")) printf("Error open filei %s\n", output);
+  announceOpenFailure(output, "a", "Error open filei " + std::string(output) + "\n");
   OutputFile(output, "wb", "Error writing in deforamtion field\n").write(data.get(), length);
 }

@@ -179,7 +179,7 @@ int main(int argc, char **argv) {
   const char *input = argv[1], *output = argv[2];
 
   printf("Reading input image < %s >\n", input);
-  if (!canOpen(input)) puts("Cannot open input file");
+  announceOpenFailure(input, "r", "Cannot open input file\n");
   auto volume = ReadImg<unsigned char>(input, s.rows, s.columns);
   printf("Input image size [X:%d, Y:%d, Z:%d];\n", s.rows, s.columns, volume.slices());
   printf("Input image intensity [WM:%d, GM:%d, CSF:%d", s.WM, s.GM, s.CSF);

@@ -59,7 +59,7 @@ int main(int argc, char **argv) {
                    {'?', [] { showUsage(optionUsage); }}});
   const char *input = argv[1], *output = argv[2];
 
-  if (!canOpen(input)) printf("Error: Cannot open file%s\n", input);
+  announceOpenFailure(input, "r", "Error: Cannot open file" + std::string(input) + "\n");
   const auto volume = ReadImg<unsigned char>(input, rows, columns);
   Volume<unsigned char> result(rows, columns, volume.slices());
 #pragma omp parallel for schedule(dynamic)
@@ -68,6 +68,6 @@ int main(int argc, char **argv) {
     fflush(stdout);
     for (int i = w; i < rows - w; i++) filterRow(volume, k, i, w, result[k][i]);
   }
-  if (!canOpen(output, "a")) printf("Error: Cannot open file%s\n", output);
+  announceOpenFailure(output, "a", "Error: Cannot open file" + std::string(output) + "\n");
   WriteImg(output, result);
 }

@@ -109,7 +109,7 @@ void printBars(const std::vector<int> &counts, int percentile, int largest) {
 }
 
 void writeHistogram(const std::vector<int> &counts, int percentile, int largest) {
-  if (!canOpen(histogramFile, "a")) puts("ERROR open file hist.dat");
+  announceOpenFailure(histogramFile, "a", "ERROR open file hist.dat\n");
   OutputFile file(histogramFile);
   file.print("0 0\n");
   for (int p = 1; p < percentile; p++)

@@ -117,6 +117,12 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
   EXPECT_EQ(back.slices(), 3);
   EXPECT_EQ(back[2][3][1].z, -0.25f);
 
+  // Asked for as a bare one, it is known all the same.
+  EXPECT_EQ(ReadField("field", 4)[2][3][1].z, -0.25f);
+  EXPECT_EQ(ReadField("field", 4, 2)[1][3][1].z, back[1][3][1].z);
+  EXPECT_EQ(runHere([] { ReadField("field", 8); }).err,
+            "field: the field's slices have 4 x 4 vectors, not 8 x 8\n");
+
   const struct {
     std::vector<int> words;
     const char *message;

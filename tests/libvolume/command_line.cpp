@@ -24,6 +24,7 @@ Outcome parse(std::vector<std::string> arguments) {
                      {'O', &name},
                      partialOption('q', &factor, &times),
                      {'g', &grey, &axis, &times},
+                     switchWithValue('H', &nearest),
                      ignoredOption('h', true)});
     printf("%s %s %d %g %d %d %d %s %d%c", argv[1], argv[2], side, factor, times, nearest, forces,
            name.c_str(), grey, axis);
@@ -45,6 +46,11 @@ TEST(CommandLine, ReadsNamesThenOptions) {
        ""},
       {{"p", "a", "b", "-q", "2"}, 0, "a b 256 2 1 0 1 none 150z", ""},
       {{"p", "a", "b", "-g", " 255,y,2mm"}, 0, "a b 256 0.5 2 0 1 none 255y", ""},
+      // What stands behind this switch says nothing, and need not be there.
+      {{"p", "a", "b", "-H", "1", "-s", "64"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},
+      {{"p", "a", "b", "-H", "-s", "64"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},
+      {{"p", "a", "b", "-s64", "-H1"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},
+      {{"p", "a", "b", "-H"}, 0, "a b 256 0.5 1 1 1 none 150z", ""},
       // The names may look like options, and the parser speaks under the last name.
       {{"p", "-s", "b", "-z", "-I"},
        0,

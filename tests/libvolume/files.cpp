@@ -1,9 +1,11 @@
 #include "libvolume/files.h"
 
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include <csignal>
 #include <cstring>
+#include <thread>
 
 #include "tests/support/support.h"
 
@@ -38,6 +40,33 @@ TEST(Files, SliceCountsAndShortFiles) {
     EXPECT_EQ(v.data()[0], c[5]);
     EXPECT_EQ(v.data()[v.size() - 1], c[6]);
   }
+}
+
+TEST(Files, ARestThatFillsNoSliceIsTold) {
+  WorkingFolder folder;
+  writeText("v", "abcde");
+  const Outcome outcome = runHere([] { printf("%d", ReadImg<char>("v", 2, 1).slices()); });
+  EXPECT_EQ(outcome.out, "2");
+  EXPECT_EQ(outcome.err, "v: the last 1 bytes fill no slice of 2 x 1 voxels\n");
+}
+
+// As programs use them: asked for first, then opened, inputs more than once.
+TEST(Files, PipesServeAsFiles) {
+  WorkingFolder folder;
+  for (const char *name : {"in", "out"}) ASSERT_EQ(mkfifo(name, 0600), 0);
+  const auto voxels = makeVolume<short>(64, 64, 32, [](int k, int i, int j) { return k * i + j; });
+  std::thread writer([&] { writeFile("in", voxels); });
+  EXPECT_TRUE(canOpen("in"));
+  EXPECT_EQ(InputFile("in").length(), 2 * 64 * 64 * 32);
+  const Volume<short> volume = ReadImg<short>("in", 64, 64);
+  writer.join();
+
+  std::vector<short> passedOn;
+  std::thread reader([&] { passedOn = readFile<short>("out"); });
+  EXPECT_TRUE(canOpen("out", "a"));
+  WriteImg("out", volume);
+  reader.join();
+  EXPECT_EQ(passedOn, voxels);
 }
 
 TEST(Files, FailuresNameTheFileAndLeaveNothingHalfWritten) {

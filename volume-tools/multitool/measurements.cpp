@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "libfield/field_files.h"
 #include "libvolume/fail.h"
 #include "libvolume/files.h"
 #include "volume-tools/multitool/operations.h"
@@ -100,7 +101,7 @@ void PicKBrainRegionSaveIt(Tool &tool) {
 // The input is a deformation field of a fixed size.
 void TestInReadingFloat(Tool &tool, int row, int column, int slice) {
   printf("position (%d,%d,%d)\n%s\n", row, column, slice, tool.input.c_str());
-  const auto field = ReadImg<Fvector3d>(tool.input, 128, 128, 61);
+  const auto field = ReadField(tool.input, 128, 61);
   if (!field.contains(slice, row, column))
     fail("option -T: the field has no vector at (%d,%d,%d)", row, column, slice);
   const Fvector3d &v = field[slice][row][column];
