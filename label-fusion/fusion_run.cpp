@@ -8,6 +8,7 @@
 #include "label-fusion/atlas_registration.h"
 #include "label-fusion/intensities.h"
 #include "label-fusion/parameter_file.h"
+#include "libvolume/command_line.h"
 #include "libvolume/files.h"
 
 namespace {
@@ -213,6 +214,7 @@ std::vector<const Bytes *> labelsOf(const std::vector<Atlas> &atlases) {
 
 FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
                         const std::vector<std::string> &methods) {
+  checkOutputAtExit();
   puts("parsing the command");
   if (argc < 4) {
     fprintf(stderr,

@@ -5,6 +5,7 @@
 
 #include "label-fusion/intensity_standard.h"
 #include "label-fusion/parameter_file.h"
+#include "libvolume/command_line.h"
 #include "libvolume/files.h"
 #include "libvolume/voxel_value.h"
 
@@ -77,6 +78,7 @@ void TransformIntensity(Volume<unsigned short> &volume, const HistogramLandmark 
 }
 
 int main(int argc, char **argv) {
+  checkOutputAtExit();
   puts("parsing the command");
   const Size size = readOptions(argc, argv);
   const Model model = readModel(argv[3]);

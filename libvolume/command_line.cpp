@@ -82,9 +82,13 @@ void checkStandardOutput() {
 
 }  // namespace
 
+void checkOutputAtExit() {
+  atexit(checkStandardOutput);
+}
+
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, UnknownOption unknown) {
-  atexit(checkStandardOutput);
+  checkOutputAtExit();
   if (argc - 1 < names) showUsage(usage);
   std::string letters;
   for (const Option &option : options) letters += option.letter + std::string(option.value);
