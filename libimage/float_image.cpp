@@ -1,6 +1,7 @@
 #include "libimage/float_image.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 #include "libimage/image_files.h"
 
@@ -17,6 +18,21 @@ FloatImage<D> readFloatImage(const std::string &name) {
   FloatImage<D> result(grid);
   std::copy_n(image->GetBufferPointer(), result.voxels.size(), result.voxels.begin());
   return result;
+}
+
+template <int D>
+FloatImage<D> readFloatImageLike(const std::string &name, const std::string &otherName,
+                                 const ImageGrid<D> &other) {
+  FloatImage<D> image = readFloatImage<D>(name);
+  const auto text = [](const ImageGrid<D> &grid) {
+    std::string sizes;
+    for (int size : grid.size) sizes += (sizes.empty() ? "" : " x ") + std::to_string(size);
+    return sizes;
+  };
+  if (image.size != other.size)
+    throw std::runtime_error(name + ": " + text(image) + " voxels in place of the " + text(other) +
+                             " of " + otherName);
+  return image;
 }
 
 template <int D>
@@ -40,12 +56,16 @@ void writeFloatImage(const std::string &name, const FloatImage<D> &image) {
 
 template FloatImage<2> readFloatImage(const std::string &);
 template FloatImage<3> readFloatImage(const std::string &);
+template FloatImage<2> readFloatImageLike(const std::string &, const std::string &,
+                                          const ImageGrid<2> &);
+template FloatImage<3> readFloatImageLike(const std::string &, const std::string &,
+                                          const ImageGrid<3> &);
 template void writeFloatImage(const std::string &, const FloatImage<2> &);
 template void writeFloatImage(const std::string &, const FloatImage<3> &);
 
 std::array<int, 3> readVolumeSize(const std::string &name) {
   const itk::ImageIOBase::Pointer header = readImageHeader(name);
-  if (!header) itkGenericExceptionMacro(<< name << ": cannot be read as an image");
+  if (!header) throw std::runtime_error(name + ": cannot be read as an image");
   std::array<int, 3> size{1, 1, 1};
   for (unsigned d = 0; d < std::min(3u, header->GetNumberOfDimensions()); d++)
     size[d] = int(header->GetDimensions(d));

@@ -33,6 +33,10 @@ struct FloatImage : ImageGrid<D> {
 // For 2 and 3 dimensions.
 template <int D>
 FloatImage<D> readFloatImage(const std::string &name);
+// An image to be walked together with another one: its sizes must be the same.
+template <int D>
+FloatImage<D> readFloatImageLike(const std::string &name, const std::string &otherName,
+                                 const ImageGrid<D> &other);
 template <int D>
 void writeFloatImage(const std::string &name, const FloatImage<D> &image);
 

@@ -8,8 +8,13 @@
 #include "libvolume/start_program.h"
 
 Loop count(const std::string &name, int first, int last) {
+  return count(name, first, last, "", 0);
+}
+
+Loop count(const std::string &name, int first, int last, const std::string &other, int offset) {
   Loop loop;
-  for (long i = first; i <= last; i++) loop.push_back({{name, std::to_string(i)}});
+  for (long i = first; i <= last; i++)
+    loop.push_back({{name, std::to_string(i)}, {other, std::to_string(i + offset)}});
   return loop;
 }
 

@@ -11,10 +11,12 @@ using Values = std::map<std::string, std::string>;
 // A value set for each time that commands are repeated.
 using Loop = std::vector<Values>;
 Loop count(const std::string &name, int first, int last);
+// The same with a second name for the number plus an offset.
+Loop count(const std::string &name, int first, int last, const std::string &other, int offset);
 
 struct Command {
   std::string words;          // separated by blanks; a blank within a value does not separate
-  std::string makes;          // the files that are bad when the command fails
+  std::string makes = {};     // the files that are bad when the command fails
   bool deletesOlder = false;  // these files go first: the program may succeed without making them
 };
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "libvolume/fail.h"
-
 static Slice withBorder(const FloatImage<2> &image, int border) {
   Slice slice{image, border, {}};
   const long width = image.size[0], height = image.size[1];
@@ -20,11 +18,9 @@ static Slice withBorder(const FloatImage<2> &image, int border) {
 const Slice &SliceStore::load(const std::string &name) {
   const auto known = slices_.find(name);
   if (known != slices_.end()) return known->second;
-  const FloatImage<2> image = readFloatImage<2>(name);
   if (slices_.empty()) first_ = name;
-  const auto &wanted = slices_.empty() ? image.size : slices_.at(first_).grid.size;
-  if (image.size != wanted)
-    fail("%s: %d x %d pixels in place of the %d x %d of %s", name.c_str(), image.size[0],
-         image.size[1], wanted[0], wanted[1], first_.c_str());
+  const FloatImage<2> image = slices_.empty()
+                                  ? readFloatImage<2>(name)
+                                  : readFloatImageLike(name, first_, slices_.at(first_).grid);
   return slices_.emplace(name, withBorder(image, border_)).first->second;
 }

@@ -318,6 +318,34 @@ TEST_F(Votes, WeighByDistance) {
   }
 }
 
+// Ten rows in three parts: the last part has four of them.
+TEST_F(Votes, PartsAddUp) {
+  writeBox({2, 1, 11, 10});
+  writeTarget(2, [](int k, int i, int j) { return noise(k, i, j, 0); });
+  writeAtlas(
+      1, 2, [](int k, int i, int j) { return noise(k, i, j, 0) + noise(i, j, k, 1) / 9; },
+      [](int, int i, int j) { return i > j; });
+  Vote vote;
+  vote.lastAtlas = vote.atlases = 1;
+  vote.search = 3;
+  vote.lastSlice = 2;
+  const Program &split = programs[1];
+  const auto stack = [&](const std::string &name) {
+    for (vote.part = 1; vote.part <= vote.parts; vote.part++, vote.cuts = 0)
+      ASSERT_EQ(run(split.name, vote.arguments(split)).status, 0);
+    const std::string parts = std::to_string(vote.parts);
+    ASSERT_EQ(run("tile-merge-range", {"ProbSlice", "1", "2", parts, name}).status, 0);
+    ASSERT_EQ(
+        run("probability-slice-stacker", {name, "target.img", "2", "1", "2", name + ".img"}).status,
+        0);
+  };
+  stack("whole");
+  vote.parts = 3;
+  stack("parts");
+  EXPECT_EQ(readText("parts.img"), readText("whole.img"));
+  EXPECT_NE(readFile<float>("whole.img"), std::vector<float>(width * height * 2));
+}
+
 TEST_F(Votes, CutAllSlicesInOrder) {
   writeBox({0, 0, 5, 5});
   writeTarget(2, [](int, int, int) { return 1; });
@@ -410,7 +438,7 @@ TEST_F(Votes, NeverUseSlicesOfAnotherPatient) {
                   }()));
   outcome = run(split.name, vote.arguments(split));
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_NE(outcome.err.find("AtlasPro2_S1.img: 4 x 4 pixels"), std::string::npos) << outcome.err;
+  EXPECT_NE(outcome.err.find("AtlasPro2_S1.img: 4 x 4 voxels"), std::string::npos) << outcome.err;
   EXPECT_FALSE(exists(vote.result(split, 1)));
 }
 

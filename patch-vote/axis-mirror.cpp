@@ -1,0 +1,22 @@
+#include <itkFlipImageFilter.h>
+
+#include "libimage/guard.h"
+#include "libimage/image_files.h"
+#include "patch-vote/arguments.h"
+
+int main(int argc, char **argv) {
+  requireArguments(
+      argc, argv, 5,
+      "Usage: \n%s  inputImageFile   outputImageFile   flipAxisX   flipAxisY  flipAxisZ\n");
+  guarded({}, [&] {
+    using Flip = itk::FlipImageFilter<itk::Image<float, 3>>;
+    const auto flip = Flip::New();
+    Flip::FlipAxesArrayType axes;
+    for (int d = 0; d < 3; d++) axes[d] = toInteger(argv[3 + d]) != 0;
+    flip->SetInput(readImage<itk::Image<float, 3>>(argv[1]));
+    flip->SetFlipAxes(axes);
+    flip->Update();
+    writeImage(argv[2], flip->GetOutput());
+  });
+  return 0;
+}

@@ -1,0 +1,21 @@
+#include <itkPermuteAxesImageFilter.h>
+
+#include "libimage/guard.h"
+#include "libimage/image_files.h"
+#include "patch-vote/arguments.h"
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 5,
+                   "Usage: \n%s input3DImageFile  OutputFileName \n X_Order Y_Order Z_Order\n");
+  guarded({}, [&] {
+    using Permute = itk::PermuteAxesImageFilter<itk::Image<float, 3>>;
+    const auto permute = Permute::New();
+    Permute::PermuteOrderArrayType order;
+    for (int d = 0; d < 3; d++) order[d] = toInteger(argv[3 + d]);
+    permute->SetInput(readImage<itk::Image<float, 3>>(argv[1]));
+    permute->SetOrder(order);
+    permute->Update();
+    writeImage(argv[2], permute->GetOutput());
+  });
+  return 0;
+}

@@ -1,0 +1,10 @@
+// Gives all feature maps of a patient the header of the first one.
+#include "patch-vote/arguments.h"
+#include "patch-vote/commands.h"
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 2, "Usage: \n%s PatientID DimOfFeatures\n");
+  return runSteps(
+      {{"", {count("d", 2, toInteger(argv[2]))}, {{"cp PA_<id>_f1.hdr PA_<id>_f<d>.hdr"}}}},
+      {{"id", argv[1]}});
+}

@@ -1,0 +1,21 @@
+// Maps the grey values of an image linearly to 0 ... 255. Output may be the input.
+#include <itkRescaleIntensityImageFilter.h>
+
+#include "libimage/guard.h"
+#include "libimage/image_files.h"
+#include "patch-vote/arguments.h"
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 2,
+                   "Missing parameters. \nUsage: \n%s inputImageFile outputImageFile\n", 255);
+  guarded({"ExceptionObject caught !", stdout, 255}, [&] {
+    using Image = itk::Image<float, 3>;
+    const auto rescale = itk::RescaleIntensityImageFilter<Image, Image>::New();
+    rescale->SetInput(readImage<Image>(argv[1]));
+    rescale->SetOutputMinimum(0);
+    rescale->SetOutputMaximum(255);
+    rescale->Update();
+    writeImage(argv[2], rescale->GetOutput());
+  });
+  return 0;
+}

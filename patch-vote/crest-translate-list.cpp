@@ -1,0 +1,17 @@
+// Moves a list of points onto another one.
+#include "libvolume/files.h"
+#include "patch-vote/arguments.h"
+#include "patch-vote/point_alignment.h"
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 3,
+                   "Arguments Missing. \nUsage:  crest-translate-list  fixedPointsFile  "
+                   "movingPointsFile alignedMovingPointSetTxtFile\n");
+  const Alignment alignment = alignPoints(argv[1], argv[2]);
+  OutputFile list(argv[3]);
+  for (const Point &point : alignment.moving)
+    list.print("%g %g %g\n", float(point[0] + alignment.shift[0]),
+               float(point[1] + alignment.shift[1]), float(point[2] + alignment.shift[2]));
+  list.close();
+  return 0;
+}

@@ -1,0 +1,12 @@
+// Makes the aligned segmentations binary again, 0 and 255.
+#include "patch-vote/subject_images.h"
+
+int main(int argc, char **argv) {
+  const SubjectImages images(argc, argv, "Subject ID: \nNumber of Images: \n");
+  const std::string mask = "PA<id>_img<k>_aligned_pro_uc_128.img";
+  return runSteps({{"",
+                    {images.all()},
+                    {{"voxel-level-gate " + mask + " AAA.img -b 250", "AAA.img"},
+                     {"voxel-level-gate AAA.img " + mask + " -R 0,255", mask}}}},
+                  images.subject);
+}

@@ -1,0 +1,31 @@
+// The share of atlases that label each voxel.
+#include <cerrno>
+#include <cstring>
+#include <fstream>
+
+#include "libimage/float_image.h"
+#include "libimage/guard.h"
+#include "libvolume/fail.h"
+#include "patch-vote/arguments.h"
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 3, "Usage: \n%s NumberOfAtlas AtlasSegNameList OutputImageName \n");
+  const int atlases = toInteger(argv[1]);
+  if (atlases < 1) fail("NumberOfAtlas: %s is below 1", argv[1]);
+  std::ifstream list(argv[2]);
+  if (!list) fail("%s: %s", argv[2], strerror(errno));
+  std::vector<std::string> names;
+  for (std::string name; int(names.size()) < atlases; names.push_back(name))
+    if (!std::getline(list, name)) fail("%s names fewer than %d images", argv[2], atlases);
+  guarded({}, [&] {
+    const ImageGrid<3> grid = readFloatImage<3>(names[0]);
+    FloatImage<3> share(grid);
+    for (const std::string &name : names) {
+      const FloatImage<3> labels = readFloatImageLike(name, names[0], grid);
+      for (size_t i = 0; i < share.voxels.size(); i++) share.voxels[i] += labels.voxels[i] > 0;
+    }
+    for (float &voxel : share.voxels) voxel = float(voxel / double(atlases));
+    writeFloatImage(argv[3], share);
+  });
+  return 0;
+}

@@ -1,0 +1,22 @@
+// Turns a segmentation into the 8-bit mask that the registrations expect.
+#include <algorithm>
+
+#include "libimage/guard.h"
+#include "libimage/image_files.h"
+#include "patch-vote/arguments.h"
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 2, "Usage: \n%s inputImageFile  outputImageFile \n");
+  guarded({}, [&] {
+    const auto image = readImage<itk::Image<float, 3>>(argv[1]);
+    const auto mask = itk::Image<unsigned char, 3>::New();
+    mask->CopyInformation(image);
+    mask->SetRegions(image->GetLargestPossibleRegion());
+    mask->Allocate();
+    std::transform(image->GetBufferPointer(),
+                   image->GetBufferPointer() + image->GetPixelContainer()->Size(),
+                   mask->GetBufferPointer(), [](float voxel) { return voxel > 50 ? 150 : 0; });
+    writeImage(argv[2], mask);
+  });
+  return 0;
+}

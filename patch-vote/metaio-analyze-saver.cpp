@@ -1,0 +1,10 @@
+// Writes an image in the form that the new name's ending asks for.
+#include "libimage/float_image.h"
+#include "libimage/guard.h"
+#include "patch-vote/arguments.h"
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 2, "Usage: \n%s inputImageFile  outputImageFile \n");
+  guarded({}, [&] { writeFloatImage(argv[2], readFloatImage<3>(argv[1])); });
+  return 0;
+}

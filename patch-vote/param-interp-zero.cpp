@@ -1,0 +1,20 @@
+// Lets an elastix transform file resample by the nearest voxel, so that labels stay labels.
+#include "libvolume/files.h"
+#include "patch-vote/arguments.h"
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 2,
+                   "Missing parameters. \nUsage: \n%s InputParaFile OutputParaFile\n", 255);
+  InputFile input(argv[1]);
+  std::string text(input.length(), '\0');
+  input.readAll(text.data(), text.size());
+  text += '\n';
+  for (size_t line = 0, end; (end = text.find('\n', line)) != std::string::npos; line = end + 1) {
+    const char *c = &text[line];  // (FinalBSplineInterpolationOrder 3)
+    if (end - line >= 33 && c[1] == 'F' && c[6] == 'B' && c[30] == 'r') text[line + 32] = '0';
+  }
+  OutputFile output(argv[2]);
+  output.write(text.data(), text.size());
+  output.close();
+  return 0;
+}

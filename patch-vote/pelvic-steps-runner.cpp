@@ -1,0 +1,125 @@
+// Prepares a patient and the nine atlases for the votes: feature maps, rectum landmarks, alignment
+// by them, and the region of interest.
+#include "patch-vote/arguments.h"
+#include "patch-vote/commands.h"
+
+namespace {
+
+const int atlasSlices[] = {33, 37, 33, 39, 46, 40, 33, 40, 25};
+constexpr int channels = 53;
+
+Loop eachAtlas() {
+  Loop atlases;
+  for (int slices : atlasSlices)
+    atlases.push_back({{"i", std::to_string(atlases.size() + 1)}, {"n_i", std::to_string(slices)}});
+  return atlases;
+}
+
+std::vector<Step> makeSteps() {
+  const Loop atlases = eachAtlas(), maps = count("d", 1, channels);
+  // The landmarks of the patient and of an atlas.
+  const std::string patient = "TopRectumSurfacePointTestImage.txt",
+                    atlas = "TopRectumSurfacePointAtlas<i>.txt";
+  const std::string landmarks = " PruneNullRows" + patient + " PruneNullRows" + atlas + " ";
+  const std::string image = "PA_<id>_<dir>_C.img ";
+  const auto rescale = [](const std::string &map) {
+    return Command{"channel-rescaler " + map + " " + map, map};
+  };
+  const auto shift = [&](const std::string &program, const std::string &moving,
+                         const std::string &output) {
+    return Command{program + landmarks + image + moving + " " + output, output};
+  };
+  const auto cut = [](const std::string &points, const std::string &name, const std::string &output,
+                      const std::string &box) {
+    return Command{
+        "rectal-box-cutter " + points + " " + name + " " + output + " <X> <Y> <Z> " + box,
+        output + " " + box};
+  };
+  return {
+      {"------------------- Step9: Normalize the Feature Map ----------------------------",
+       {maps},
+       {rescale("<TP>PA_<id>_f<d>.img")}},
+      {"", {atlases, maps}, {rescale("<AP>Atlas<i>_f<d>.img")}},
+
+      {"------------------- Step10: Already manually done ----------------------------", {}, {}},
+
+      {"------------------- Step11: Calculate the Centroid of the Rectum for each slice "
+       "----------------------------",
+       {},
+       {{"slice-mass-center RegionGrowTest.img RectumCentroidPointTest.txt <n>",
+         "RectumCentroidPointTest.txt"}}},
+      {"",
+       {atlases},
+       {{"slice-mass-center RegionGrowAtlas<i>.img RectumCentroidPointAtlas<i>.txt <n_i>",
+         "RectumCentroidPointAtlas<i>.txt"}}},
+
+      {"-------------------------- Step 12: Extract the Top Rectum Surface Point for each Slice "
+       "----------------------------",
+       {},
+       {{"rectum-crest-finder RegionGrowTest.img RectumCentroidPointTest.txt <n> " + patient,
+         patient}}},
+      {"",
+       {atlases},
+       {{"rectum-crest-finder RegionGrowAtlas<i>.img RectumCentroidPointAtlas<i>.txt <n_i> " +
+             atlas,
+         atlas}}},
+
+      {"-------------------------- Step 13: Remove Zero-Zero Entry in the Output of Step 12 "
+       "----------------------------",
+       {},
+       {{"PruneNullRows " + patient + " PruneNullRows" + patient + " <n>",
+         "PruneNullRows" + patient}}},
+      {"",
+       {atlases},
+       {{"PruneNullRows " + atlas + " PruneNullRows" + atlas + " <n_i>", "PruneNullRows" + atlas}}},
+
+      {"-------------------------- Step 14: Use ICP to Rigidly Align the Top Rectum Surface Points "
+       "from each Atlas to the Testing Image ----------------------------",
+       {atlases},
+       {shift("surface-shift-intensity", "Atlas<i>_P<id>_M.img", "Aligned_Atlas<i>.img")}},
+      {"",
+       {atlases, maps},
+       {shift("surface-shift-intensity", "<AP>Atlas<i>_f<d>.img", "Aligned_Atlas<i>_f<d>.img")}},
+
+      {"-------------------------- Step 15: Similar to Step 14, but for Segmentation Groundtruth "
+       "of "
+       "Atlases ----------------------------",
+       {atlases},
+       {shift("surface-shift-labels", "Atlas<i>_Pro_P<id>.img", "Aligned_Atlas<i>_Pro.img")}},
+
+      {"-------------------------- Step 16: Generate the Aligned Top Rectum Surface Point set of "
+       "each Atlas Image ----------------------------",
+       {atlases},
+       {{"crest-translate-list" + landmarks + "Aligned_Atlas<i>_TopSurface.txt",
+         "Aligned_Atlas<i>_TopSurface.txt"}}},
+
+      {"--------------------------  Step 17: Crop the ROI and Generate the ROI txt File "
+       "----------------------------",
+       {},
+       {cut("PruneNullRows" + patient, image, "Crop_PA_<id>_<dir>_C.img", "TestingROI.txt")}},
+      {"",
+       {atlases},
+       {cut("Aligned_Atlas<i>_TopSurface.txt", "Aligned_Atlas<i>.img", "Crop_Atlas<i>_P<id>_M.img",
+            "Atlas<i>ROI.txt")}},
+  };
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 8,
+                   "Missing parameters. \nUsage: \n%s TestPatientID Direction(TRA,COR,SAG) "
+                   "NumOfSlicesTestImg FeatureMapTestImagePath FeatureMapAtlasImagePath ROI_X_Size "
+                   "ROI_Y_Size ROI_Z_Size\n",
+                   255);
+  const auto number = [&](int position) { return std::to_string(toInteger(argv[position])); };
+  printf("Number of Slices for Testing Image: %s\n", number(3).c_str());
+  return runSteps(makeSteps(), {{"id", argv[1]},
+                                {"dir", argv[2]},
+                                {"n", number(3)},
+                                {"TP", argv[4]},
+                                {"AP", argv[5]},
+                                {"X", number(6)},
+                                {"Y", number(7)},
+                                {"Z", number(8)}});
+}

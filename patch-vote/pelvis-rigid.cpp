@@ -1,0 +1,68 @@
+// Aligns the treatment scans to the planning scan by their bones. Built for MetaImage scans, which
+// are converted for the time of their resampling, and for Analyze scans.
+#include "libvolume/fail.h"
+#include "libvolume/files.h"
+#include "patch-vote/subject_images.h"
+
+namespace {
+
+constexpr bool converts = CONVERTS;
+
+std::string heading(const char *text) {
+  return converts ? text : "";
+}
+
+Step resample(const char *text, const Loop &treatments, const std::string &image,
+              const std::string &options, const std::string &output) {
+  const Command flirt{"flirt -dof 6 " + options + "-in " + image +
+                          ".<pair> -ref img1.<pair> -applyxfm -init PA<id><k>to1Rigid -out " +
+                          output,
+                      output};
+  if (!converts) return {"", {treatments}, {flirt}};
+  return {text,
+          {treatments},
+          {{"metaio-analyze-saver " + image + ".mhd " + image + ".hdr",
+            image + ".hdr " + image + ".img"},
+           flirt,
+           {"rm -r " + image + ".img"},
+           {"rm -r " + image + ".hdr"}}};
+}
+
+// The converted pairs are removed afterwards.
+void requireNoPairs(int count) {
+  for (int k = 2; k <= count; k++)
+    for (const char *ending : {".img", ".hdr", "_pro.img", "_pro.hdr"}) {
+      const std::string name = "img" + std::to_string(k) + ending;
+      if (canOpen(name))
+        fail("%s is in the way: a file of this name is made and removed", name.c_str());
+    }
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  const SubjectImages images(argc, argv,
+                             "Current Subject ID: \nTotal Number of Imgaes for this Subject: \n");
+  if (converts) requireNoPairs(images.count);
+  const Loop treatments = images.treatments();
+  std::vector<Step> steps = {
+      {heading("Binary Thresholding"),
+       {images.all()},
+       {{"voxel-level-gate img<k>.<form> img<k>_bone.img -b 1200", "img<k>_bone.img"}}},
+      {heading("Estimating Transformation Matrix"),
+       {treatments},
+       {{"flirt -dof 6 -in img<k>_bone.img -ref img1_bone.img -omat PA<id><k>to1Rigid",
+         "PA<id><k>to1Rigid"}}}};
+  if (converts)
+    steps.push_back({"Initialize Planning Image",
+                     {},
+                     {{"metaio-analyze-saver img1.mhd img1.hdr", "img1.hdr img1.img"}}});
+  steps.push_back(resample("Generate Aligned Treatment Image", treatments, "img<k>", "",
+                           "PA<id>_img<k>_aligned_origin.img"));
+  steps.push_back(resample("Generate Aligned Segmentation Groundtruth", treatments, "img<k>_pro",
+                           "-interp nearestneighbour ", "PA<id>_img<k>_aligned_pro.img"));
+  Values values = images.subject;
+  values["form"] = converts ? "mhd" : "img";
+  values["pair"] = converts ? "hdr" : "img";
+  return runSteps(steps, values);
+}

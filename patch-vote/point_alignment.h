@@ -1,0 +1,12 @@
+// The shift that brings one set of points onto another.
+#pragma once
+
+#include "patch-vote/point_file.h"
+
+struct Alignment {
+  std::vector<Point> moving;
+  std::array<double, 3> shift;
+};
+
+// Reads both files, registers the points and prints how it went. Ends the program without a result.
+Alignment alignPoints(const std::string &fixedFile, const std::string &movingFile);

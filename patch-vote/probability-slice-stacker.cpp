@@ -1,0 +1,32 @@
+// Stacks labelled slices into a volume like another one.
+#include <algorithm>
+
+#include "libimage/float_image.h"
+#include "libimage/guard.h"
+#include "libvolume/fail.h"
+#include "patch-vote/arguments.h"
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 6,
+                   "Missing Parameters \nUsage: %s ProbMapSlicePrefix ReferenceGroundTruth "
+                   "NumOfSlice BeginSliceID EndSliceID OutputName\n");
+  const int first = toInteger(argv[4]), last = toInteger(argv[5]);
+  guarded({}, [&] {
+    const ImageGrid<3> grid = readFloatImage<3>(argv[2]);
+    FloatImage<3> volume(grid);
+    const auto [width, height, slices] = grid.size;
+    if (first <= last && (first < 1 || last > slices))
+      fail("Slices %d to %d do not lie in the %d slices of %s", first, last, slices, argv[2]);
+    for (int k = first; k <= last; k++) {
+      const std::string name = argv[1] + ("_S" + std::to_string(k)) + ".img";
+      const FloatImage<2> slice = readFloatImage<2>(name);
+      if (slice.size[0] > width || slice.size[1] > height)
+        fail("%s does not fit into the slices of %s", name.c_str(), argv[2]);
+      for (int y = 0; y < slice.size[1]; y++)
+        std::copy_n(&slice.voxels[size_t(y) * slice.size[0]], slice.size[0],
+                    &volume.voxels[(size_t(k - 1) * height + y) * width]);
+    }
+    writeFloatImage(argv[6], volume);
+  });
+  return 0;
+}

@@ -1,0 +1,70 @@
+// Places the region of interest by the crest points of the rectum, and cuts it out.
+#include <algorithm>
+#include <stdexcept>
+
+#include "libimage/float_image.h"
+#include "libimage/guard.h"
+#include "libvolume/files.h"
+#include "libvolume/voxel_value.h"
+#include "patch-vote/arguments.h"
+#include "patch-vote/point_file.h"
+
+namespace {
+
+struct Box {
+  int x, y, width, height, slices;
+};
+
+// Centred on the mean column, from 15 rows before the mean crest. A list that is shorter than the
+// image has slices counts its last point again.
+Box placeBox(const std::vector<Point> &crest, int slices, int width, int height, int depth) {
+  float sumX = 0, sumY = 0;
+  for (int k = 0; k < slices; k++) {
+    const Point &point = crest[std::min<size_t>(k, crest.size() - 1)];
+    sumX += point[0];
+    sumY += point[1];
+  }
+  return {limitToVoxel<int>(sumX / slices - width / 2), limitToVoxel<int>(sumY / slices - 15),
+          width, height, depth};
+}
+
+FloatImage<3> cut(const FloatImage<3> &image, const Box &box) {
+  const auto [width, height, slices] = image.size;
+  const auto fits = [](long first, long count, long size) {
+    return first >= 0 && count > 0 && first + count <= size;
+  };
+  if (!fits(box.x, box.width, width) || !fits(box.y, box.height, height) ||
+      !fits(0, box.slices, slices))
+    throw std::runtime_error("The box reaches outside the image");
+  ImageGrid<3> grid = image;
+  grid.size = {box.width, box.height, box.slices};
+  for (int d = 0; d < 3; d++)
+    grid.origin[d] += image.direction[3 * d] * image.spacing[0] * box.x +
+                      image.direction[3 * d + 1] * image.spacing[1] * box.y;
+  FloatImage<3> region(grid);
+  float *row = region.voxels.data();
+  for (int z = 0; z < box.slices; z++)
+    for (int y = box.y; y < box.y + box.height; y++, row += box.width)
+      std::copy_n(&image.voxels[(size_t(z) * height + y) * width + box.x], box.width, row);
+  return region;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 7,
+                   "Usage: \n%s TopSurfacePointTxtFile inputImageFile outputImageFile sizeX sizeY "
+                   "sizeZ ROIInfoTxtFile\n");
+  guarded({}, [&] {
+    const FloatImage<3> image = readFloatImage<3>(argv[2]);
+    const std::vector<Point> crest = readPoints(argv[1], true);
+    if (crest.empty()) fail("%s: no crest point", argv[1]);
+    const Box box =
+        placeBox(crest, image.size[2], toInteger(argv[4]), toInteger(argv[5]), toInteger(argv[6]));
+    OutputFile file(argv[7]);
+    file.print("%d %d\n%d %d\n", box.x, box.y, box.width, box.height);
+    file.close();
+    writeFloatImage(argv[3], cut(image, box));
+  });
+  return 0;
+}

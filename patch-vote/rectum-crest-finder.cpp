@@ -1,0 +1,40 @@
+// Lists the last row of the rectum in every slice, with the column of its centre.
+#include <fstream>
+
+#include "libimage/guard.h"
+#include "libvolume/files.h"
+#include "patch-vote/arguments.h"
+#include "patch-vote/rectum.h"
+
+// The first numbers of the list's lines; what the list lacks is 0.
+static std::vector<float> readColumns(const char *name, int count) {
+  if (!canOpen(name)) myopen(name, "r");
+  std::ifstream list(name);
+  std::vector<float> columns(std::max(0, count));
+  for (float &x : columns) {
+    float y;
+    list >> x >> y;
+  }
+  return columns;
+}
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 4,
+                   "Missing parameters. \nUsage: \n%s inputRectumBinaryImageName "
+                   "inputCentroidTextFileName TotalNumSlices TopSurfacePointTextFileName\n",
+                   255);
+  const int slices = toInteger(argv[3]);
+  const FloatImage<3> image = guarded({"ExceptionObject caught !", stdout, 255},
+                                      [&] { return readFloatImage<3>(argv[1]); });
+  requireSlices(argv[1], image, slices);
+  const std::vector<float> columns = readColumns(argv[2], slices);
+  OutputFile list(argv[4]);
+  puts("Here Begins the Main Loop");
+  for (int k = 0; k < slices; k++) {
+    const float row = measureRectum(image, k).lastRow;
+    printf("%g     %g\n", columns[k], row);
+    list.print("%g %g %d\n", columns[k], row, k + 1);
+  }
+  list.close();
+  return 0;
+}

@@ -1,0 +1,33 @@
+// The rectum in a binary image: what is brighter than 200.
+#pragma once
+
+#include "libimage/float_image.h"
+#include "libvolume/fail.h"
+
+struct RectumSlice {
+  float x = 0, y = 0;  // the centroid
+  float lastRow = 0;
+};
+
+// All values stay 0 without a rectum.
+inline RectumSlice measureRectum(const FloatImage<3> &image, int slice) {
+  RectumSlice rectum;
+  float count = 0, sumX = 0, sumY = 0;
+  const auto [width, height, slices] = image.size;
+  const float *voxel = &image.voxels[size_t(slice) * width * height];
+  for (int y = 0; y < height; y++)
+    for (int x = 0; x < width; x++)
+      if (*voxel++ > 200) {
+        count++;
+        sumX += x;
+        sumY += y;
+        rectum.lastRow = float(y);
+      }
+  if (count != 0) rectum.x = sumX / count, rectum.y = sumY / count;
+  return rectum;
+}
+
+inline void requireSlices(const char *name, const FloatImage<3> &image, int count) {
+  if (count > image.size[2])
+    fail("%s has %d slices, not the %d asked for", name, image.size[2], count);
+}

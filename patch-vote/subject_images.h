@@ -1,0 +1,22 @@
+// What the drivers on the scans of one subject share: scan 1 is the planning scan, the others are
+// brought into its frame.
+#pragma once
+
+#include "patch-vote/arguments.h"
+#include "patch-vote/commands.h"
+
+struct SubjectImages {
+  int count;
+  Values subject;
+
+  // `labels` ask for the subject and the number of images.
+  SubjectImages(int argc, char **argv, const std::string &labels) {
+    requireArguments(argc, argv, 2, ("Parameter Error!\nUsage: \n" + labels).c_str(), 1, stdout);
+    count = toInteger(argv[2]);
+    subject = {{"id", std::to_string(toInteger(argv[1]))}};
+  }
+
+  Loop all() const { return ::count("k", 1, count); }
+  // With <k-2>, by which some files are numbered.
+  Loop treatments() const { return ::count("k", 2, count, "k-2", -2); }
+};

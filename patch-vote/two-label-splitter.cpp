@@ -1,0 +1,23 @@
+// Gives each voxel of a segmentation to the more probable one of two labels.
+#include "libimage/float_image.h"
+#include "libimage/guard.h"
+#include "patch-vote/arguments.h"
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 5,
+                   "Missing Parameters \nUsage: %s OverallSegmentMap FirstLabelProbMap "
+                   "SecondLabelProbMap OutputFirstLabelName OutputSecondLabelName\n");
+  guarded({}, [&] {
+    const FloatImage<3> overall = readFloatImage<3>(argv[1]),
+                        first = readFloatImageLike<3>(argv[2], argv[1], overall),
+                        second = readFloatImageLike<3>(argv[3], argv[1], overall);
+    const ImageGrid<3> &grid = overall;  // without its voxels
+    FloatImage<3> firstLabel(grid), secondLabel(grid);
+    for (size_t i = 0; i < overall.voxels.size(); i++)
+      if (overall.voxels[i] > 0)
+        (first.voxels[i] >= second.voxels[i] ? firstLabel : secondLabel).voxels[i] = 255;
+    writeFloatImage(argv[4], firstLabel);
+    writeFloatImage(argv[5], secondLabel);
+  });
+  return 0;
+}

@@ -1,0 +1,15 @@
+// Image files of floats for the tests.
+#pragma once
+
+#include "libimage/float_image.h"
+#include "tests/support/support.h"
+
+// From the value at (slice, row, column).
+template <class Value>
+FloatImage<3> makeImage(int width, int height, int slices, Value value) {
+  ImageGrid<3> grid;
+  grid.size = {width, height, slices};
+  FloatImage<3> image(grid);
+  image.voxels = makeVolume<float>(height, width, slices, value);
+  return image;
+}
