@@ -62,6 +62,78 @@ TEST(Fusion, LocalVotesWeighByLikeness) {
   }
 }
 
+// A plain implementation of each method, with nothing but loops over points, atlases and voxels,
+// has found the same agreement. The cases depend on every threshold, count and weight of the
+// methods.
+TEST(Fusion, LabelsLikeAPlainImplementation) {
+  Bench bench;
+  for (int n = 0; n < 5; n++)
+    bench.add(volume([=](int k, int i, int j) {
+                return texture(k, i, j) + n * (7 * i + 5 * j + 3 * k + 2 * n) % 23;
+              }),
+              volume([=](int k, int i, int j) {
+                return nestedLabels(k + n / 3, i + n % 2, j - n / 2 % 2);
+              }));
+  const struct {
+    const char *method;
+    Settings settings;
+    const char *agreement;
+  } cases[] = {
+      {"LWV", {{"NeedNormalization", "1"}, {"Sigma", "0.5"}}, "0.728411"},
+      {"NonLocal",
+       {{"NeedNormalization", "1"},
+        {"Sigma", "0.3"},
+        {"MultipleEstimationRadius", "1"},
+        {"NCC_Threshold", "0.7"}},
+       "0.694254"},
+      {"SPBL", {{"NCC_Threshold", "0.9998"}}, "0.702686"},
+      {"SPBL",
+       {{"NeedNormalization", "1"},
+        {"MultipleEstimationRadius", "1"},
+        {"NCC_Threshold", "0.99"},
+        {"DilationRadius", "2"}},
+       "0.699082"},
+      {"JPBL",
+       {{"QuadticTermStrethness", "500"},
+        {"QuadticTermStrethness_Second", "0.5"},
+        {"TotalIter", "3"},
+        {"SelectPercentage", "0.2"}},
+       "0.733399"},
+      {"JPBL",
+       {{"NeedNormalization", "1"},
+        {"MultipleEstimationRadius", "1"},
+        {"QuadticTermStrethness", "5"},
+        {"QuadticTermStrethness_Second", "0.3"},
+        {"TotalIter", "3"},
+        {"NCC_Threshold", "0.99"}},
+       "0.692670"},
+      {"iterative",
+       {{"Sigma", "50"},
+        {"QuadticTermStrethness", "500"},
+        {"QuadticTermStrethness_Second", "900"},
+        {"TotalIter", "3"}},
+       "0.714074"},
+      {"iterative",
+       {{"NeedNormalization", "1"},
+        {"MultipleEstimationRadius", "1"},
+        {"Sigma", "0.5"},
+        {"QuadticTermStrethness", "1"},
+        {"QuadticTermStrethness_Second", "3"},
+        {"TotalIter", "3"},
+        {"NCC_Threshold", "0.99"}},
+       "0.683041"},
+  };
+  for (const auto &c : cases) {
+    Settings settings = c.settings;
+    settings.insert({{"PatchSize", "1"}, {"SearchSize", "1"}});
+    EXPECT_EQ(bench.fuse(c.method, settings).status, 0);
+    const std::string report = readText("report");
+    EXPECT_EQ(report.substr(report.find("Overall")),
+              std::string("Overall Ratio is ") + c.agreement + "\n")
+        << c.method;
+  }
+}
+
 // The window holds a single candidate, whatever the threshold.
 TEST(Fusion, MakesDoWithOneAtlas) {
   const Bytes labels = volume(nestedLabels);
