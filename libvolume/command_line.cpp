@@ -62,6 +62,14 @@ Option switchWithValue(char letter, bool *target) {
   return option;
 }
 
+Option followedBy(Option option, std::function<void()> action) {
+  option.apply = [apply = std::move(option.apply), action](const char *value) {
+    apply(value);
+    action();
+  };
+  return option;
+}
+
 void failForOption(char letter, const char *value) {
   fail("option -%c: '%s' is not a value it takes", letter, value);
 }

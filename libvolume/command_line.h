@@ -105,6 +105,9 @@ Option partialOption(char letter, Number *...targets) {
           }};
 }
 
+// An option that is followed by a check of its value, or by more to set.
+Option followedBy(Option option, std::function<void()> action);
+
 // For programs that need more arguments than their names.
 [[noreturn]] void showUsage(const char *usage);
 

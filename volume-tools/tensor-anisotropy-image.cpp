@@ -4,24 +4,19 @@
 
 #include "libvolume/command_line.h"
 #include "libvolume/files.h"
-#include "libvolume/matrix_numeric.h"
+#include "libvolume/tensors.h"
 
 constexpr char usage[] =
     "USAGE: tensor-anisotropy-image <Input DTI> <Output FAmap>\n"
     "\t -s <int>             : xy_size for input DTI \n";
 
-// From 0 to 208 for a tensor of one direction; the eigenvalues count without their signs. `matrix`
-// and `vectors` are working space.
-unsigned char anisotropy(const DTItensor &t, DenseMatrix &matrix, DenseMatrix &vectors) {
-  const double elements[3][3] = {
-      {t.Dxx, t.Dxy, t.Dxz}, {t.Dxy, t.Dyy, t.Dyz}, {t.Dxz, t.Dyz, t.Dzz}};
-  std::copy(elements[0], elements[0] + 9, matrix[0]);
-  float l[3];
-  Mat_Calculate_EigenVectors_EigenValues(matrix, l, vectors, 0);
-  const float mean = (l[0] + l[1] + l[2]) / 3;
+// From 0 to 208 for a tensor of one direction.
+unsigned char anisotropy(const DTItensor &tensor) {
+  const Fvector3d l = eigenvalues(tensor);
+  const float mean = (l.x + l.y + l.z) / 3;
   const float spread =
-      (l[0] - mean) * (l[0] - mean) + (l[1] - mean) * (l[1] - mean) + (l[2] - mean) * (l[2] - mean);
-  const float size = l[0] * l[0] + l[1] * l[1] + l[2] * l[2];
+      (l.x - mean) * (l.x - mean) + (l.y - mean) * (l.y - mean) + (l.z - mean) * (l.z - mean);
+  const float size = l.x * l.x + l.y * l.y + l.z * l.z;
   return std::min(255.0, 255 * std::sqrt(spread / (size + 1e-6)));
 }
 
@@ -32,14 +27,9 @@ Volume<unsigned char> CalculateFAmapFromDTI(const Volume<DTItensor> &tensors) {
   for (int k = 0; k < map.slices(); k++) {
 #pragma omp critical
     printf("z=%d\n", begun++);
-    DenseMatrix matrix(3, 3), vectors(3, 3);
     for (int i = 0; i < map.rows(); i++)
-      for (int j = 0; j < map.columns(); j++) {
-        const DTItensor &t = tensors[k][i][j];
-        // Most of a volume is background.
-        if (t.Dxx != 0 || t.Dyy != 0 || t.Dzz != 0 || t.Dxy != 0 || t.Dxz != 0 || t.Dyz != 0)
-          map[k][i][j] = anisotropy(t, matrix, vectors);
-      }
+      for (int j = 0; j < map.columns(); j++)
+        if (!isZero(tensors[k][i][j])) map[k][i][j] = anisotropy(tensors[k][i][j]);
   }
   return map;
 }

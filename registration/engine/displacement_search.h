@@ -35,7 +35,7 @@ class DisplacementSearch {
     const int samples = models_.size();
     const Attribute *voxels = subject.data();
     auto choice = rules.choiceOfCandidates(plan_.reach, plan_.ratio);
-    float remark = Match::none;
+    float remark = rules.remarkAtFirst;
     bool prepared = false;
     setTargets(samples, centre, 1, subject);
     for (const Ivector3d &e : plan_.candidates.order) {

@@ -21,3 +21,13 @@ Candidates candidatesInRaster(int reach, int increment) {
       for (int z = 0; z < n; z++) candidates.order.push_back({x, y, z});
   return candidates;
 }
+
+Candidates candidatesInPlane(int reach, int increment) {
+  Candidates candidates;
+  for (int step = -reach; step <= reach; step += increment) candidates.steps.push_back(step);
+  const int n = candidates.steps.size();
+  for (int x = 0; x < n; x++)
+    for (int y = 0; y < n; y++) candidates.order.push_back({x, y, n});
+  candidates.steps.push_back(0);  // across the slice
+  return candidates;
+}

@@ -76,6 +76,8 @@ struct Candidates {
 Candidates candidatesByShell(int reach, int increment);
 // From -reach upwards, x outermost.
 Candidates candidatesInRaster(int reach, int increment);
+// The same within a slice.
+Candidates candidatesInPlane(int reach, int increment);
 
 // An offset as the distance within a volume's data.
 template <class T>

@@ -32,6 +32,7 @@ struct MatchingRules {
                        float & /*remark*/) const {
     return attracts(model, subject, threshold);
   }
+  float remarkAtFirst = Match::none;  // of each search
   // How well a voxel near the driving voxel agrees with the subject's voxel, from 0 to 1; whether
   // this counts 1.2 times; and, for displacements of driving voxels, whether it counts at all.
   virtual float agreement(const Attribute &model, const Attribute &subject) const = 0;
@@ -46,6 +47,7 @@ struct MatchingRules {
 
   // The least similarity of driving voxels, given the ratio of iterations done.
   virtual float threshold(float ratio) const { return (1 - ratio) * 0.8 + 0.001; }
+  int mostSubjectVoxels = 20000;  // that look for model voxels to pull
   // Until when the subject's forces are computed, and until when they are used.
   virtual bool computesForces(float ratio) const { return ratio <= 0.85; }
   virtual bool usesForces(float ratio) const { return computesForces(ratio); }

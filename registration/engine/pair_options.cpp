@@ -2,43 +2,48 @@
 
 #include <cstdio>
 
-std::vector<Option> basicOptions(PairSettings &s) {
+std::vector<Option> operator+(std::vector<Option> options, const std::vector<Option> &more) {
+  options.insert(options.end(), more.begin(), more.end());
+  return options;
+}
+
+std::vector<Option> searchOptions(PairSettings &s) {
   return {
       {'R', &s.Deform_RATE},
-      ignoredOption('l', true),
       {'r', &s.search_resolution},
       {'i', &s.iterations},
-      {'s',
-       [&](const char *value) {
-         if (sscanf(value, "%f", &s.XYZres) != 1) failForOption('s', value);
-         requirePositive('s', s.XYZres);
-       }},
+      followedBy({'s', &s.XYZres}, [&] { requirePositive('s', s.XYZres); }),
       {'a', &s.Affine_Degree},
-      {'b', &s.statistics.Statistical_factor},
       {'m', &s.MatchingDegreeOfMdlOnImgEdge},
-      {'t', &s.AddMthdOfAvoidingContraction},
-      {'e', &s.EstimateTransformOrNot},
-      {'d', &s.StatisticsEmployedOrNot},
       {'c', &s.smoothFactor},
       {'D', &s.statistics.MdlDirtory},
       {'F', &s.readsPreviousField},
-      {'O', &s.originalObject},
-      {'S', &s.surface},
-      {'h', &s.statistics.max_nbr, 0},
   };
+}
+
+std::vector<Option> basicOptions(PairSettings &s) {
+  return searchOptions(s) + std::vector<Option>{
+                                ignoredOption('l', true),
+                                {'b', &s.statistics.Statistical_factor},
+                                {'t', &s.AddMthdOfAvoidingContraction},
+                                {'e', &s.EstimateTransformOrNot},
+                                {'d', &s.StatisticsEmployedOrNot},
+                                {'O', &s.originalObject},
+                                {'S', &s.surface},
+                                {'h', &s.statistics.max_nbr, 0},
+                            };
 }
 
 std::vector<Option> furtherOptions(PairSettings &s) {
   return {
-      {'E',
-       [&](const char *value) {
-         SmoothingSettings &smoothing = s.smoothing;
-         if (sscanf(value, "%d", &smoothing.SmoothingTimes) != 1) failForOption('E', value);
-         constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
-         if (smoothing.SmoothingTimes > OverSmoothTimes) smoothing.GMVN_EDGE = 180;
-         printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n",
-                smoothing.SmoothingTimes, OverSmoothTimes, smoothing.GMVN_EDGE, 180);
-       }},
+      followedBy({'E', &s.smoothing.SmoothingTimes},
+                 [&] {
+                   SmoothingSettings &smoothing = s.smoothing;
+                   constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
+                   if (smoothing.SmoothingTimes > OverSmoothTimes) smoothing.GMVN_EDGE = 180;
+                   printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n",
+                          smoothing.SmoothingTimes, OverSmoothTimes, smoothing.GMVN_EDGE, 180);
+                 }),
       {'N', &s.UsingForcesFromObject, false},
       {'B', &s.BigVN},
       {'U', &s.InitialUpdate},
@@ -50,6 +55,12 @@ std::vector<Option> furtherOptions(PairSettings &s) {
   };
 }
 
+void printFileSettings(const PairSettings &s) {
+  printf(" smoothFactor=%f\n", s.smoothFactor);
+  printf(" Model directory: %s\n", s.statistics.MdlDirtory.c_str());
+  printf(" Sampling rate: %f\n", s.XYZres);
+}
+
 void printBasicSettings(const PairSettings &s) {
   printf(
       "\n\n search_resolution=%d\n iter=%d\n Deform_RATE=%f\n Affine_Degree=%f\n "
@@ -57,20 +68,22 @@ void printBasicSettings(const PairSettings &s) {
       s.search_resolution, s.iterations, s.Deform_RATE, s.Affine_Degree,
       s.statistics.Statistical_factor, s.MatchingDegreeOfMdlOnImgEdge,
       s.AddMthdOfAvoidingContraction);
-  printf(" smoothFactor=%f\n", s.smoothFactor);
-  printf(" Model directory: %s\n", s.statistics.MdlDirtory.c_str());
-  printf(" Sampling rate: %f\n", s.XYZres);
+  printFileSettings(s);
   printf(" InputOriginalObjImg=%d\n\n", !s.originalObject.empty());
   if (!s.originalObject.empty()) puts(" Warping result on orignal image will be saved!");
 }
 
-void printFurtherSettings(const PairSettings &s) {
+void printMatchingSettings(const PairSettings &s) {
   printf("\n\n SmoothingTimes=%d\n UsingForcesFromObject=%d\n", s.smoothing.SmoothingTimes,
          s.UsingForcesFromObject);
   if (s.BigVN) puts("\n\n *************\n  big ventricle\n *************");
   printf(" InitialUpdate=%d\n", s.InitialUpdate);
   printf(" Img_XY=%d\n", s.Img_XY);
   if (s.YoungBrain) puts("\n\n ... YoungBrain!\n");
+}
+
+void printFurtherSettings(const PairSettings &s) {
+  printMatchingSettings(s);
   if (!s.OutputTemporayResults) puts(" Will not output temporary warping results.");
   printf(" DfmSmthCoeff=%f, DfmSmthTimes=%d\n\n", s.smoothing.DfmSmthCoeff,
          s.smoothing.DfmSmthTimes);

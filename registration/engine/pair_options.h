@@ -35,47 +35,68 @@ struct PairSettings : MatchingSettings {
   bool AddMthdOfAvoidingContraction = false;
 };
 
-// Options of all pair registrations, and those that the oldest does not have. The settings must
-// outlive them.
+std::vector<Option> operator+(std::vector<Option> options, const std::vector<Option> &more);
+
+// Options of all pair registrations, of those in space, and of those for tissue but for the oldest.
+// The settings must outlive them.
+std::vector<Option> searchOptions(PairSettings &settings);
 std::vector<Option> basicOptions(PairSettings &settings);
 std::vector<Option> furtherOptions(PairSettings &settings);
 
+void printFileSettings(const PairSettings &settings);
 void printBasicSettings(const PairSettings &settings);
+void printMatchingSettings(const PairSettings &settings);
 void printFurtherSettings(const PairSettings &settings);
 
+// Usage lines, in the groups that the programs put together.
+#define SEARCH_USAGE                                                                       \
+  "\t -R <int>               : deformation rate, i.e. 0.05\n"                              \
+  "\t -l <int>               : last interation order\n"                                    \
+  "\t -r <int>               : search resolution\n"                                        \
+  "\t -i <int>               : # of initial iterations (18)\n"                             \
+  "\t -s <float>             : sampling rate (default 1 )\n"                               \
+  "\t -a <float>             : degree for expressing local affine transformation (0.2)\n"  \
+  "\t -b <float>             : statistical factor (0.1)\n"                                 \
+  "\t -m <float>             : Matching degree between model and image edge (0.1)\n"       \
+  "\t -v <int>               : max neighbor size to describe the local connection of the " \
+  "current point (8)\n"                                                                    \
+  "\t -t                     : add the method of stopping surface constraction\n"
+
+#define FIELD_USAGE                                                      \
+  "\t -c <float>             : smooth factor (i.e. 0.01)\n"              \
+  "\t -D <string>            : director where model is saved\n"          \
+  "\t -F                     : read deformation field from file in the " \
+  "local directory\n"
+
 #define BASIC_PAIR_USAGE                                                                         \
-  "\t -R <int>               : deformation rate, i.e. 0.05\n"                                    \
-  "\t -l <int>               : last interation order\n"                                          \
-  "\t -r <int>               : search resolution\n"                                              \
-  "\t -i <int>               : # of initial iterations (18)\n"                                   \
-  "\t -s <float>             : sampling rate (default 1 )\n"                                     \
-  "\t -a <float>             : degree for expressing local affine transformation (0.2)\n"        \
-  "\t -b <float>             : statistical factor (0.1)\n"                                       \
-  "\t -m <float>             : Matching degree between model and image edge (0.1)\n"             \
-  "\t -v <int>               : max neighbor size to describe the local connection of the "       \
-  "current point (8)\n"                                                                          \
-  "\t -t                     : add the method of stopping surface constraction\n"                \
+  SEARCH_USAGE                                                                                   \
   "\t -e                     : add estimation procedure for estimating scaling and shift of 3D " \
   "model from image data\n"                                                                      \
-  "\t -d                     : add statistics information to constrain deformation procedure\n"  \
-  "\t -c <float>             : smooth factor (i.e. 0.01)\n"                                      \
-  "\t -D <string>            : director where model is saved\n"                                  \
-  "\t -F                     : read deformation field from file in the local directory\n"        \
+  "\t -d                     : add statistics information to constrain deformation "             \
+  "procedure\n" FIELD_USAGE                                                                      \
   "\t -O <string>            : file name for orignal object image\n"                             \
   "\t -S <string>            : model surface file name (dir/MDL.ver.norm.nbr).\n"                \
   "\t -h <int>               : number of maximum neighborhood (13)\n"
 
-#define FURTHER_PAIR_USAGE                                                                         \
-  "\t -E <int>               : Edge preserving smoothing times, i.e. 1,2 \n"                       \
-  "\t -N                     : new force from object \n"                                           \
-  "\t -B                     : big ventricle case\n"                                               \
-  "\t -U                     : update initial VerMdl by the result from the last resolution\n"     \
-  "\t -X <int>               : size of XY slice image; default:256\n"                              \
-  "\t -Y                     : Young Brain (less CSF)\n"                                           \
-  "\t -T                     : Don't output temporary warping results\n"                           \
-  "\t -p <float,int>         : smoothing factor for deformation fields, range [0,1], "             \
-  "1->smoothest, "                                                                                 \
-  "(default: 0.50)), \n"                                                                           \
-  "\t                          times of smoothing deformation fields (default: 1), \n"             \
-  "\t -C <float>             : Confidence on deformation field calculated in the last resolution " \
-  "(0~1.0); default: 0.0\n"
+#define UPDATE_USAGE                                                                           \
+  "\t -U                     : update initial VerMdl by the result from the last resolution\n" \
+  "\t -X <int>               : size of XY slice image; default:256\n"
+
+#define MATCHING_USAGE                                                       \
+  "\t -E <int>               : Edge preserving smoothing times, i.e. 1,2 \n" \
+  "\t -N                     : new force from object \n"                     \
+  "\t -B                     : big ventricle case\n" UPDATE_USAGE            \
+  "\t -Y                     : Young Brain (less CSF)\n"
+
+#define CONFIDENCE_USAGE                                                       \
+  "\t -C <float>             : Confidence on deformation field calculated in " \
+  "the last resolution (0~1.0); default: 0.0\n"
+
+#define FURTHER_PAIR_USAGE                                                             \
+  MATCHING_USAGE                                                                       \
+  "\t -T                     : Don't output temporary warping results\n"               \
+  "\t -p <float,int>         : smoothing factor for deformation fields, range [0,1], " \
+  "1->smoothest, "                                                                     \
+  "(default: 0.50)), \n"                                                               \
+  "\t                          times of smoothing deformation fields (default: 1), "   \
+  "\n" CONFIDENCE_USAGE

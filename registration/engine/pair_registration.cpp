@@ -4,9 +4,9 @@ int searchRadiusAt(float ratio, int atStart) {
   return std::max(1, int(std::exp(-(ratio * ratio) / 2.0 / 0.36) * atStart));
 }
 
-float unscaledShare(const PairSettings &settings) {
-  const SmoothingSettings &smoothing = settings.smoothing;
-  return smoothing.SmoothingTimes > smoothing.OverSmoothTimes
-             ? 0.5f
-             : 1 - settings.ConfidenceOnLastDeformation;
+int hierarchicalSmoothing(int AdditionalSmth, float rate, float ratio, int iteration) {
+  const float smoothing = AdditionalSmth * ((ratio / -2 + 1) * rate);
+  const int times = 0.5 + smoothing;
+  printf("level=%f:  iter=%d  hierarchicalSmth=%d\n", rate, iteration, times);
+  return times;
 }

@@ -32,9 +32,16 @@ Volume<T> sampleVolume(const Volume<T> &volume, float rate, int side, int slices
 // The search radius narrows in the course of a run.
 int searchRadiusAt(float ratio, int atStart);
 
-// How much of the previous field's displacements keeps its length in voxels; the rest is scaled to
-// the new grid.
-float unscaledShare(const PairSettings &settings);
+// How often a field is smoothed after a step: more, the earlier the iteration and the coarser the
+// grid. The log tells.
+int hierarchicalSmoothing(int AdditionalSmth, float rate, float ratio, int iteration);
+
+struct GridSize {
+  int side, slices;
+};
+
+// The field that a run leaves to the next.
+constexpr char fieldFile[] = "DeformationField.float.img";
 
 // Attribute is what the program knows of a voxel, Voxel what its input files hold.
 template <class Attribute, class Voxel = unsigned char>
@@ -46,6 +53,10 @@ struct PairProgram : MatchingRules<Attribute> {
   // The model's driving voxels are chosen anew once this share of the iterations is done.
   float focusRatio = 0.5;
   const char *degreeName = "MaxDegree";  // what the log of the scale estimate calls its measure
+  int beyondVolume = 1;                  // how far behind the last voxel that estimate may lead
+  // What the log calls the input.
+  const char *modelName = "model image", *modelRead = "Segmented modle image",
+             *subjectRead = "Segmented object image";
 
   virtual std::vector<Option> options() = 0;
   virtual void printSettings() const = 0;
@@ -55,6 +66,15 @@ struct PairProgram : MatchingRules<Attribute> {
     return ReadImg<Voxel>(path, settings.Img_XY, settings.Img_XY);
   }
   virtual void readWithModel(const std::string & /*modelPath*/, int /*slices*/) {}
+  // The size of the run's grid, which goes to the log, too.
+  virtual GridSize gridSize(const Input &model) const {
+    const int side = settings.Img_XY;
+    const GridSize grid = {limitToVoxel<int>(side / settings.XYZres),
+                           limitToVoxel<int>(model.slices() / settings.XYZres)};
+    printf("Im_XY=%d\n Img_Z=%d\n", side, model.slices());
+    printf("image_size=%d\n z_size=%d\n", grid.side, grid.slices);
+    return grid;
+  }
   virtual Input sample(const Input &volume, int side, int slices) const {
     return sampleVolume(volume, settings.XYZres, side, slices);
   }
@@ -63,7 +83,15 @@ struct PairProgram : MatchingRules<Attribute> {
   virtual void selectModel(Run &run) const = 0;
   virtual void selectSubject(Run &run) const = 0;
 
-  // Moves the driving voxels by a field that the run starts with.
+  virtual Volume<Fvector3d> readField() const { return ReadSizedField(fieldFile); }
+  virtual void takeOver(const Volume<Fvector3d> &previous, Volume<Fvector3d> &field) const {
+    OpenDeformationField(previous, unscaledShare(), field);
+  }
+  virtual void writeField(const Run &run) const { WriteDeformationField(fieldFile, run.field); }
+  // How much of the previous field's displacements keeps its length in voxels; the rest is scaled
+  // to the new grid.
+  virtual float unscaledShare() const { return 1 - settings.ConfidenceOnLastDeformation; }
+  // Moves the driving voxels by that field.
   virtual void updateStart(Run &run) const {
     if (!settings.InitialUpdate) {
       puts("No initial update for VerMdl!");
@@ -73,9 +101,14 @@ struct PairProgram : MatchingRules<Attribute> {
     run.updatePositions();
   }
 
+  virtual void beforeIterations(const Run &) {}
+  // Before the model's driving voxels are chosen anew, given the ratio of iterations done.
+  virtual void relaxSelection(const Run &) {}
+  virtual void printSelection() const {}
   virtual int searchRadius(int /*iteration*/, float ratio) const {
     return searchRadiusAt(ratio, settings.search_resolution);
   }
+  virtual void beforeStep(Run &) const {}
   virtual void smoothField(Run &run) const = 0;  // also once at the end
   virtual void smoothAfterStep(Run &run) const { smoothField(run); }
   virtual void correctPositions(Run &run) const {
@@ -109,44 +142,39 @@ class PairRegistration {
     run_.model = program_.describe(model_, "MdlImg");
     model_ = {};
     program_.selectModel(run_);
-    puts("\n\n^^^^ Segmented object image input!");
+    printf("\n\n^^^^ %s input!\n", program_.subjectRead);
     run_.subject = program_.describe(subject_, "ObjImg");
     subject_ = {};
     program_.selectSubject(run_);
     findStart();
+    program_.beforeIterations(run_);
     for (int i = 0; i < settings_.iterations; i++) iterate(i);
     program_.smoothField(run_);
-    if (settings_.XYZres >= 1) WriteDeformationField(fieldFile, run_.field);
+    if (settings_.XYZres >= 1) program_.writeField(run_);
     printf("Deformation step on scale %d has been finished!\n", int(settings_.XYZres));
     return 0;
   }
 
  private:
-  static constexpr char fieldFile[] = "DeformationField.float.img";
-
   // All files are read before the first one is written.
   void readInput(const std::string &modelPath, const char *subjectPath) {
-    printf("\n\nmodel image : %s\n", modelPath.c_str());
+    printf("\n\n%s : %s\n", program_.modelName, modelPath.c_str());
     const auto model = program_.read(modelPath);
-    puts("\n\n^^^^ Segmented modle image input!");
+    printf("\n\n^^^^ %s input!\n", program_.modelRead);
     program_.readWithModel(modelPath, model.slices());
 
-    const int side = settings_.Img_XY;
-    const float rate = settings_.XYZres;
-    const int image_size = limitToVoxel<int>(side / rate);
-    const int z_size = limitToVoxel<int>(model.slices() / rate);
-    printf("Im_XY=%d\n Img_Z=%d\n", side, model.slices());
-    printf("image_size=%d\n z_size=%d\n", image_size, z_size);
-    if (image_size < 1 || z_size < 1)
-      fail("option -s: a sampling rate of %g leaves nothing of %d x %d x %d voxels", rate, side,
-           side, model.slices());
-    run_.field = Volume<Fvector3d>(image_size, image_size, z_size);
-    model_ = program_.sample(model, image_size, z_size);
-    subject_ = program_.sample(program_.read(subjectPath), image_size, z_size);
-    if (!settings_.originalObject.empty())
-      original_ = sampleVolume(ReadImg<unsigned char>(settings_.originalObject, side, side), rate,
-                               image_size, z_size);
-    if (settings_.readsPreviousField) previousField_ = ReadSizedField(fieldFile);
+    const GridSize grid = program_.gridSize(model);
+    if (grid.side < 1 || grid.slices < 1)
+      fail("option -s: a sampling rate of %g leaves nothing of %d x %d x %d voxels",
+           settings_.XYZres, model.rows(), model.columns(), model.slices());
+    run_.field = Volume<Fvector3d>(grid.side, grid.side, grid.slices);
+    model_ = program_.sample(model, grid.side, grid.slices);
+    subject_ = program_.sample(program_.read(subjectPath), grid.side, grid.slices);
+    const std::string &original = settings_.originalObject;
+    if (!original.empty())
+      original_ = sampleVolume(ReadImg<unsigned char>(original, settings_.Img_XY, settings_.Img_XY),
+                               settings_.XYZres, grid.side, grid.slices);
+    if (settings_.readsPreviousField) previousField_ = program_.readField();
     // Every iteration reads the mesh. If it is missing, the first need not be waited for.
     if (settings_.StatisticsEmployedOrNot) InputFile(settings_.statistics.meshPath());
   }
@@ -160,11 +188,11 @@ class PairRegistration {
       hasSurface_ = ReadModelSurfVer(settings_.surface, surface_);
     }
     if (settings_.EstimateTransformOrNot) {
-      EstimatingScalingAndShiftOf3DSurfaceFromImg(run_, program_.degreeName);
+      EstimatingScalingAndShiftOf3DSurfaceFromImg(run_, program_.degreeName, program_.beyondVolume);
       saveResults(beforeIterations);
     }
     if (settings_.readsPreviousField) {
-      OpenDeformationField(previousField_, unscaledShare(settings_), run_.field);
+      program_.takeOver(previousField_, run_.field);
       previousField_ = {};
       saveResults(beforeIterations);
       program_.updateStart(run_);
@@ -174,12 +202,15 @@ class PairRegistration {
   void iterate(int i) {
     if (run_.ratio_iteration > program_.focusRatio) {
       puts("focus change!");
+      program_.relaxSelection(run_);
       program_.selectModel(run_);
     }
+    program_.printSelection();
     run_.ratio_iteration = float(i) / settings_.iterations;
     const int resolution = program_.searchRadius(i, run_.ratio_iteration);
     printf("\n\n\n****************i=%d:   resolution=%d  ratio_iteration=%f************\n", i,
            resolution, run_.ratio_iteration);
+    program_.beforeStep(run_);
     AffinDeform3D(run_, program_, resolution);
     program_.afterStep(run_, i);
     saveResults(i, settings_.OutputTemporayResults || i == settings_.iterations - 1);

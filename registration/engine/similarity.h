@@ -12,6 +12,16 @@ inline constexpr std::array<double, 511> byteAgreement = [] {
   return table;
 }();
 
+// The same as a fraction: (255 - |d|) / 255, which rounds otherwise.
+inline constexpr std::array<double, 511> byteLikeness = [] {
+  std::array<double, 511> table{};
+  for (int d = -255; d <= 255; d++) table[d + 255] = (255 - (d < 0 ? -d : d)) / 255.0;
+  return table;
+}();
+inline double likeness(unsigned char a, unsigned char b) {
+  return byteLikeness[255 + a - b];
+}
+
 // The product of the bytes' agreements, rounded to single precision after each.
 template <class... Byte>
 float productOfAgreements(Byte... differences) {

@@ -43,8 +43,8 @@ void meanForces(const std::vector<std::vector<Pull>> &pulls, int subjectVoxels,
   printf("   TotalMdlPntMatched=%d (%f)\n", pulled, percentage(pulled, forces.size()));
 }
 
-std::vector<int> spreadSample(int n, int modelVoxels) {
-  const int wanted = std::min({modelVoxels / 2, n, 20000});
+std::vector<int> spreadSample(int n, int modelVoxels, int most) {
+  const int wanted = std::min({modelVoxels / 2, n, most});
   // With a single model driving voxel only the first subject voxel is looked at.
   const float step = float(n) / std::max(wanted, 1);
   printf("   StepDesign=%f\n", step);

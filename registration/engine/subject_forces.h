@@ -19,9 +19,9 @@ int averagePulls(const std::vector<std::vector<Pull>> &pulls, std::vector<Fvecto
 void meanForces(const std::vector<std::vector<Pull>> &pulls, int subjectVoxels,
                 std::vector<Fvector3d> &forces);
 
-// At most 20000 of n subject driving voxels, evenly spread, and not more than half as many as the
+// At most `most` of n subject driving voxels, evenly spread, and not more than half as many as the
 // model has.
-std::vector<int> spreadSample(int n, int modelVoxels);
+std::vector<int> spreadSample(int n, int modelVoxels, int most = 20000);
 
 // What the visited driving voxels of the subject pull, each on its own.
 template <class Attribute, class Rules>
@@ -90,7 +90,8 @@ void SearchTheNearestVertexForEachLandmark_March2003(Registration<Attribute> &ru
   printf("   nbr num:%d with rad %d <- sampling step=%d\n", int(around.offsets.size()), around.side,
          around.stride);
   puts("   image setting");
-  const std::vector<int> visited = spreadSample(run.ObjVer.size(), run.MdlVer.size());
+  const std::vector<int> visited =
+      spreadSample(run.ObjVer.size(), run.MdlVer.size(), rules.mostSubjectVoxels);
   const int increment = std::max(1, reach / 3);
   printf("   incre=%d\n", increment);
   const Candidates candidates = rules.candidates(reach, increment);

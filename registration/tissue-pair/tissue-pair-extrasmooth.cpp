@@ -77,11 +77,9 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
            d.z, match.accepted);
   }
 
-  // Smooths more the earlier the iteration and the coarser the grid.
   void afterStep(Run &run, int iteration) const override {
-    const float smoothing = AdditionalSmth * ((run.ratio_iteration / -2 + 1) * settings.XYZres);
-    const int times = 0.5 + smoothing;
-    printf("level=%f:  iter=%d  hierarchicalSmth=%d\n", settings.XYZres, iteration, times);
+    const int times =
+        hierarchicalSmoothing(AdditionalSmth, settings.XYZres, run.ratio_iteration, iteration);
     for (int i = 0; i < times; i++) smoothField(run);
   }
 

@@ -22,9 +22,7 @@ struct SelectionThresholds {
 
 struct TissuePair : PairProgram<ImgAttribute> {
   std::vector<Option> options() override {
-    std::vector<Option> options = basicOptions(settings), further = furtherOptions(settings);
-    options.insert(options.end(), further.begin(), further.end());
-    return options;
+    return basicOptions(settings) + furtherOptions(settings);
   }
   void printSettings() const override {
     printBasicSettings(settings);
@@ -47,6 +45,12 @@ struct TissuePair : PairProgram<ImgAttribute> {
   }
   void selectSubject(Run &run) const override {
     Select3DEdgePointsInObjectTO1D(run, subjectThresholds);
+  }
+
+  // After much smoothing at the rate before, half of its displacements keep their length.
+  float unscaledShare() const override {
+    const bool smooth = settings.smoothing.SmoothingTimes > SmoothingSettings::OverSmoothTimes;
+    return smooth ? 0.5f : PairProgram::unscaledShare();
   }
 
   bool attracts(const ImgAttribute &model, const ImgAttribute &subject,

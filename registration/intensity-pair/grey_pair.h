@@ -1,0 +1,98 @@
+// What the programs for pairs of grey-level volumes have in common.
+#pragma once
+
+#include "registration/engine/earlier_searches.h"
+#include "registration/engine/intensity_attributes.h"
+#include "registration/intensity-pair/edge_driven_pair.h"
+
+#define MOST_DRIVING_USAGE                                                                  \
+  "\t -A <float>             : maximal percentage of voxels allowed to be driving voxels; " \
+  "default: "                                                                               \
+  "0.65\n"
+
+#define GREY_PAIR_USAGE                                                             \
+  "USAGE: " PROGRAM                                                                 \
+  " <model.original.image> <obj.original.image> \n" BASIC_PAIR_USAGE MATCHING_USAGE \
+      CONFIDENCE_USAGE START_USAGE EDGE_USAGE MOST_DRIVING_USAGE
+
+// How well grey-level attributes agree, from 0 to 1.
+float greySimilarity(const ImgAttribute &a, const ImgAttribute &b);
+// The same for driving voxels, given the least similarity asked for: 0 when their edges differ too
+// much in strength. Two voxels can only match when both are on an edge or both are not.
+float drivingSimilarity(const ImgAttribute &a, const ImgAttribute &b, float threshold);
+inline bool sameEdgeClass(const ImgAttribute &a, const ImgAttribute &b) {
+  return (a.CSFBG == 0) == (b.CSFBG == 0);
+}
+
+// Smoothing of the field outside the background.
+struct GreyVoxels : PlainSmoothing {
+  const Volume<ImgAttribute> &model;
+
+  bool changes(size_t voxel) const { return model.data()[voxel].Tiss != 0; }
+};
+
+struct GreyPair : EdgeDrivenPair<ImgAttribute> {
+  GreyPair() : EdgeDrivenPair(0.26f, 0.25f) {}
+
+  std::vector<Option> options() override {
+    return basicOptions(settings) + edgeOptions() +
+           std::vector<Option>{{'B', &settings.BigVN},
+                               {'Y', &settings.YoungBrain},
+                               {'A', &MaxPercentOfAllowedDrivingVoxels}};
+  }
+  void printSettings() const override;
+
+  // Computes the attributes from the grey values in them, and the thresholds for driving voxels.
+  virtual void computeAttributes(Volume<ImgAttribute> &attributes, int radius,
+                                 IntensityThresholds &thresholds) = 0;
+  Volume<ImgAttribute> describe(const Volume<unsigned char> &grey,
+                                const std::string &prefix) override;
+  void selectModel(Run &run) const override {
+    Select3DEdgePointsInModelTO1D(run, modelThresholds_);
+  }
+  void selectSubject(Run &run) const override {
+    Select3DEdgePointsInObjectTO1D(run, subjectThresholds_);
+    printSearchArea();
+  }
+  // The log states the area of the earlier searches, too.
+  virtual void printSearchArea() const { SearchArea(settings.search_resolution); }
+
+  void beforeIterations(const Run &run) override;
+  void lowerThresholds(const Run &run, double edgeShare) override;
+  void printSelection() const override;
+
+  bool attracts(const ImgAttribute &model, const ImgAttribute &subject,
+                float threshold) const override {
+    return sameEdgeClass(model, subject) &&
+           drivingSimilarity(model, subject, threshold) > threshold;
+  }
+  // With large ventricles, voxels near them match whatever else they look like.
+  bool matches(const ImgAttribute &model, const ImgAttribute &subject, float threshold,
+               float &remark) const override {
+    if (!sameEdgeClass(model, subject)) return false;
+    const bool match = drivingSimilarity(model, subject, threshold) > threshold ||
+                       (settings.BigVN && model.VNvlm != 0 && subject.VNvlm != 0);
+    remark = match;
+    return match;
+  }
+  float agreement(const ImgAttribute &model, const ImgAttribute &subject) const override {
+    const float agreement = greySimilarity(model, subject);
+    return settings.YoungBrain && model.Edge == 0 && agreement < 0.6 ? 0 : agreement;
+  }
+
+  void saveWarped(const Run &run, const Stage &stage) const override;
+
+ protected:
+  // The subject, too, is measured by the model, which comes first.
+  const ImgAttribute &greatestOfModel(const Volume<ImgAttribute> &attributes,
+                                      const Margins &margins) {
+    if (MaxAttribute_.Tiss == 0) MaxAttribute_ = greatestAttributes({&attributes}, margins);
+    return MaxAttribute_;
+  }
+  Voxels sharesOf_ = Voxels::grey;  // what shares of driving voxels refer to
+
+ private:
+  IntensityThresholds modelThresholds_, subjectThresholds_;
+  unsigned char weakestEdgeAtStart_ = 0;
+  ImgAttribute MaxAttribute_ = {};
+};

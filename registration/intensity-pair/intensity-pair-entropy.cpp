@@ -1,0 +1,53 @@
+// Probes the internal structure of two grey-level volumes. As no voxel gets an edge, none drives
+// the registration that the program could go on with: -i 0 ends after the features.
+#include "registration/intensity-pair/grey_pair.h"
+#include "registration/intensity-pair/internal_structure.h"
+
+namespace {
+
+// For every number n from 0 to 499, how many grey levels occur at least n times in a cube of 15
+// voxels to each side in the middle of a head.
+void writeProbeHistogram(const Volume<unsigned char> &grey) {
+  Histogram counts = {};
+  for (int k = 55; k <= 69; k++)
+    for (int i = 156; i <= 170; i++)
+      for (int j = 140; j <= 154; j++)
+        if (grey.contains(k, i, j)) counts[grey[k][i][j]]++;
+  OutputFile file("hist.txt");
+  file.print("0\n");
+  for (int n = 1; n < 500; n++)
+    file.print("%d\n", int(std::count_if(counts.begin(), counts.begin() + 255,
+                                         [n](long long count) { return count >= n; })));
+  file.close();
+}
+
+}  // namespace
+
+struct EntropyPair final : GreyPair {
+  static constexpr char usage[] = GREY_PAIR_USAGE;
+
+  void computeAttributes(Volume<ImgAttribute> &attributes, int radius,
+                         IntensityThresholds &) override {
+    puts("Compute geometric features for each edge voxel.");
+    describingBall(radius, {1, 1, 1.5});
+    const auto grey = byteOf(attributes, &ImgAttribute::Tiss);
+    writeProbeHistogram(grey);
+    puts("downsample image ...");
+    const Pyramid pyramid = DownSampleImg(grey, 3, Coarser::everyFewVoxels, 2);
+    puts("computing features ...");
+    InverseFeatures(pyramid, 3, 2);
+    puts("do!");
+  }
+
+  void smoothAfterStep(Run &run) const override {
+    smoothField(run);
+    if (settings.smoothing.SmoothingTimes > 0)
+      SmoothDeformationFieldWithEdgePreserving(run.field, run.ratio_iteration,
+                                               settings.smoothing.SmoothingTimes,
+                                               GreyVoxels{{}, run.model});
+  }
+};
+
+int main(int argc, char **argv) {
+  return PairRegistration<EntropyPair>().run(argc, argv);
+}

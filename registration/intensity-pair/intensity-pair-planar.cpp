@@ -1,0 +1,278 @@
+// Registers a single grey-level slice to another one. The run is that of volumes, on a volume of
+// one slice in which nothing moves across.
+#include "registration/intensity-pair/grey_pair.h"
+
+namespace {
+
+std::vector<Ivector3d> offsetsInPlane(int side) {
+  std::vector<Ivector3d> offsets = offsetsByShell(side);
+  offsets.erase(
+      std::remove_if(offsets.begin(), offsets.end(), [](const Ivector3d &o) { return o.z != 0; }),
+      offsets.end());
+  printf("total %d in the search area!\n", int(offsets.size()));
+  return offsets;
+}
+
+// Only the edge strength and the grey value take part.
+float planarSimilarity(const ImgAttribute &a, const ImgAttribute &b) {
+  return likeness(a.CSFBG, b.CSFBG) * likeness(a.Tiss, b.Tiss);
+}
+
+// The differences below which a hundredth of the pixels lies, and above which another.
+struct Range {
+  int min, max;
+};
+Range middleOf(const std::vector<float> &shares) {
+  int d = -255;
+  float sum = shares[0];
+  auto walkUntil = [&](auto reached) {
+    while (!reached() && d < 255) sum += shares[++d + 255];
+    return d;
+  };
+  const int min = walkUntil([&] { return sum > 0.01; }),
+            max = walkUntil([&] { return sum >= 0.99; });
+  printf("Max=%d Min=%d\n", max, min);
+  return {min, max};
+}
+
+}  // namespace
+
+struct PlanarPair final : GreyPair {
+  static constexpr char usage[] =
+      "USAGE: intensity-pair-planar <model.original.image> <obj.original.image> \n"
+      "\t -R <int>               : deformation rate, i.e. 0.05\n"
+      "\t -r <int>               : search resolution\n"
+      "\t -i <int>               : # of initial iterations (18)\n"
+      "\t -s <float>             : sampling rate (default 1 )\n"
+      "\t -m <float>             : Matching degree between model and image edge (0.1)\n"
+      "\t -v <int>               : max neighbor size to describe the local connection of the "
+      "current point (8)\n" FIELD_USAGE
+      "\t -E <int>               : smoothing times, i.e. 1,2 \n"
+      "\t -N                     : no force from object \n" UPDATE_USAGE CONFIDENCE_USAGE
+      "\t -P <float>             : The starting percent of driving voxles in non-zero voxel "
+      "(0.05~0.5); default: 0.05\n" EDGE_USAGE
+      "\t -p <int>               : pad size on each side; default: 0\n" MOST_DRIVING_USAGE
+      "\t -a <int>               : additional smoothing times for hierarchical smoothing; "
+      "default:3\n";
+  int Pad = 0, AdditionalSmth = 3;
+
+  PlanarPair() {
+    settings.search_resolution = 2;
+    leastStartPercent = 0.05f;
+    modelRead = "modle image";
+    subjectRead = "object image";
+    sharesOf_ = Voxels::all;
+    mostSubjectVoxels = 5000;
+    dimensions = 2;
+    localDivisor = 1;
+  }
+  std::vector<Option> options() override {
+    return searchOptions(settings) + edgeOptions() +
+           std::vector<Option>{followedBy({'s', &wholeRate_},
+                                          [&] {
+                                            settings.XYZres = wholeRate_;
+                                            requirePositive('s', wholeRate_);
+                                          }),
+                               {'A', &MaxPercentOfAllowedDrivingVoxels},
+                               {'p', &Pad},
+                               {'a', &AdditionalSmth}};
+  }
+  void printSettings() const override {
+    printf(
+        "\n\n search_resolution=%d\n iter=%d\n Deform_RATE=%f\n "
+        "MatchingDegreeOfMdlOnImgEdge=%f\n",
+        settings.search_resolution, settings.iterations, settings.Deform_RATE,
+        settings.MatchingDegreeOfMdlOnImgEdge);
+    printf(" smoothFactor=%f\n", settings.smoothFactor);
+    printf(" Model directory: %s\n", settings.statistics.MdlDirtory.c_str());
+    printf(" Sampling rate: %d\n", wholeRate_);
+    printMatchingSettings(settings);
+    printEdgeSettings();
+    printf(" MaxPercentOfAllowedDrivingVoxels=%f\n", MaxPercentOfAllowedDrivingVoxels);
+    printf(" Pad=%d\n", Pad);
+    printf(" AdditionalSmth=%d\n", AdditionalSmth);
+  }
+
+  Volume<unsigned char> read(const std::string &path) const override {
+    return ReadImg<unsigned char>(path, settings.Img_XY, settings.Img_XY, 1);
+  }
+  GridSize gridSize(const Volume<unsigned char> &) const override {
+    const int side = settings.Img_XY / wholeRate_;
+    printf("Im_XY=%d\n", settings.Img_XY);
+    printf("image_size=%d\n\n", side);
+    return {side, 1};
+  }
+
+  void computeAttributes(Volume<ImgAttribute> &attributes, int radius,
+                         IntensityThresholds &thresholds) override {
+    puts("Compute geometric features for each edge voxel.");
+    std::vector<Fvector3d> disc = calculate_hood_special(radius);
+    disc.erase(
+        std::remove_if(disc.begin(), disc.end(), [](const Fvector3d &o) { return o.z != 0; }),
+        disc.end());
+    printf("bubble_size=%d, pixelNumInBubble=%d\n", radius, int(disc.size()));
+    const Margins margins = {0, radius};
+    describeGreyValues(attributes, disc, margins, Voxels::all);
+    auto strengths = Volume<unsigned char>::like(attributes);
+    detectInPlanes(byteOf(attributes, &ImgAttribute::Tiss), Planes::slices, strengths,
+                   ByteEdges(CannyGuassianSigma));
+    thresholds.CannyMinimalRequiredEdgeValue =
+        weakestEdgeKept(histogramOf(strengths), PercentOfLowCannyEdge);
+    setByte(attributes, &ImgAttribute::CSFBG, strengths);
+    ImgAttribute greatest = greatestOfModel(attributes, margins);
+    greatest.Tiss = 255;  // grey values stay as they are
+    normaliseAttributes(attributes, margins, greatest, Voxels::all);
+    clearBorder(attributes);
+    SearchThresholdForObtainingTopXPercentOfDrivingVoxels({&attributes}, thresholds, StartPercent,
+                                                          Voxels::all);
+  }
+  void printSearchArea() const override { offsetsInPlane(settings.search_resolution / 2 * 2 + 3); }
+
+  // Planar field files hold the side and pairs of floats.
+  Volume<Fvector3d> readField() const override {
+    InputFile file(fieldFile);
+    const int side = file.value<int>();
+    if (side < 1) fail("%s: %d is not the side of a field", fieldFile, side);
+    if (file.length() != 4 + 8LL * side * side)
+      fail("%s: not a field of %d x %d pairs", fieldFile, side, side);
+    // With the slice twice, positions in it are between slices as others are.
+    Volume<Fvector3d> field(side, side, 2);
+    std::vector<Fvector2d> row(side);
+    for (int i = 0; i < side; i++) {
+      file.readAll(row.data(), side);
+      for (int j = 0; j < side; j++) field[0][i][j] = field[1][i][j] = {row[j].x, row[j].y, 0};
+    }
+    return field;
+  }
+  void takeOver(const Volume<Fvector3d> &previous, Volume<Fvector3d> &field) const override {
+    printf("Last_image_size=%d ", previous.rows());
+    const float ratio = float(previous.rows()) / field.rows(),
+                confidence = settings.ConfidenceOnLastDeformation;
+    carryField(previous, ratio, (1 - confidence) + double(confidence) * (1 / ratio), field);
+    clampToVolume(field);
+  }
+  void writeField(const Run &run) const override {
+    const int side = run.field.rows();
+    OutputFile file(fieldFile);
+    file.value(side);
+    for (const Fvector3d &v : run.field) file.value(Fvector2d{v.x, v.y});
+    file.close();
+    WriteImg("DeformationField.3D.img." + std::to_string(wholeRate_), run.field);
+    if (wholeRate_ == 1) SaveDifferenceImg(run);
+  }
+
+  float threshold(float ratio) const override { return (1 - ratio) * 0.5 + 0.3; }
+  bool attracts(const ImgAttribute &model, const ImgAttribute &subject,
+                float threshold) const override {
+    return sameEdgeClass(model, subject) &&
+           std::abs(model.CSFBG - subject.CSFBG) < edgeDifference(threshold) &&
+           planarSimilarity(model, subject) > threshold;
+  }
+  bool matches(const ImgAttribute &model, const ImgAttribute &subject, float threshold,
+               float &remark) const override {
+    if (!sameEdgeClass(model, subject)) return false;
+    remark = attracts(model, subject, threshold);
+    return remark != 0;
+  }
+  float agreement(const ImgAttribute &model, const ImgAttribute &subject) const override {
+    return planarSimilarity(model, subject);
+  }
+  bool countsMore(const ImgAttribute &model) const override { return model.CSFBG != 0; }
+
+  bool computesForces(float ratio) const override { return ratio <= 0.5; }
+  Fvector3d displacementByForce(const Fvector3d &force, const Fvector3d &start,
+                                const Fvector3d &now, float, int) const override {
+    return force + start - now;
+  }
+  std::vector<Ivector3d> offsets(int side, const VoxelProportions &) const override {
+    return offsetsInPlane(side);
+  }
+  float distance(const Ivector3d &o) const override {
+    return (std::abs(o.x) + std::abs(o.y)) / 2.0;
+  }
+  Candidates candidates(int reach, int increment) const override {
+    return candidatesInPlane(reach, increment);
+  }
+  MeanOfCandidates choiceOfCandidates(int reach, float) const {
+    return {reach, settings.MatchingDegreeOfMdlOnImgEdge};
+  }
+  PullsOnAll choiceOfPulls(int reach, float leastDegree) const { return {reach, leastDegree}; }
+  float localShare(float) const override { return 1; }
+
+  void printSubvolume() const override {
+    offsetsInPlane(41);
+    puts("Subvolume num:41 with rad 1681");
+  }
+  void printDegree(int pixel, const Match &match) const override {
+    printf("s=%d  WtDegree=%f  DrivingVoxelSimilarity=%f\n", pixel, match.degree, match.remark);
+  }
+  void printUpdate(int pixels, int pixel, const Match &match) const override {
+    printf("%d->   OL(%d)=%f: (%f,%f)\n", pixels, pixel, match.degree, match.displacement.x,
+           match.displacement.y);
+  }
+
+  void smoothField(Run &run) const override { smooth(run.field, 1); }
+  void smoothAfterStep(Run &run) const override {
+    smoothField(run);
+    if (settings.smoothing.SmoothingTimes > 0) smooth(run.field, settings.smoothing.SmoothingTimes);
+  }
+  void correctPositions(Run &) const override {}
+  void afterStep(Run &run, int iteration) const override {
+    const int times =
+        hierarchicalSmoothing(AdditionalSmth, settings.XYZres, run.ratio_iteration, iteration);
+    for (int i = 0; i < times; i++) smoothField(run);
+  }
+  void saveWarped(const Run &run, const Stage &stage) const override {
+    WriteImg(resultName("Warped.OriginalImg.sample", stage) + ".raw", warpedSubject(run));
+  }
+
+ private:
+  static void smooth(Volume<Fvector3d> &field, int times) {
+    puts("smoothing ...");
+    offsetsInPlane(3);
+    for (int pass = 0; pass < times; pass++)
+      smoothInPlace(field, offsetsByShell(3), PlainSmoothing{0.5f});
+    puts("End");
+  }
+
+  // Near the border of a padded slice there is nothing to see.
+  void clearBorder(Volume<ImgAttribute> &attributes) const {
+    const int n = attributes.rows(), band = Pad / wholeRate_ + 1;
+    auto isBorder = [=](int at) { return at <= band || at >= n - band; };
+    for (int i = 0; i < n; i++)
+      for (int j = 0; j < n; j++)
+        if (isBorder(i) || isBorder(j))
+          attributes[0][i][j] = {0, attributes[0][i][j].Tiss, 0, 0, 0};
+  }
+
+  static Volume<unsigned char> warpedSubject(const Run &run) {
+    return warpVolume(byteOf(run.subject, &ImgAttribute::Tiss), run.field, false);
+  }
+
+  // The model less the warped subject, and less the subject itself, both in the same range of
+  // greys.
+  static void SaveDifferenceImg(const Run &run) {
+    const auto model = byteOf(run.model, &ImgAttribute::Tiss), warped = warpedSubject(run);
+    std::vector<float> shares(511);
+    for (size_t i = 0; i < model.size(); i++) shares[model.data()[i] - warped.data()[i] + 255]++;
+    for (float &share : shares) share /= model.size();
+    const Range range = middleOf(shares);
+    auto write = [&](const char *path, const Volume<unsigned char> &subject) {
+      auto image = Volume<unsigned char>::like(model);
+      const float width = range.max - range.min;
+      if (width != 0)
+        for (size_t i = 0; i < model.size(); i++)
+          image.data()[i] = limitToVoxel<unsigned char>(
+              float(model.data()[i] - subject.data()[i] - range.min) / width * 255.0f);
+      WriteImg(path, image);
+    };
+    write("Diff.img.raw", warped);
+    write("Diff.before.img.raw", byteOf(run.subject, &ImgAttribute::Tiss));
+  }
+
+  int wholeRate_ = 1;
+};
+
+int main(int argc, char **argv) {
+  return PairRegistration<PlanarPair>().run(argc, argv);
+}

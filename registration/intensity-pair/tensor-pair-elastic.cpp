@@ -1,0 +1,184 @@
+// Registers a subject volume of diffusion tensors to a model volume.
+#include "registration/engine/earlier_searches.h"
+#include "registration/intensity-pair/edge_driven_pair.h"
+#include "registration/intensity-pair/tensor_attributes.h"
+
+namespace {
+
+// Edges stronger than this count more.
+constexpr unsigned char StrongLevel = 66;
+
+// How alike two bytes are, the tenth root of that for the bytes of which there are nine.
+const std::array<double, 511> tenthRoots = [] {
+  std::array<double, 511> table;
+  for (int d = 0; d < 511; d++) table[d] = std::pow(byteLikeness[d], 0.1);
+  return table;
+}();
+
+float tensorSimilarity(const DTIattribute &a, const DTIattribute &b) {
+  double similarity = 1;
+  for (int n = 0; n < 3; n++)
+    similarity *= tenthRoots[255 + a.Self[n] - b.Self[n]] *
+                  tenthRoots[255 + a.Mean[n] - b.Mean[n]] * tenthRoots[255 + a.Vari[n] - b.Vari[n]];
+  return similarity * likeness(a.Edge, b.Edge) * likeness(a.FAedge, b.FAedge) *
+         likeness(a.FA, b.FA);
+}
+
+float drivingSimilarity(const DTIattribute &a, const DTIattribute &b, float threshold) {
+  const float most = edgeDifference(threshold);
+  return std::abs(a.Edge - b.Edge) < most && std::abs(a.FAedge - b.FAedge) < most
+             ? tensorSimilarity(a, b)
+             : 0;
+}
+
+// Driving voxels only match when both are on an edge or both are not, of the tensors or of their
+// anisotropy.
+bool sameEdgeClass(const DTIattribute &a, const DTIattribute &b) {
+  return (a.Edge == 0) == (b.Edge == 0) || (a.FAedge == 0) == (b.FAedge == 0);
+}
+
+struct VoxelsWithTensor : PlainSmoothing {
+  const Volume<DTIattribute> &model;
+
+  bool changes(size_t voxel) const { return model.data()[voxel].Self[0] > 10; }
+};
+
+}  // namespace
+
+struct ElasticPair final : EdgeDrivenPair<DTIattribute, DTItensor> {
+  static constexpr char usage[] =
+      "USAGE: tensor-pair-elastic <model.DTI.image> <obj.DTI.image> \n" SEARCH_USAGE FIELD_USAGE
+      "\t -E <int>               : Edge preserving smoothing times, i.e. 1,2 \n"
+      "\t -N                     : new force from object \n" UPDATE_USAGE CONFIDENCE_USAGE
+          START_USAGE
+      "\t -S <float>             : Required Smilarity degree of matching driving voxels (<=0.6); "
+      "default: 0.60\n";
+  float RequiredSMRonDrivingVxl = 0.6f;
+
+  ElasticPair() : EdgeDrivenPair(0.36f, 0.5f) {
+    modelName = "model DTI";
+    modelRead = "modle DTI";
+    subjectRead = "object DTI";
+    proportions = {1, 1, 1.5};
+    remarkAtFirst = 0;
+  }
+  std::vector<Option> options() override {
+    return searchOptions(settings) + edgeOptions() +
+           std::vector<Option>{{'S', &RequiredSMRonDrivingVxl}};
+  }
+  void printSettings() const override {
+    printf(
+        "\n\n search_resolution=%d\n iter=%d\n Deform_RATE=%f\n Affine_Degree=%f\n "
+        "MatchingDegreeOfMdlOnImgEdge=%f\n ",
+        settings.search_resolution, settings.iterations, settings.Deform_RATE,
+        settings.Affine_Degree, settings.MatchingDegreeOfMdlOnImgEdge);
+    printFileSettings(settings);
+    printMatchingSettings(settings);
+    printEdgeSettings();
+    printf(" Voxel size: %f(x), &%f(y), %f(z)\n", 1.0, 1.0, 1.0);
+    printf(" RequiredSMRonDrivingVxl=%f\n", RequiredSMRonDrivingVxl);
+    printf(" relative resolution ratio between xy plane and z direction: %f\n", 1.0);
+  }
+
+  Volume<DTItensor> sample(const Volume<DTItensor> &tensors, int side, int slices) const override {
+    return DownSampleDTI(tensors, side, slices, settings.XYZres);
+  }
+  Volume<DTIattribute> describe(const Volume<DTItensor> &tensors,
+                                const std::string &prefix) override {
+    const bool isModel = prefix == "MdlImg";
+    TensorThresholds &t = isModel ? modelThresholds_ : subjectThresholds_;
+    auto attributes = Compute_RotationInvariantStatisticalFeatures(
+        tensors, {attributeRadius(), CannyGuassianSigma, PercentOfLowCannyEdge, StartPercent}, t);
+    const char *const name = isModel ? "MdlThreshold" : "ObjThreshold";
+    printf(
+        "%s %s.FA_CurrentThreshold=%d\n %s.CannyTensorEdge_CurrentThreshold=%d\n "
+        "%s.CannyTensorEdge_MinimalRequiredStrongness=%d\n %s.CannyFAedge_CurrentThreshold=%d\n "
+        "%s.CannyFAedge_MinimalRequiredStrongness=%d\n",
+        isModel ? "\n" : "", name, t.FA_CurrentThreshold, name, t.CannyTensorEdge_CurrentThreshold,
+        name, t.CannyTensorEdge_MinimalRequiredStrongness, name, t.CannyFAedge_CurrentThreshold,
+        name, t.CannyFAedge_MinimalRequiredStrongness);
+    WriteDTIattribute(prefix, attributes);
+    return attributes;
+  }
+  void selectModel(Run &run) const override {
+    Select3DEdgePointsInModelTO1D(run, modelThresholds_);
+  }
+  void selectSubject(Run &run) const override {
+    Select3DEdgePointsInObjectTO1D(run, subjectThresholds_);
+    // The log states the area of the earlier searches, too.
+    SearchArea(settings.search_resolution, proportions);
+  }
+
+  void beforeIterations(const Run &run) override {
+    printf("Percent of Canny edge points in Mdl image %f\n", CannyEdgePercentInImg(run.model));
+    atStart_ = modelThresholds_;
+    CurrentRequirePercent = StartPercent;
+  }
+  void lowerThresholds(const Run &run, double edgeShare) override {
+    modelThresholds_.CannyTensorEdge_MinimalRequiredStrongness =
+        edgeShare * atStart_.CannyTensorEdge_MinimalRequiredStrongness;
+    modelThresholds_.CannyFAedge_MinimalRequiredStrongness =
+        edgeShare * atStart_.CannyFAedge_MinimalRequiredStrongness;
+    SearchThresholdForObtainingTopXPercentOfDrivingVoxels(run.model, modelThresholds_,
+                                                          CurrentRequirePercent);
+  }
+  void printSelection() const override {
+    printf("CurrentRequirePercent=%f\n", CurrentRequirePercent);
+    printf(
+        "MdlThreshold.FA_CurrentThreshold=%d, MdlThreshold.CannyTensorEdge_CurrentThreshold=%d\n",
+        modelThresholds_.FA_CurrentThreshold, modelThresholds_.CannyTensorEdge_CurrentThreshold);
+  }
+
+  float threshold(float ratio) const override {
+    return (1 - ratio) * RequiredSMRonDrivingVxl + 0.2;
+  }
+  bool attracts(const DTIattribute &model, const DTIattribute &subject,
+                float threshold) const override {
+    return sameEdgeClass(model, subject) &&
+           drivingSimilarity(model, subject, threshold) > threshold;
+  }
+  bool matches(const DTIattribute &model, const DTIattribute &subject, float threshold,
+               float &remark) const override {
+    if (!sameEdgeClass(model, subject)) return false;
+    const float similarity = drivingSimilarity(model, subject, threshold);
+    if (!(similarity > threshold)) return false;
+    remark = similarity;
+    return true;
+  }
+  float agreement(const DTIattribute &model, const DTIattribute &subject) const override {
+    return tensorSimilarity(model, subject);
+  }
+  bool countsMore(const DTIattribute &model) const override {
+    return model.Edge > StrongLevel || model.FAedge > StrongLevel;
+  }
+  // A voxel without a tensor only compares with a weak one, a strong one not with none.
+  bool comparable(const DTIattribute &model, const DTIattribute &subject) const override {
+    const int m = model.Self[0], s = subject.Self[0];
+    return !(m == 0 && (s == 0 || s > 128)) && !(m > 128 && s == 0);
+  }
+
+  void smoothAfterStep(Run &run) const override {
+    smoothField(run);
+    if (settings.smoothing.SmoothingTimes > 0)
+      SmoothDeformationFieldWithEdgePreserving(run.field, run.ratio_iteration,
+                                               settings.smoothing.SmoothingTimes,
+                                               VoxelsWithTensor{{}, run.model});
+  }
+  void correctPositions(Run &) const override {}
+
+  void saveWarped(const Run &run, const Stage &stage) const override {
+    auto self = Volume<unsigned char>::like(run.subject);
+    std::transform(run.subject.begin(), run.subject.end(), self.begin(),
+                   [](const DTIattribute &a) { return a.Self[0]; });
+    WriteImg(resultName("Res.img.sample", stage),
+             warpVolume(byteOf(run.subject, &DTIattribute::FA), run.field, true));
+    WriteImg(resultName("1stSelf.img.sample", stage), warpVolume(self, run.field, true));
+  }
+
+ private:
+  TensorThresholds modelThresholds_, subjectThresholds_, atStart_;
+};
+
+int main(int argc, char **argv) {
+  return PairRegistration<ElasticPair>().run(argc, argv);
+}

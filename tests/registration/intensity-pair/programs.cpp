@@ -1,0 +1,272 @@
+#include <cstring>
+#include <filesystem>
+
+#include "libfield/field_files.h"
+#include "libvolume/vector_geometry.h"
+#include "tests/registration/intensity-pair/waves.h"
+#include "tests/support/support.h"
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+constexpr char fieldFile[] = "DeformationField.float.img";
+
+// Tensors whose eigenvalues follow waves of two lengths.
+std::vector<DTItensor> tensorWaves(int side, int slices, const WaveShift &shift) {
+  const Bytes a = waves(side, slices, shift), b = waves(side, slices, shift, 1.3);
+  std::vector<DTItensor> tensors;
+  for (size_t i = 0; i < a.size(); i++)
+    tensors.push_back({a[i] / 200.0f, b[i] / 300.0f, a[i] / 400.0f, a[i] / 900.0f, 0, 0});
+  return tensors;
+}
+
+struct Program {
+  const char *name;
+  std::string attribute, result;  // what it warps, and where
+  int slices = 24;
+
+  void writeInput(const WaveShift &shift, int side = 48) const {
+    for (const char *file : {"model", "subject"}) {
+      const WaveShift by = *file == 's' ? shift : WaveShift{};
+      if (attribute == "FA")
+        writeFile(file, tensorWaves(side, slices, by));
+      else
+        writeFile(file, waves(side, slices, by));
+    }
+  }
+  Outcome operator()(const std::vector<std::string> &options, int side = 48) const {
+    return run(name, with({"model", "subject", "-X", std::to_string(side)}, options));
+  }
+
+  Volume<Fvector3d> field() const {
+    if (slices > 1) return ReadSizedField(fieldFile);
+    const auto pairs = readFile<float>(fieldFile);
+    const int side = std::sqrt((pairs.size() - 1) / 2);
+    Volume<Fvector3d> field(side, side, 1);
+    for (size_t i = 0; i < field.size(); i++)
+      field.data()[i] = {pairs[2 * i + 1], pairs[2 * i + 2], 0};
+    return field;
+  }
+  // Its mean where the model's driving voxels are.
+  Fvector3d meanDisplacement() const {
+    const Bytes driving = readFile<unsigned char>("MdlImg_FocuedEdges");
+    const auto field = this->field();
+    Fvector3d sum = {};
+    int n = 0;
+    for (size_t i = 0; i < driving.size(); i++)
+      if (driving[i]) {
+        sum = sum + field.data()[i];
+        n++;
+      }
+    return sum / n;
+  }
+};
+const Program edges = {"intensity-pair-edges", "Tissue", "Res.img.sample1."},
+              elastic = {"tensor-pair-elastic", "FA", "Res.img.sample1."},
+              planar = {"intensity-pair-planar", "Tissue", "Warped.OriginalImg.sample1.", 1};
+
+int difference(const Bytes &a, const Bytes &b) {
+  int sum = 0;
+  for (size_t i = 0; i < a.size(); i++) sum += std::abs(a[i] - b[i]);
+  return sum;
+}
+
+void writeConstantField(const Fvector3d &v, int side, int slices) {
+  Volume<Fvector3d> field(side, side, slices);
+  std::fill(field.begin(), field.end(), v);
+  WriteDeformationField(fieldFile, field);
+}
+
+}  // namespace
+
+TEST(IntensityPair, UndoesAShift) {
+  const struct {
+    Program program;
+    WaveShift shift;
+    std::vector<std::string> options;
+    double least, most;
+  } cases[] = {{edges, {2}, {}, 1.4, 2.6},
+               {elastic, {2}, {}, 1.7, 2.3},
+               {planar, {1}, {"-R", "0.1"}, 0.5, 1.3}};
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    c.program.writeInput(c.shift);
+    const Outcome outcome = c.program(with({"-i", "10"}, c.options));
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    const Fvector3d mean = c.program.meanDisplacement();
+    EXPECT_GT(mean.x, c.least) << c.program.name;
+    EXPECT_LT(mean.x, c.most) << c.program.name;
+    EXPECT_NEAR(mean.y, 0, 0.3) << c.program.name;
+    EXPECT_NEAR(mean.z, 0, 0.3) << c.program.name;
+    const Bytes model = readFile<unsigned char>("MdlImg_" + c.program.attribute),
+                subject = readFile<unsigned char>("ObjImg_" + c.program.attribute),
+                warped = readFile<unsigned char>(c.program.result + "9" +
+                                                 (c.program.slices == 1 ? ".raw" : ""));
+    EXPECT_LT(difference(model, warped), difference(model, subject) / 2) << c.program.name;
+  }
+}
+
+// Not quite: of candidates that fit equally well the first is taken, and it leads away.
+TEST(IntensityPair, EqualVolumesStayAlmostInPlace) {
+  const std::pair<Program, double> cases[] = {{edges, 0.3}, {elastic, 0.3}, {planar, 0.1}};
+  for (const auto &[program, most] : cases) {
+    WorkingFolder folder;
+    program.writeInput({});
+    ASSERT_EQ(program({"-i", "10"}).status, 0);
+    const auto field = program.field();
+    double sum = 0;
+    for (const Fvector3d &v : field) sum += Fvector3dmag(v);
+    EXPECT_LT(sum / field.size(), most) << program.name;
+  }
+}
+
+TEST(IntensityPair, ACoarseRunHelpsTheNextWithALargeShift) {
+  WorkingFolder folder;
+  writeFile("model", waves(64, 32, {}, 1.5));
+  writeFile("subject", waves(64, 32, {11}, 1.5));
+  ASSERT_EQ(edges({}, 64).status, 0);
+  const float alone = edges.meanDisplacement().x;
+  ASSERT_EQ(edges({"-s", "2"}, 64).status, 0);
+  ASSERT_EQ(edges({"-F", "-U", "-C", "1"}, 64).status, 0);
+  const float together = edges.meanDisplacement().x;
+  EXPECT_NEAR(together, 11, 2);
+  EXPECT_GT(together, alone + 2);
+}
+
+TEST(IntensityPair, TakesOverTheFieldOfACoarserRun) {
+  for (const bool confident : {false, true}) {
+    WorkingFolder folder;
+    edges.writeInput({});
+    writeConstantField({1, 2, 0}, 24, 12);
+    ASSERT_EQ(edges(with({"-F", "-i", "0"}, confident ? std::vector<std::string>{"-C", "1"}
+                                                      : std::vector<std::string>{}))
+                  .status,
+              0);
+    const Fvector3d v = edges.field()[12][20][21];
+    EXPECT_NEAR(v.x, confident ? 2 : 1, 1e-5);
+    EXPECT_NEAR(v.y, confident ? 4 : 2, 1e-5);
+    const Bytes subject = readFile<unsigned char>("ObjImg_Tissue"),
+                warped = readFile<unsigned char>("Res.img.sample1.999");
+    const int voxel = (12 * 48 + 20) * 48 + 21;
+    EXPECT_EQ(warped[voxel], subject[voxel + int(v.x) * 48 + int(v.y)]);
+  }
+  // A single slice: pairs, and the scale comes from the side.
+  WorkingFolder folder;
+  planar.writeInput({});
+  std::vector<float> stored = {0};
+  const int side = 24;
+  memcpy(stored.data(), &side, 4);
+  for (int i = 0; i < side * side; i++) stored.insert(stored.end(), {1, 2});
+  writeFile(fieldFile, stored);
+  ASSERT_EQ(planar({"-F", "-i", "0", "-C", "1"}).status, 0);
+  const Fvector3d v = planar.field()[0][20][21];
+  EXPECT_NEAR(v.x, 2, 1e-5);
+  EXPECT_NEAR(v.y, 4, 1e-5);
+  EXPECT_EQ(readFile<Fvector3d>("DeformationField.3D.img.1").size(), 48u * 48);
+}
+
+TEST(IntensityPair, TheProbeLeavesFeaturesOfTheSubject) {
+  WorkingFolder folder;
+  const auto flat = makeVolume<unsigned char>(32, 32, 20, [](int, int, int) { return 100; }),
+             ramp = makeVolume<unsigned char>(32, 32, 20, [](int, int i, int) { return 6 * i; });
+  writeFile("flat", flat);
+  writeFile("ramp", ramp);
+  const int voxel = (10 * 32 + 15) * 32 + 15;
+  for (const auto &[subject, feature] : {std::pair("flat", 254), std::pair("ramp", 0)}) {
+    ASSERT_EQ(run("intensity-pair-entropy", {"ramp", subject, "-X", "32", "-i", "0"}).status, 0);
+    for (const char *file : {"Img_fea0", "Img_fea1"})
+      EXPECT_EQ(readFile<unsigned char>(file)[voxel], feature);
+  }
+  // The probed cube lies in a head of full size.
+  EXPECT_EQ(readText("hist.txt").substr(0, 6), "0\n0\n0\n");
+  // Nothing drives the registration itself.
+  const Outcome outcome = run("intensity-pair-entropy", {"ramp", "flat", "-X", "32", "-i", "1"});
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_NE(outcome.err.find("Singular Matrix"), std::string::npos);
+}
+
+TEST(IntensityPair, TensorAttributes) {
+  WorkingFolder folder;
+  const auto halves = makeVolume<DTItensor>(32, 32, 16, [](int, int i, int) {
+    return i < 16 ? DTItensor{2, 0, 0, 0, 0, 0} : DTItensor{1, 1, 1, 0, 0, 0};
+  });
+  writeFile("model", halves);
+  ASSERT_EQ(run("tensor-pair-elastic", {"model", "model", "-X", "32", "-i", "0"}).status, 0);
+  const struct {
+    const char *file;
+    int first, second;  // in the two halves
+  } cases[] = {{"_1stSelf", 254, 127}, {"_2stSelf", 0, 127}, {"_3stSelf", 0, 127},
+               {"_1stMean", 254, 127}, {"_3stMean", 0, 127}, {"_1stVari", 0, 0},
+               {"_FA", 208, 0},        {"_Edge", 0, 0},      {"_FAedge", 0, 0}};
+  for (const char *prefix : {"MdlImg", "ObjImg"})
+    for (const auto &c : cases) {
+      const Bytes bytes = readFile<unsigned char>(std::string(prefix) + c.file);
+      EXPECT_NEAR(bytes[(8 * 32 + 8) * 32 + 16], c.first, 1) << c.file;
+      EXPECT_NEAR(bytes[(8 * 32 + 24) * 32 + 16], c.second, 1) << c.file;
+    }
+  const Bytes edge = readFile<unsigned char>("MdlImg_Edge");
+  EXPECT_GT(std::max(edge[(8 * 32 + 15) * 32 + 16], edge[(8 * 32 + 16) * 32 + 16]), 100);
+}
+
+TEST(IntensityPair, PlanarDifferencesFillTheRangeOfGreys) {
+  WorkingFolder folder;
+  writeFile("model", makeVolume<unsigned char>(32, 32, 1, [](int, int, int) { return 150; }));
+  writeFile("subject", makeVolume<unsigned char>(
+                           32, 32, 1, [](int, int i, int) { return i < 16 ? 150 : 50; }));
+  ASSERT_EQ(planar({"-i", "0"}, 32).status, 0);
+  for (const char *file : {"Diff.img.raw", "Diff.before.img.raw"}) {
+    const Bytes image = readFile<unsigned char>(file);
+    for (int i = 0; i < 32; i++) EXPECT_EQ(image[i * 32 + 5], i < 16 ? 0 : 255) << file << i;
+  }
+}
+
+TEST(IntensityPair, ErrorsNameTheirCauseAndLeaveNothing) {
+  const struct {
+    const Program &program;
+    const char *missing;  // one of the input files
+    std::vector<std::string> options;
+    const char *message;
+  } cases[] = {
+      {edges, "model", {}, "./model: No such file or directory\n"},
+      {elastic, "subject", {}, "subject: No such file or directory\n"},
+      {edges, "", {"-O", "grey"}, "grey: No such file or directory\n"},
+      {elastic, fieldFile, {"-F"}, "DeformationField.float.img: No such file or directory\n"},
+      {edges, "", {"-F"}, "DeformationField.float.img: 0 x 0 x 5 is not the size of a field\n"},
+      {planar, "", {"-F"}, "DeformationField.float.img: 0 is not the side of a field\n"},
+      {planar, "", {"-s", "0"}, "option -s: 0 is not above 0\n"},
+      {elastic, "", {"-s", "x"}, "option -s: 'x' is not a value it takes\n"},
+      {edges,
+       "",
+       {"-G", "0.03"},
+       "option -G: a Gaussian of 0.03 pixels is too narrow to find edges\n"},
+      {edges, "", {"-h", "-7"}, "option -h: '-7' is not a value it takes\n"},
+  };
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    c.program.writeInput({});
+    writeFile(fieldFile, std::vector<int>{0, 5, 0, 0});
+    std::filesystem::remove(c.missing);
+    const Outcome outcome = c.program(c.options);
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_EQ(outcome.err, c.message);
+    EXPECT_FALSE(exists("MdlImg_FocuedEdges"));
+  }
+  for (const char *name : {"intensity-pair-edges", "intensity-pair-entropy",
+                           "intensity-pair-planar", "tensor-pair-elastic"}) {
+    const Outcome usage = run(name, {"model"});
+    EXPECT_EQ(usage.status, 1);
+    EXPECT_EQ(usage.out.find("USAGE: " + std::string(name)), 0u);
+  }
+}
+
+TEST(IntensityPair, MissingPartsAreLeftOut) {
+  WorkingFolder folder;
+  edges.writeInput({});
+  writeFile("subject", waves(48, 10));
+  const Outcome outcome = edges({"-i", "0", "-S", "mesh"});
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_NE(outcome.out.find("This is invalidate surface model."), std::string::npos);
+  const Bytes subject = readFile<unsigned char>("ObjImg_Tissue");
+  EXPECT_NE(std::count(subject.begin(), subject.begin() + 10 * 48 * 48, 0), 10 * 48 * 48);
+  EXPECT_EQ(std::count(subject.begin() + 10 * 48 * 48, subject.end(), 0), 14 * 48 * 48);
+}
