@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "libfield/ordered_pipeline.h"
-#include "libvolume/canny.h"
 #include "libvolume/command_line.h"
 #include "libvolume/files.h"
 #include "libvolume/vector_geometry.h"
+#include "libvolume/volume_edges.h"
 
 constexpr char usage[] =
     "USAGE: edge-flow-field <src_file> <force_file> \n"
@@ -20,67 +20,12 @@ constexpr char usage[] =
 
 using Forces = Volume<Fvector3d>;
 
-// The voxels whose neighbours under the kernel all lie in the volume.
-struct Interior {
-  int margin, rows, columns, slices;
-
-  // Applies value(row, column) to them: `row` points to the first voxel of a row of the volume.
-  template <class T, class Value>
-  Volume<float> filter(const Volume<T> &volume, Value value) const {
-    auto result = Volume<float>::like(volume);
-#pragma omp parallel for
-    for (int k = margin; k < slices - margin; k++)
-      for (int i = margin; i < rows - margin; i++)
-        for (int j = margin; j < columns - margin; j++) result[k][i][j] = value(volume[k][i], j);
-    return result;
-  }
-};
-
-EdgeKernel makeKernel(float sigma) {
-  printf("Sigma=%f\n", sigma);
-  EdgeKernel kernel(sigma, false);
-  for (int k = 0; k < kernel.width; k++)
-    fprintf(stderr, "a,b,c: %f,%f,%f\n", gaussian(k, sigma), gaussian(k - 0.5f, sigma),
-            gaussian(k + 0.5f, sigma));
-  printf("n=%d\n", kernel.width);
-  float sum = -float(kernel.smoothing[0]);
-  for (int k = 0; k < kernel.width; k++) {
-    printf("dG[%d]=%f\n", k, kernel.derivative[k]);
-    sum += 2 * float(kernel.smoothing[k]);
-  }
-  for (double &weight : kernel.smoothing) weight = float(weight) / sum;
-  return kernel;
-}
-
-// Smoothed and derived twice along each axis.
 Forces Calculte_EdgeForace(const Volume<unsigned char> &volume, float sigma) {
-  const EdgeKernel kernel = makeKernel(sigma);
-  fprintf(stderr, "smoothing pic\n");
-  puts("succeeded in memory application!");
-  const Interior interior = {kernel.width - 1, volume.rows(), volume.columns(), volume.slices()};
-  for (int i = 0; i < volume.rows(); i += 30)
-    if (i >= interior.margin && i < volume.rows() - interior.margin) printf("i=%d\n", i);
-
+  const AxisEdges edges = findAxisEdges(volume, sigma, 2, false);
+  const auto &[x, y, z] = edges.along;
   Forces forces = Forces::like(volume);
-  const struct {
-    char name;
-    int step;  // to the next voxel along the axis
-    float Fvector3d::*component;
-  } axes[] = {{'x', volume.columns(), &Fvector3d::x},
-              {'y', 1, &Fvector3d::y},
-              {'z', volume.rows() * volume.columns(), &Fvector3d::z}};
-  for (const auto &axis : axes) {
-    auto response = interior.filter(volume, [&](const unsigned char *row, int column) {
-      return kernel.smooth(row, column, axis.step);
-    });
-    for (int pass = 0; pass < 2; pass++)
-      response = interior.filter(response, [&](const float *row, int column) {
-        return kernel.derive(row, column, axis.step);
-      });
-    for (size_t i = 0; i < response.size(); i++)
-      forces.data()[i].*axis.component = response.data()[i];
-    printf("pass %c\n", axis.name);
-  }
+  for (size_t i = 0; i < forces.size(); i++)
+    forces.data()[i] = {x.data()[i], y.data()[i], z.data()[i]};
   return forces;
 }
 

@@ -44,7 +44,7 @@ struct Counts {
     printf("point numbers in hipp2 is %lld\n", second);
   }
   // Fractions of the two volumes' mean.
-  double overlapError() const { return 1 - 2 * both / float(first + second); }
+  double overlapError() const { return 1 - double(2 * both / float(first + second)); }
   double volumeError() const { return 2 * ((first - second) / float(first + second)); }
 };
 

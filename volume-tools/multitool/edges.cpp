@@ -7,83 +7,28 @@
 #include "libvolume/canny.h"
 #include "libvolume/fail.h"
 #include "libvolume/files.h"
+#include "libvolume/volume_edges.h"
 #include "libvolume/voxel_value.h"
 #include "volume-tools/multitool/operations.h"
 #include "volume-tools/plane.h"
 
-namespace {
-
-// The kernel of the two-dimensional detector, but normalised to a mean, and derivatives as they
-// are.
-EdgeKernel makeKernel(float sigma) {
-  EdgeKernel kernel(sigma, false);
-  for (int k = 0; k < kernel.width; k++)
-    fprintf(stderr, "a,b,c: %f,%f,%f\n", gaussian(k, sigma), gaussian(k - 0.5f, sigma),
-            gaussian(k + 0.5f, sigma));
-  printf("n=%d\n", kernel.width);
-  for (int k = 0; k < kernel.width; k++) printf("dG[%d]=%f\n", k, kernel.derivative[k]);
-
-  float sum = kernel.smoothing[0];
-  for (int k = 1; k < kernel.width; k++) sum += 2 * kernel.smoothing[k];
-  for (int k = 0; k < kernel.width; k++) {
-    kernel.smoothing[k] = float(kernel.smoothing[k]) / sum;
-    kernel.derivative[k] = float(kernel.derivative[k]);
-  }
-  return kernel;
-}
-
-// Visits every row that keeps this distance from the borders, and shows every thirtieth.
-template <class Visit>
-void visitRows(const ByteVolume &volume, int margin, Visit visit) {
-  for (int i = margin; i < volume.rows() - margin; i++) {
-    if (i % 30 == 0) printf("i=%d\n", i);
-    for (int k = margin; k < volume.slices() - margin; k++) visit(k, i);
-  }
-}
-
-}  // namespace
-
 // The gradient's magnitude. Each derivative is taken of the volume smoothed along its own axis.
 void CannyLikedEdgeDetectionWithGuassianSmoothing(Tool &tool, float sigma) {
   const ByteVolume input = readInput(tool);
-  const int rows = input.rows(), columns = input.columns(), slices = input.slices();
-  printf("Sigma=%f\n", sigma);
-  const EdgeKernel kernel = makeKernel(sigma);
-  const int margin = kernel.width - 1;
-
-  struct Axis {
-    int step;  // between neighbours
-    const char *message;
-    Volume<float> values;
-  } axes[] = {{columns, "pass x", {rows, columns, slices}},
-              {1, "pass y", {rows, columns, slices}},
-              {rows * columns, "pass z", {rows, columns, slices}}};
-  fputs("smoothing pic\n", stderr);
-  puts("succeeded in memory application!");
-  visitRows(input, margin, [&](int k, int i) {
-    for (Axis &axis : axes)
-      for (int j = margin; j < columns - margin; j++)
-        axis.values[k][i][j] = float(kernel.smooth(input[k][i], j, axis.step));
-  });
-  for (Axis &axis : axes) {
-    Volume<float> derivative(rows, columns, slices);
-    visitRows(input, margin, [&](int k, int i) {
-      for (int j = margin; j < columns - margin; j++)
-        derivative[k][i][j] = float(kernel.derive(axis.values[k][i], j, axis.step));
-    });
-    axis.values = std::move(derivative);
-    puts(axis.message);
-  }
+  const AxisEdges edges = findAxisEdges(input, sigma, 1, true);
+  const auto &[x, y, z] = edges.along;
 
   puts("merging ...");
-  ByteVolume result(rows, columns, slices);
-  visitRows(input, 2 * margin, [&](int k, int i) {
-    for (int j = 2 * margin; j < columns - 2 * margin; j++) {
-      const double x = axes[0].values[k][i][j], y = axes[1].values[k][i][j],
-                   z = axes[2].values[k][i][j];
-      result[k][i][j] = limitToVoxel<unsigned char>(std::sqrt(x * x + y * y + z * z));
-    }
-  });
+  auto result = ByteVolume::like(input);
+  const int margin = 2 * edges.margin;
+  for (int i = margin; i < input.rows() - margin; i++) {
+    if (i % 30 == 0) printf("i=%d\n", i);
+    for (int k = margin; k < input.slices() - margin; k++)
+      for (int j = margin; j < input.columns() - margin; j++) {
+        const double dx = x[k][i][j], dy = y[k][i][j], dz = z[k][i][j];
+        result[k][i][j] = limitToVoxel<unsigned char>(std::sqrt(dx * dx + dy * dy + dz * dz));
+      }
+  }
   WriteImg(tool.output, result);
 }
 

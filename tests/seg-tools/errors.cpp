@@ -1,0 +1,61 @@
+#include "tests/support/support.h"
+
+// What every program does with too few names, a missing input, one without a whole slice, and
+// impossible options: a message or how to use it, status 1 and no output file.
+TEST(SegmentationTools, RefuseWhatTheyCannotUse) {
+  using Options = std::vector<std::string>;
+  const struct {
+    std::string program;
+    std::vector<std::string> names;            // all but "out" exist
+    std::vector<Options> showUsage, complain;  // options that end the run
+  } programs[] = {
+      {"binary-morph-suite", {"in", "out"}, {{"-t", "6"}}, {{"-d", "0,9"}, {"-v", "0"}}},
+      {"biopsy-plan-greedy", {"in"}, {{"-K", "-1"}, {"-M", "0"}}, {}},
+      {"biopsy-plan-packed", {"in"}, {{"-K", "-1"}, {"-M", "0"}}, {}},
+      {"biopsy-track-raster", {"in", "out"}, {}, {{"-d", "0,1,1"}}},
+      {"brain-mask-cleanup", {"in", "out"}, {{"-n", "0"}, {"-C", "-1"}}, {{"-X", "0"}}},
+      {"edge-flow-field", {"in", "out"}, {{"-s", "0"}}, {{"-i", "-1"}}},
+      {"elderly-mask-cleanup", {"in", "out"}, {{"-n", "0"}}, {}},
+      {"foreground-region-mask", {"in", "out"}, {}, {{"-X", "0"}, {"-n", "0"}}},
+      {"label-overlap-score", {"in", "in"}, {}, {{"-s", "0"}}},
+      {"label-refine-tissue", {"in", "in", "out"}, {}, {{"-X", "0"}}},
+      {"lesion-trend-detect", {"in"}, {}, {{"-X", "0"}, {"-f", "3"}}},
+      {"mask-gap-seal", {"in", "out"}, {{"-n", "0"}}, {{"-T", "-1"}}},
+      {"mask-majority-smooth", {"in", "out"}, {}, {{"-s", "-1"}}},
+      {"mask-rim-extract", {"in", "out"}, {{"more"}}, {}},
+      {"mask-spur-trim", {"in", "out"}, {{"-n", "0"}}, {}},
+      {"seed-fill-volume", {"in", "out"}, {}, {{"-X", "0"}, {"-n", "-1"}}},
+      {"shared-support-count", {"in", "in", "out"}, {}, {{"-s", "0"}}},
+      {"tissue-mean-image", {"in", "in", "out"}, {{"-z", "0"}, {"-z", "1,-1"}}, {}},
+      {"tissue-timecourse-map", {"in"}, {{"-t", "0"}}, {{"-v", "0"}}},
+  };
+  for (const auto &p : programs) {
+    WorkingFolder folder;
+    expectRefusal(p.program, {p.names.begin(), p.names.end() - 1}, true);
+    Options arguments = p.names;
+    if (p.program == "binary-morph-suite") {
+      expectRefusal(p.program, arguments, true);
+      arguments = with(arguments, {"-t", "1"});
+    }
+    expectRefusal(p.program, arguments);
+    writeText("in", "no slice");
+    writeText("in.1", "no slice");
+    if (p.program != "label-overlap-score") expectRefusal(p.program, arguments);
+    writeText("in", std::string(1 << 17, '\1'));
+    for (const Options &options : p.showUsage)
+      expectRefusal(p.program, with(arguments, options), true);
+    for (const Options &options : p.complain) expectRefusal(p.program, with(arguments, options));
+  }
+}
+
+TEST(SegmentationTools, PlannersNeedSamples) {
+  WorkingFolder folder;
+  writeText("atlas", std::string(65536, '\0'));
+  expectRefusal("biopsy-plan-greedy", {"atlas"});
+  expectRefusal("biopsy-plan-loo", {});
+  expectRefusal("biopsy-plan-loo", {"-M", "0"});
+  expectRefusal("biopsy-plan-holdout", {"-K", "0"});
+  expectRefusal("biopsy-plan-holdout", {"-h"}, true);
+  expectRefusal("label-volume-survey", {}, true);
+  expectRefusal("label-volume-survey", {"absent"});
+}
