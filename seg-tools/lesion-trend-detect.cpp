@@ -1,5 +1,4 @@
 // Looks for lesions in a series of scans: fits a step in time to the grey values of every voxel.
-#include <array>
 #include <cmath>
 #include <string>
 #include <vector>
@@ -58,23 +57,30 @@ std::vector<Sample> makeSamples(int N) {
   return samples;
 }
 
-// Several voxels at a time: the compiler keeps them in one register.
-constexpr int lanes = 8;
-struct Series {
-  std::vector<std::array<float, lanes>> values;  // one more than there are scans
-  double M0[lanes], M1[lanes], M2[lanes];
+// Several voxels at a time, each with the result that it has alone. Processors with wide registers
+// have a copy of the loop that uses them.
+#ifdef __x86_64__
+#define FOR_WIDE_REGISTERS __attribute__((target_clones("avx2", "default")))
+#else
+#define FOR_WIDE_REGISTERS
+#endif
+constexpr int lanes = 4;
+typedef float Floats __attribute__((vector_size(4 * lanes)));
+typedef double Doubles __attribute__((vector_size(8 * lanes)));
 
-  void takeMoments(const std::vector<Sample> &samples) {
-    for (int v = 0; v < lanes; v++) M0[v] = M1[v] = M2[v] = 0;
+struct Series {
+  std::vector<Floats> values;  // one more than there are scans
+  Doubles M0 = {}, M1 = {}, M2 = {};
+
+  FOR_WIDE_REGISTERS void takeMoments(const std::vector<Sample> &samples) {
     for (const Sample &sample : samples) {
-      const auto &here = values[sample.index], &next = values[sample.index + 1];
-      for (int v = 0; v < lanes; v++) {
-        const float value = here[v] * sample.weight + next[v] * sample.nextWeight;
-        const double first = sample.time * value / 300;
-        M0[v] += value / 300.0;
-        M1[v] += first;
-        M2[v] += sample.time * first;
-      }
+      const Floats between =
+          values[sample.index] * sample.weight + values[sample.index + 1] * sample.nextWeight;
+      const Doubles value = __builtin_convertvector(between, Doubles);
+      const Doubles first = sample.time * value / 300;
+      M0 += value / 300;
+      M1 += first;
+      M2 += sample.time * first;
     }
   }
 };
@@ -140,7 +146,7 @@ Result DetectingWMLs(const std::vector<Scan> &scans) {
 #pragma omp parallel for schedule(dynamic, 16)
     for (size_t first = 0; first < bright.size(); first += lanes) {
       const int count = std::min(bright.size() - first, size_t(lanes));
-      Series series = {std::vector<std::array<float, lanes>>(N + 1), {}, {}, {}};
+      Series series = {std::vector<Floats>(N + 1)};
       for (int l = 0; l < N; l++)
         for (int v = 0; v < count; v++)
           series.values[l][v] = scans[l].data()[bright[first + v]] / 200.0f;
