@@ -11,7 +11,7 @@ struct GridSize {
 // the program.
 inline Option sizeOption(char letter, GridSize *size, const char *usage) {
   return Option(letter, [=](const char *value) {
-    const int read = sscanf(value, "%d,%d,%d", &size->x, &size->y, &size->z);
+    const int read = readNumbers(value, &size->x, &size->y, &size->z);
     if (read != 3 || size->x < 1 || size->y < 1 || size->z < 1) showUsage(usage);
   });
 }

@@ -2,10 +2,9 @@
 #include <itkLinearInterpolateImageFunction.h>
 #include <itkNearestNeighborInterpolateImageFunction.h>
 
-#include <cstdlib>
-
 #include "fields/component_types.h"
 #include "fields/field_resample.h"
+#include "libvolume/command_line.h"
 
 namespace {
 
@@ -37,7 +36,7 @@ Settings readOptions(int argc, char **argv) {
   Settings settings;
   for (int found; (found = getopt_long(argc, argv, "HI:", longOptions, nullptr)) != -1;) {
     if (found == 'H') settings.vormex = true;
-    if (found == 'I') settings.interpolator = int(strtol(optarg, nullptr, 10));
+    if (found == 'I') settings.interpolator = numberOrZero<int>('I', optarg);
   }
   return settings;
 }

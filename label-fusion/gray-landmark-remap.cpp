@@ -43,7 +43,7 @@ Size readOptions(int argc, char **argv) {
       fprintf(stderr, "\nError: missing argument for option[%s].\n", argv[i]);
       PrintUsage(name);
     }
-    sscanf(argv[i + 1], "%d,%d,%d", &size.X, &size.Y, &size.Z);
+    readGivenNumbers('v', argv[i + 1], &size.X, &size.Y, &size.Z);
   }
   if (size.X < 1 || size.Y < 1 || size.Z < 1)
     fail("option -v: %d,%d,%d is not the size of a volume", size.X, size.Y, size.Z);

@@ -61,6 +61,19 @@ int readNumbers(const char *text, Target *...targets) {
   return given;
 }
 
+// For values in which scripts leave numbers out or write something else: what is missing keeps its
+// value. A number that does not fit its type ends the program all the same.
+template <class... Target>
+void readGivenNumbers(char letter, const char *value, Target *...targets) {
+  if (readNumbers(value, targets...) < 0) failForOption(letter, value);
+}
+template <class Number>
+Number numberOrZero(char letter, const char *value) {
+  Number number = 0;
+  readGivenNumbers(letter, value, &number);
+  return number;
+}
+
 struct Option {
   Option(char letter, int *target, int atLeast);
   Option(char letter, std::string *target);
@@ -102,6 +115,15 @@ template <class... Number>
 Option partialOption(char letter, Number *...targets) {
   return {letter, [=](const char *value) {
             if (readNumbers(value, targets...) < 1) failForOption(letter, value);
+          }};
+}
+
+// The same for scripts that leave numbers out or write something else: a single number is 0 then.
+template <class... Number>
+Option lenientOption(char letter, Number *...targets) {
+  return {letter, [=](const char *value) {
+            if (sizeof...(targets) == 1) ((*targets = 0), ...);
+            readGivenNumbers(letter, value, targets...);
           }};
 }
 

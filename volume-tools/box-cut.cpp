@@ -33,10 +33,7 @@ int main(int argc, char **argv) {
                   {{'d', &rows, &columns},
                    {'D', &size.x, &size.y, &size.z},
                    {'c', &corner.x, &corner.y, &corner.z},
-                   {'a', [&](const char *value) {
-                      if (sscanf(value, "%d", &threshold) != 1) failForOption('a', value);
-                      automatic = true;
-                    }}});
+                   followedBy({'a', &threshold}, [&] { automatic = true; })});
   requirePositive('D', size.x, size.y, size.z);
   const char *input = argv[1], *output = argv[2];
   printf("thresold=%d\n", threshold);

@@ -1,5 +1,4 @@
 // Reverses the bytes of every item of a file.
-#include <cstdlib>
 #include <memory>
 #include <new>
 
@@ -16,7 +15,8 @@ constexpr char usage[] =
 int main(int argc, char **argv) {
   readCommandLine(argc, argv, 3, usage, {});
   const char *input = argv[1], *output = argv[2];
-  const int itemBytes = atoi(argv[3]);
+  int itemBytes = 0;
+  readNumbers(argv[3], &itemBytes);
   if (itemBytes != 2 && itemBytes != 4 && itemBytes != 8) {
     puts("the bytes number must be 2(short) 4(int/flaot) 8(double/long)");
     return 1;

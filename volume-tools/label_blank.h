@@ -11,10 +11,11 @@ struct LabelBlanking {
   unsigned char MaskValue[3] = {0, 0, 0};
 
   Option sideOption() { return {'s', &image_size}; }
+  // Scripts may give labels beyond a byte: its lowest eight bits count.
   Option labelOption() {
     return {'v', [this](const char *value) {
               int labels[3];
-              if (sscanf(value, "%d,%d,%d", &labels[0], &labels[1], &labels[2]) != 3)
+              if (readNumbers(value, &labels[0], &labels[1], &labels[2]) != 3)
                 failForOption('v', value);
               std::copy(labels, labels + 3, MaskValue);
             }};

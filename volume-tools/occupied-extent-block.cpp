@@ -20,13 +20,15 @@ int main(int argc, char **argv) {
   int side = 256, threshold = 0;
   Extent box;
   bool given = false;
-  auto readBox = [&](const char *value) {
-    given = sscanf(value, "%d,%d,%d,%d,%d,%d", &box.min.x, &box.min.y, &box.min.z, &box.max.x,
-                   &box.max.y, &box.max.z) == 6;
-    if (!given) failForOption('I', value);
-    printExtent("input: ", box);
-  };
-  readCommandLine(argc, argv, 2, usage, {{'v', &side}, {'t', &threshold}, {'I', readBox}});
+  readCommandLine(
+      argc, argv, 2, usage,
+      {{'v', &side},
+       {'t', &threshold},
+       followedBy({'I', &box.min.x, &box.min.y, &box.min.z, &box.max.x, &box.max.y, &box.max.z},
+                  [&] {
+                    given = true;
+                    printExtent("input: ", box);
+                  })});
   const char *input = argv[1], *output = argv[2];
   printf("image_size=%d\nthresold=%d\n", side, threshold);
 

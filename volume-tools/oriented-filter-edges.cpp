@@ -34,17 +34,14 @@ struct Settings {
 
 Settings readSettings(int argc, char **argv) {
   Settings s;
-  const auto list = [](const char *format, auto *...targets) {
-    return [=](const char *value) { sscanf(value, format, targets...); };
-  };
   readCommandLine(argc, argv, 2, usage,
-                  {{'S', list("%d,%d", &s.rows, &s.columns)},
-                   {'e', [&](const char *value) { s.edgeSigma = float(atof(value)); }},
-                   {'w', [&](const char *value) { s.bank.halfWidth = atoi(value); }},
-                   {'f', [&](const char *value) { s.meanFlag = atoi(value); }},
+                  {lenientOption('S', &s.rows, &s.columns),
+                   lenientOption('e', &s.edgeSigma),
+                   lenientOption('w', &s.bank.halfWidth),
+                   lenientOption('f', &s.meanFlag),
                    {'G', &s.usesTexture},
-                   {'C', list("%f,%f", &s.centre.x, &s.centre.y)},
-                   {'M', list("%d,%d", &s.longAxis, &s.shortAxis)},
+                   lenientOption('C', &s.centre.x, &s.centre.y),
+                   lenientOption('M', &s.longAxis, &s.shortAxis),
                    {'P', &s.usesPolarCoordinates}});
   s.bank.removesMean = s.meanFlag == 1;
   requirePositive('S', s.rows, s.columns);

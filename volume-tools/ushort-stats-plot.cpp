@@ -61,7 +61,7 @@ void readLabels(const char *value, Settings &s) {
   for (const char *next = value; next; next = strchr(next, ',')) {
     if (*next == ',') next++;
     int label;
-    if (sscanf(next, "%d", &label) != 1) failForOption('l', value);
+    if (readNumbers(next, &label) != 1) failForOption('l', value);
     s.labelList.push_back(label);
     if (s.verbose) printf("labels you want to pick is %d\n", label);
   }
@@ -160,37 +160,32 @@ void showHistogram(const Voxels &volume, const Settings &s) {
 int main(int argc, char **argv) {
   Settings s;
   auto mode = [&](Settings::Mode mode) { return [&s, mode] { s.mode = mode; }; };
-  readCommandLine(argc, argv, 1, usage,
-                  {{'x', &s.x, 1},
-                   {'y', &s.y, 1},
-                   {'z', &s.z, 1},
-                   {'s', mode(Settings::sum)},
-                   {'S', mode(Settings::count)},
-                   {'h',
-                    [&](const char *value) {
-                      partialOption('h', &s.percentage, &s.threshold).apply(value);
-                      s.mode = Settings::histogram;
-                    }},
-                   {'l',
-                    [&](const char *value) {
-                      s.mode = Settings::labels;
-                      readLabels(value, s);
-                    }},
-                   {'o',
-                    [&](const char *value) {
-                      s.byteOutput = value;
-                      printf("output file is in byte mode with name %s\n", value);
-                    }},
-                   {'v', &s.verbose},
-                   {'b', &s.batch},
-                   {'V',
-                    [&](const char *value) {
-                      if (sscanf(value, "%f,%f,%f", &s.spacing.x, &s.spacing.y, &s.spacing.z) != 3)
-                        failForOption('V', value);
-                      if (s.verbose)
-                        printf("resolution (%f,%f,%f)\n", s.spacing.z, s.spacing.y, s.spacing.x);
-                    }}},
-                  UnknownOption::showsUsage);
+  readCommandLine(
+      argc, argv, 1, usage,
+      {{'x', &s.x, 1},
+       {'y', &s.y, 1},
+       {'z', &s.z, 1},
+       {'s', mode(Settings::sum)},
+       {'S', mode(Settings::count)},
+       followedBy(partialOption('h', &s.percentage, &s.threshold), mode(Settings::histogram)),
+       {'l',
+        [&](const char *value) {
+          s.mode = Settings::labels;
+          readLabels(value, s);
+        }},
+       {'o',
+        [&](const char *value) {
+          s.byteOutput = value;
+          printf("output file is in byte mode with name %s\n", value);
+        }},
+       {'v', &s.verbose},
+       {'b', &s.batch},
+       followedBy({'V', &s.spacing.x, &s.spacing.y, &s.spacing.z},
+                  [&] {
+                    if (s.verbose)
+                      printf("resolution (%f,%f,%f)\n", s.spacing.z, s.spacing.y, s.spacing.x);
+                  })},
+      UnknownOption::showsUsage);
 
   const Voxels volume = readVolume(argv[1], s);
   if (s.mode == Settings::count)

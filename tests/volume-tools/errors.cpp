@@ -61,3 +61,21 @@ TEST(VolumeTools, RefuseWhatTheyCannotUse) {
     expectRefusal(p.program, with(p.names, p.zeroSize));
   }
 }
+
+// 2^32 + 1 reads as 1 when its upper half is dropped.
+TEST(VolumeTools, RefuseNumbersThatWouldWrapAround) {
+  WorkingFolder folder;
+  writeText("in", std::string(1 << 16, '\1'));
+  const struct {
+    std::string program;
+    std::vector<std::string> arguments;
+  } cases[] = {
+      {"box-cut-byte", {"in", "out", "-D", "4294967297,10,10"}},
+      {"oriented-filter-edges", {"in", "out", "-S", "256,256", "-M", "1,4294967297"}},
+      {"volume-calc-byte", {"in", "in", "out", "-z", "1", "-D", "4294967297"}},
+      {"volume-calc-byte", {"in", "in", "out", "-z", "1", "-p", "4294967297,1"}},
+      {"volume-multitool", {"in", "out", "-t", "4294967297"}},
+      {"volume-multitool", {"in", "out", "-C", "4294967297,4,1"}},
+  };
+  for (const auto &c : cases) expectRefusal(c.program, c.arguments);
+}

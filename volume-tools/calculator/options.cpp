@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <cstdio>
-#include <cstdlib>
 #include <cstring>
 
 #include "libvolume/command_line.h"
@@ -83,7 +82,7 @@ std::string usageText(const char *program, bool full) {
 
 // A negative number on the command line asks for the number on standard input.
 float numberOrAnswer(char letter, const char *value, const char *question) {
-  float number = float(atof(value));
+  float number = numberOrZero<float>(letter, value);
   if (number < 0) {
     fputs(question, stdout);
     fflush(stdout);
@@ -93,12 +92,12 @@ float numberOrAnswer(char letter, const char *value, const char *question) {
 }
 
 void readSlices(const char *value, Settings &s) {
-  s.slices = atoi(value);
+  s.slices = numberOrZero<int>('z', value);
   s.slicesGiven = true;
 }
 
 void readVoxelSize(const char *value, Settings &s) {
-  sscanf(value, "%f,%f,%f", &s.voxelSize.x, &s.voxelSize.y, &s.voxelSize.z);
+  readGivenNumbers('V', value, &s.voxelSize.x, &s.voxelSize.y, &s.voxelSize.z);
   printf("resolutino of x,y,z is (%f,%f,%f)\n", s.voxelSize.x, s.voxelSize.y, s.voxelSize.z);
 }
 
@@ -107,7 +106,7 @@ void readLabels(const char *value, Settings &s) {
   std::string list = value;
   for (char *label = strtok(list.data(), ","); label; label = strtok(nullptr, ",")) {
     if (!s.labels.empty()) printf("JUNK %d,", int(s.labels.size()));
-    s.labels.push_back(atoi(label));
+    s.labels.push_back(numberOrZero<int>('l', label));
   }
   puts("JUNK");
   if (s.verbose)
@@ -115,7 +114,7 @@ void readLabels(const char *value, Settings &s) {
 }
 
 void readShift(const char *value, Settings &s) {
-  sscanf(value, "%c,%d", &s.shiftDirection, &s.shiftAmount);
+  readGivenNumbers('S', value, &s.shiftDirection, &s.shiftAmount);
   printf("%c direction shifting amount is %d\n", s.shiftDirection, s.shiftAmount);
 }
 
@@ -125,24 +124,20 @@ void readOrientation(const char *value, Settings &s) {
 }
 
 void readSliceCount(const char *value, Settings &s) {
-  s.sliceCount = atoi(value);
+  s.sliceCount = numberOrZero<int>('C', value);
   printf("change slice number to %d\n", s.sliceCount);
 }
 
 void readPickRange(const char *value, Settings &s) {
-  sscanf(value, "%d,%d,%d", &s.pickLow, &s.pickHigh, &s.pickStep);
+  readGivenNumbers('P', value, &s.pickLow, &s.pickHigh, &s.pickStep);
   if (s.pickLow < 0 || s.pickStep < 1) failForOption('P', value);
   const float slices = float((long long)s.pickHigh - s.pickLow + 1);
   s.sliceCount = limitToVoxel<int>(std::ceil(slices / float(s.pickStep)));
 }
 
 void readSubtrahend(const char *value, Settings &s) {
-  s.subtrahend = atoi(value);
+  s.subtrahend = numberOrZero<int>('w', value);
   s.slicesGiven = true;
-}
-
-void readDifferenceScale(const char *value, Settings &s) {
-  s.differenceScale = float(atof(value));
 }
 
 void readAgeDifference(const char *value, Settings &s) {
@@ -151,7 +146,7 @@ void readAgeDifference(const char *value, Settings &s) {
 }
 
 void readSmoothingWidth(const char *value, Settings &s) {
-  s.smoothingWidth = float(atof(value));
+  s.smoothingWidth = numberOrZero<float>('g', value);
   if (s.verbose) printf("gaussian kernel size if %f mm", s.smoothingWidth);
 }
 
@@ -172,37 +167,26 @@ void chooseBiasCorrection(Settings &s) {
 
 Settings readSettings(int argc, char **argv, bool hasFullUsage) {
   Settings s;
-  // Scripts rely on the lenient reading of numbers: a text that is no number gives 0, and what a
-  // list lacks keeps its value.
-  const auto integer = [](int *target) {
-    return [=](const char *value) { *target = atoi(value); };
-  };
-  const auto integers = [](const char *format, auto *...targets) {
-    return [=](const char *value) { sscanf(value, format, targets...); };
-  };
   const auto with = [&](void (*read)(const char *, Settings &)) {
     return [&s, read](const char *value) { read(value, s); };
   };
   const auto choose = [&](Operation operation) {
     return [&s, operation] { s.operation = operation; };
   };
-  const auto chooseWith = [&](Operation operation, auto read) {
-    return [&s, operation, read](const char *value) {
-      read(value);
-      s.operation = operation;
-    };
+  const auto chooseWith = [&](Operation operation, const Option &option) {
+    return followedBy(option, [&s, operation] { s.operation = operation; });
   };
   const auto showFullUsage = [&] {
     if (hasFullUsage) showUsage(usageText(argv[0], true).c_str());
   };
 
   const std::vector<Option> options = {
-      {'x', integer(&s.rows)},
-      {'y', integer(&s.columns)},
+      lenientOption('x', &s.rows),
+      lenientOption('y', &s.columns),
       {'z', with(readSlices)},
       {'V', with(readVoxelSize)},
       {'v', &s.verbose},
-      {'E', [&](const char *value) { s.swapBytes = atoi(value) == 0; }},
+      {'E', [&](const char *value) { s.swapBytes = numberOrZero<int>('E', value) == 0; }},
       {'1', showFullUsage},
 
       {'a', choose(Operation::maximum)},
@@ -210,37 +194,37 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       {'r', choose(Operation::replace)},
       {'n', choose(Operation::keepWherePositive)},
       {'h', choose(Operation::fillZeros)},
-      {'m', chooseWith(Operation::mask, integer(&s.maskMode))},
-      {'M', chooseWith(Operation::maskValue, integers("%d,%d", &s.valueToMask, &s.maskedValue))},
+      chooseWith(Operation::mask, lenientOption('m', &s.maskMode)),
+      chooseWith(Operation::maskValue, lenientOption('M', &s.valueToMask, &s.maskedValue)),
       {'b', [&] { chooseBiasCorrection(s); }},
-      {'s', chooseWith(Operation::scaledDifference, with(readDifferenceScale))},
-      {'d', chooseWith(Operation::relativeDifference, with(readAgeDifference))},
+      chooseWith(Operation::scaledDifference, lenientOption('s', &s.differenceScale)),
+      chooseWith(Operation::relativeDifference, {'d', with(readAgeDifference)}),
 
-      {'T', chooseWith(Operation::threshold,
-                       integers("%d,%d,%d,%d,%d", &s.lowThreshold, &s.highThreshold, &s.lowerValue,
-                                &s.middleValue, &s.higherValue))},
-      {'w', chooseWith(Operation::subtractAbove, with(readSubtrahend))},
+      chooseWith(Operation::threshold,
+                 lenientOption('T', &s.lowThreshold, &s.highThreshold, &s.lowerValue,
+                               &s.middleValue, &s.higherValue)),
+      chooseWith(Operation::subtractAbove, {'w', with(readSubtrahend)}),
       {'i', choose(Operation::reverseIntensity)},
-      {'l', chooseWith(Operation::keepLabels, with(readLabels))},
-      {'D', chooseWith(Operation::deleteLabel, integer(&s.deletedLabel))},
-      {'R', chooseWith(Operation::meanUnderMask, integer(&s.maskedValue))},
+      chooseWith(Operation::keepLabels, {'l', with(readLabels)}),
+      chooseWith(Operation::deleteLabel, lenientOption('D', &s.deletedLabel)),
+      chooseWith(Operation::meanUnderMask, lenientOption('R', &s.maskedValue)),
       {'0', choose(Operation::clearNearMaximum)},
       {'Q', choose(Operation::equalise)},
-      {'f', chooseWith(Operation::fillHoles, [](const char *) {})},
+      chooseWith(Operation::fillHoles, {'f', [](const char *) {}}),
 
-      {'S', chooseWith(Operation::shift, with(readShift))},
-      {'O', chooseWith(Operation::reorient, with(readOrientation))},
-      {'F', chooseWith(Operation::flip, integer(&s.flipCode))},
+      chooseWith(Operation::shift, {'S', with(readShift)}),
+      chooseWith(Operation::reorient, {'O', with(readOrientation)}),
+      chooseWith(Operation::flip, lenientOption('F', &s.flipCode)),
 
-      {'C', chooseWith(Operation::changeSliceCount, with(readSliceCount))},
-      {'e', chooseWith(Operation::empty, integer(&s.sliceCount))},
-      {'P', chooseWith(Operation::pickSlices, with(readPickRange))},
-      {'p', chooseWith(Operation::pad, integers("%d,%d", &s.padRows, &s.padColumns))},
-      {'c', chooseWith(Operation::cut, integers("%d,%d,%d,%d", &s.cutRows, &s.cutColumns,
-                                                &s.cutRowOffset, &s.cutColumnOffset))},
+      chooseWith(Operation::changeSliceCount, {'C', with(readSliceCount)}),
+      chooseWith(Operation::empty, lenientOption('e', &s.sliceCount)),
+      chooseWith(Operation::pickSlices, {'P', with(readPickRange)}),
+      chooseWith(Operation::pad, lenientOption('p', &s.padRows, &s.padColumns)),
+      chooseWith(Operation::cut, lenientOption('c', &s.cutRows, &s.cutColumns, &s.cutRowOffset,
+                                               &s.cutColumnOffset)),
 
-      {'g', chooseWith(Operation::smooth, with(readSmoothingWidth))},
-      {'Z', chooseWith(Operation::scaleIntensity, with(readIntensityScale))},
+      chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
+      chooseWith(Operation::scaleIntensity, {'Z', with(readIntensityScale)}),
   };
   readCommandLine(argc, argv, 3, usageText(argv[0], false).c_str(), options,
                   UnknownOption::showsUsage);

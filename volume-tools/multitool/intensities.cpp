@@ -103,10 +103,7 @@ void IncreaseIntensityAtEachVoxel(Tool &tool, int level, float gamma) {
   });
 }
 
-void MappingIntensityAtEachVoxel(Tool &tool, const char *value) {
-  int offset = 0;
-  float gamma = 1;
-  sscanf(value, "%d, %f", &offset, &gamma);
+void MappingIntensityAtEachVoxel(Tool &tool, int offset, float gamma) {
   printf("SliceNo=%d  gamma=%f\n%s\njoint=%d\nwrite image ...\n", offset, gamma, tool.input.c_str(),
          offset);
   writeMapped(tool, [=](long voxel) { return voxel == 0 ? 0 : limited(voxel + offset); });

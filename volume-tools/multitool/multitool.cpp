@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <cstdio>
-#include <cstdlib>
 #include <tuple>
 #include <vector>
 
@@ -72,15 +71,14 @@ std::string usageText(const MultitoolBuild &build) {
          build.usageOffset;
 }
 
-// Reads all numbers of the format, in the types of the operation's parameters, and runs it.
+// Reads the numbers that the operation takes, and runs it.
 template <class... Number>
-Option operationWith(char letter, const char *format, Tool &tool,
-                     void (*operation)(Tool &, Number...)) {
+Option operationWith(char letter, Tool &tool, void (*operation)(Tool &, Number...)) {
   return {letter, [=, &tool](const char *value) {
             std::tuple<Number...> numbers;
             std::apply(
                 [&](Number &...number) {
-                  if (sscanf(value, format, &number...) != sizeof...(number))
+                  if (readNumbers(value, &number...) != int(sizeof...(number)))
                     failForOption(letter, value);
                   operation(tool, number...);
                 },
@@ -90,26 +88,26 @@ Option operationWith(char letter, const char *format, Tool &tool,
 
 void readSides(Tool &tool, const char *value) {
   if (tool.build.hasSeparateSides) {
-    sscanf(value, "%d,%d", &tool.rows, &tool.columns);
+    readGivenNumbers('x', value, &tool.rows, &tool.columns);
     printf("Input image size is [X:%d Y:%d]\n", tool.rows, tool.columns);
   } else {
-    tool.rows = tool.columns = atoi(value);
+    tool.rows = tool.columns = numberOrZero<int>('x', value);
   }
 }
 
 void smoothGaussian(Tool &tool, const char *value) {
-  tool.sigma = float(atof(value));
+  tool.sigma = numberOrZero<float>('b', value);
   requirePositive('b', tool.sigma);
   Smoothing3DimageWithGuassian(tool);
 }
 
 void smoothShape(Tool &tool, const char *value) {
   if (tool.build.hasFocus) {
-    sscanf(value, "%f,%d,%d", &tool.sigma, &tool.smoothTimes, &tool.focus);
+    readGivenNumbers('p', value, &tool.sigma, &tool.smoothTimes, &tool.focus);
     printf("SmoothTimes=%d  Smooth_Sigma=%f FocusIntensity=%d\n", tool.smoothTimes, tool.sigma,
            tool.focus);
   } else {
-    sscanf(value, "%f,%d", &tool.sigma, &tool.smoothTimes);
+    readGivenNumbers('p', value, &tool.sigma, &tool.smoothTimes);
     printf("SmoothTimes=%d  Smooth_Sigma=%f\n", tool.smoothTimes, tool.sigma);
   }
   requirePositive('p', tool.sigma);
@@ -117,13 +115,20 @@ void smoothShape(Tool &tool, const char *value) {
 }
 
 void pickValue(Tool &tool, const char *value) {
-  tool.pickedValue = atoi(value);
+  tool.pickedValue = numberOrZero<int>('s', value);
   ExtractInterestingPart(tool);
 }
 
 void pickRange(Tool &tool, const char *value) {
-  sscanf(value, "%d,%d", &tool.pickedValue, &tool.variation);
+  readGivenNumbers('l', value, &tool.pickedValue, &tool.variation);
   ExtractInterestingPartWithVariation(tool);
+}
+
+void mapIntensities(Tool &tool, const char *value) {
+  int offset = 0;
+  float gamma = 1;
+  readGivenNumbers('F', value, &offset, &gamma);
+  MappingIntensityAtEachVoxel(tool, offset, gamma);
 }
 
 void zoomPlane(Tool &tool, char axis, int index, float zoom) {
@@ -154,18 +159,20 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
   const auto text = [&](void (*operation)(Tool &, const char *)) {
     return [&, operation](const char *value) { operation(tool, value); };
   };
-  const auto integer = [&](void (*operation)(Tool &, int)) {
-    return [&, operation](const char *value) { operation(tool, atoi(value)); };
+  const auto integer = [&](char letter, void (*operation)(Tool &, int)) {
+    return Option(letter, [=, &tool](const char *value) {
+      operation(tool, numberOrZero<int>(letter, value));
+    });
   };
   const auto real = [&](char letter, void (*operation)(Tool &, float), bool mayBeNegative = false) {
     return Option(letter, [=, &tool](const char *value) {
-      const float number = float(atof(value));
+      const float number = numberOrZero<float>(letter, value);
       requirePositive(letter, mayBeNegative ? std::fabs(number) : number);
       operation(tool, number);
     });
   };
-  const auto list = [&](char letter, const char *format, auto operation) {
-    return operationWith(letter, format, tool, operation);
+  const auto list = [&](char letter, auto operation) {
+    return operationWith(letter, tool, operation);
   };
 
   std::vector<Option> options = {
@@ -175,50 +182,49 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
 
       {'b', text(smoothGaussian)},
       {'p', text(smoothShape)},
-      {'U', integer(UrethraSmooth)},
-      {'E', integer(EroseImageFrom0Background)},
+      integer('U', UrethraSmooth),
+      integer('E', EroseImageFrom0Background),
 
       real('f', CannyLikedEdgeDetectionWithGuassianSmoothing),
       real('c', Cubic_edgeDetectionBy2DcannyMethod),
       real('k', Cubic_edgeDetectionBythree2DcannyMethod),
-      {'g', integer(GetEdgeFrom3DimageWithoutSmoothing)},
-      {'w', integer(Denoising3DedgeImage)},
+      integer('g', GetEdgeFrom3DimageWithoutSmoothing),
+      integer('w', Denoising3DedgeImage),
 
-      {'t', integer(ThresholdingInput3DImage)},
+      integer('t', ThresholdingInput3DImage),
       {'s', text(pickValue)},
       {'l', text(pickRange)},
-      list('P', "%d,%d", SelectCertainRangeIntensities),
-      list('Q', "%d,%d", SelectCertainRangeIntensities_KeepOriginalIntensities),
+      list('P', SelectCertainRangeIntensities),
+      list('Q', SelectCertainRangeIntensities_KeepOriginalIntensities),
       {'h', plain(BlackReversedToWhiteInImg)},
       {'a', plain(HalfGreyLevelOfImg)},
       {'i', plain(DoubleGreyLevelOfImg)},
       {'m', plain(MappingIntensitiesOfImage)},
       {'N', plain(MappingIntensitiesBasedOnNearestDistance)},
-      list('L', "%d, %f", IncreaseIntensityAtEachVoxel),
-      {'n', [&](const char *value) { AddNoiseTo3Dimage(tool, float(atof(value))); }},
-      list('A', "%d", AverageOfSamples),
+      list('L', IncreaseIntensityAtEachVoxel),
+      {'n', [&](const char *value) { AddNoiseTo3Dimage(tool, numberOrZero<float>('n', value)); }},
+      list('A', AverageOfSamples),
 
-      {'r', integer(Reflect3DImageByHalfY)},
+      integer('r', Reflect3DImageByHalfY),
       // A negative ratio mirrors the object at its centre.
       real('e', Scale3DsegmentedImage, /*mayBeNegative*/ true),
       real('d', scaleAtEnd, /*mayBeNegative*/ true),
-      list('C', "%d,%d,%d", CropPartOfImgAroundCenterOfImg),
-      list('Z', "%c,%d,%f", zoomPlane),
-      build.hasSeparateSides ? list('S', "%f,%f", SampleDownImg)
-                             : list('S', "%f,%f,%d", sampleSquareSlices),
-      {'I', integer(AddBlankSlice)},
-      list('R', "%d", RemoveCertainSliceOfImg),
+      list('C', CropPartOfImgAroundCenterOfImg),
+      list('Z', zoomPlane),
+      build.hasSeparateSides ? list('S', SampleDownImg) : list('S', sampleSquareSlices),
+      integer('I', AddBlankSlice),
+      list('R', RemoveCertainSliceOfImg),
 
       {'M', plain(FindMaxMinFromImg)},
       {'V', plain(TaotalValuesInImage)},
-      {'W', integer(GetVolumeOfVoxelsWithCertainLabel)},
+      integer('W', GetVolumeOfVoxelsWithCertainLabel),
       {'H', plain(FindTheSizeOfHead)},
       {'D', plain(Histogram_Distribution)},
       {'B', plain(PicKBrainRegionSaveIt)},
   };
   if (build.hasOffsetAndProbe) {
-    options.push_back({'F', text(MappingIntensityAtEachVoxel)});
-    options.push_back(list('T', "%d,%d,%d", TestInReadingFloat));
+    options.push_back({'F', text(mapIntensities)});
+    options.push_back(list('T', TestInReadingFloat));
   }
   readCommandLine(argc, argv, 2, usage.c_str(), options);
   if (tool.scalesAtEnd) Dig3DpartANDscaleIt(tool);

@@ -34,7 +34,7 @@ void DoubleGreyLevelOfImg(Tool &tool);
 void MappingIntensitiesOfImage(Tool &tool);
 void MappingIntensitiesBasedOnNearestDistance(Tool &tool);
 void IncreaseIntensityAtEachVoxel(Tool &tool, int level, float gamma);
-void MappingIntensityAtEachVoxel(Tool &tool, const char *value);
+void MappingIntensityAtEachVoxel(Tool &tool, int offset, float gamma);
 void AddNoiseTo3Dimage(Tool &tool, float factor);
 void AverageOfSamples(Tool &tool, int samples);
 
