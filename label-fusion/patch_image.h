@@ -18,7 +18,6 @@ class PatchImage {
   template <class T>
   PatchImage(const Volume<T> &image, const Extent &extent, int margin, int radius);
 
-  int radius() const { return radius_; }
   int patchLength() const { return (2 * radius_ + 1) * (2 * radius_ + 1) * (2 * radius_ + 1); }
 
   // Pointers to the value at a position; those of the next columns follow.
