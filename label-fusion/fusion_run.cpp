@@ -214,7 +214,6 @@ std::vector<const Bytes *> labelsOf(const std::vector<Atlas> &atlases) {
 
 FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
                         const std::vector<std::string> &methods) {
-  checkOutputAtExit();
   puts("parsing the command");
   if (argc < 4) {
     fprintf(stderr,

@@ -78,7 +78,6 @@ void TransformIntensity(Volume<unsigned short> &volume, const HistogramLandmark 
 }
 
 int main(int argc, char **argv) {
-  checkOutputAtExit();
   puts("parsing the command");
   const Size size = readOptions(argc, argv);
   const Model model = readModel(argv[3]);

@@ -1,12 +1,9 @@
 #include "libvolume/command_line.h"
 
 #include <getopt.h>
-#include <unistd.h>
 
-#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 
 #include "libvolume/fail.h"
 
@@ -79,24 +76,8 @@ void showUsage(const char *usage) {
   exit(1);
 }
 
-namespace {
-
-// For many programs the result is what they print: a full disk must not pass as success.
-void checkStandardOutput() {
-  if (fflush(stdout) == 0 && !ferror(stdout)) return;
-  fprintf(stderr, "standard output: %s\n", strerror(errno));
-  _exit(1);
-}
-
-}  // namespace
-
-void checkOutputAtExit() {
-  atexit(checkStandardOutput);
-}
-
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, UnknownOption unknown) {
-  checkOutputAtExit();
   if (argc - 1 < names) showUsage(usage);
   std::string letters;
   for (const Option &option : options) letters += option.letter + std::string(option.value);

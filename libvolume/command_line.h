@@ -133,10 +133,6 @@ Option followedBy(Option option, std::function<void()> action);
 // For programs that need more arguments than their names.
 [[noreturn]] void showUsage(const char *usage);
 
-// Ends a program with status 1 when what it printed could not be written. readCommandLine sees to
-// it; others call this first.
-void checkOutputAtExit();
-
 // Fewer than `names` names print the usage text and end the program with status 1. Options are
 // looked for behind the last name, and applied one by one in their order. A letter that is not in
 // the table is reported and then skipped, or answered with the usage text; a value that does not

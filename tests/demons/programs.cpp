@@ -107,6 +107,7 @@ TEST(KernelBinMaps, WeighsAValueForTheBinsAroundIt) {
     EXPECT_TRUE(channel->GetDirection().GetVnlMatrix().is_identity());
   }
   EXPECT_FALSE(exists("h0128.mha"));
+  expectCheckedOutput("kernel-bin-maps", {"-i", "list", "-o", "h"});
 }
 
 TEST(KernelBinMaps, RefusesWhatHasNoHistogram) {

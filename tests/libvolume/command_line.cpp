@@ -86,15 +86,3 @@ TEST(CommandLine, RefusesSizesAndRatesThatAreNotAboveZero) {
   EXPECT_EQ(outcome.err, "option -r: -3 is not above 0\n");
   EXPECT_EQ(runHere([] { requirePositive('r', std::nanf("")); }).status, 1);
 }
-
-TEST(CommandLine, ResultsThatCannotBePrintedAreAFailure) {
-  const Outcome outcome = runHere([] {
-    char name[] = "p", *argv[] = {name, nullptr};
-    readCommandLine(1, argv, 0, "", {});
-    if (!freopen("/dev/full", "w", stdout)) abort();
-    puts("a table");
-    exit(0);
-  });
-  EXPECT_EQ(outcome.status, 1);
-  EXPECT_EQ(outcome.err, "standard output: No space left on device\n");
-}

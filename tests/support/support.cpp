@@ -9,6 +9,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "libvolume/start_program.h"
+
 namespace fs = std::filesystem;
 
 WorkingFolder::WorkingFolder() : before_(fs::current_path()) {
@@ -88,9 +90,13 @@ Outcome runChild(const std::string &input, const std::function<void()> &body) {
 
 }  // namespace
 
+static std::string programPath(const std::string &program) {
+  return PROGRAM_FOLDER "/" + program;
+}
+
 Outcome run(const std::string &program, const std::vector<std::string> &arguments,
             const std::string &input) {
-  const std::string path = std::string(PROGRAM_FOLDER "/") + program;
+  const std::string path = programPath(program);
   std::vector<char *> argv{const_cast<char *>(path.c_str())};
   for (const std::string &argument : arguments)
     argv.push_back(const_cast<char *>(argument.c_str()));
@@ -117,6 +123,11 @@ void expectRefusal(const std::string &program, const std::vector<std::string> &a
   EXPECT_EQ(outcome.err.empty(), usage) << call << ": " << outcome.err;
   EXPECT_TRUE(!usage || !outcome.out.empty()) << call;
   EXPECT_FALSE(exists("out")) << call;
+}
+
+void expectCheckedOutput(const std::string &program, const std::vector<std::string> &arguments) {
+  EXPECT_EQ(run(program, arguments).status, 0) << program;
+  EXPECT_FALSE(startProgram(with({programPath(program)}, arguments), "/dev/full")) << program;
 }
 
 Outcome runHere(const std::function<void()> &code) {

@@ -37,6 +37,9 @@ std::vector<std::string> with(std::vector<std::string> arguments,
 void expectRefusal(const std::string &program, const std::vector<std::string> &arguments,
                    bool usage = false);
 
+// Expects that a run works, and that it fails where what it prints has no room.
+void expectCheckedOutput(const std::string &program, const std::vector<std::string> &arguments);
+
 // Runs library code in a process of its own: for what prints, and for what ends the program.
 Outcome runHere(const std::function<void()> &code);
 

@@ -79,3 +79,9 @@ TEST(VolumeTools, RefuseNumbersThatWouldWrapAround) {
   };
   for (const auto &c : cases) expectRefusal(c.program, c.arguments);
 }
+
+TEST(VolumeTools, ResultsThatCannotBePrintedAreAFailure) {
+  WorkingFolder folder;
+  writeText("in", "12345678");
+  expectCheckedOutput("value-span-probe", {"in", "-d", "2,2,2", "-t", "0"});
+}
