@@ -198,6 +198,7 @@ TEST(Solvers, FindTheLeastSquaresAboveZero) {
     EXPECT_NEAR(same[0], first, 1e-6);
     EXPECT_NEAR(same[1], second, 1e-6);
   }
+  L1L2Solver(A, {INFINITY, 1}, x, 0.5, {}, log);  // comes to an end
   // A term between the coefficients holds the second one down.
   EXPECT_NEAR(Solve(A, {0, 5, 5, 0}, {3, 1}, {0, 100})[1], 0, 1e-9);
 }
