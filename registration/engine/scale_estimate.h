@@ -45,6 +45,10 @@ void EstimatingScalingAndShiftOf3DSurfaceFromImg(Registration<Attribute> &run,
                                                  int beyond = 1) {
   puts("Estimating the scaling and the shifting");
   const int n = run.MdlVer.size();
+  if (n == 0) {
+    puts("no driving voxel tells the scaling: the field stays");
+    return;
+  }
   Fvector3d centre = {};
   for (const Fvector3d &p : run.MdlVer.positions)
     centre = centre + Fvector3d{p.x / n, p.y / n, p.z / n};

@@ -1,14 +1,5 @@
 #include "registration/intensity-pair/grey_pair.h"
 
-float greySimilarity(const ImgAttribute &a, const ImgAttribute &b) {
-  return likeness(a.Edge, b.Edge) * likeness(a.Tiss, b.Tiss) * likeness(a.Geom, b.Geom) *
-         likeness(a.VNvlm, b.VNvlm) * likeness(a.CSFBG, b.CSFBG);
-}
-
-float drivingSimilarity(const ImgAttribute &a, const ImgAttribute &b, float threshold) {
-  return std::abs(a.CSFBG - b.CSFBG) < edgeDifference(threshold) ? greySimilarity(a, b) : 0;
-}
-
 void GreyPair::printSettings() const {
   printBasicSettings(settings);
   printMatchingSettings(settings);

@@ -16,10 +16,15 @@
       CONFIDENCE_USAGE START_USAGE EDGE_USAGE MOST_DRIVING_USAGE
 
 // How well grey-level attributes agree, from 0 to 1.
-float greySimilarity(const ImgAttribute &a, const ImgAttribute &b);
+inline float greySimilarity(const ImgAttribute &a, const ImgAttribute &b) {
+  return likeness(a.Edge, b.Edge) * likeness(a.Tiss, b.Tiss) * likeness(a.Geom, b.Geom) *
+         likeness(a.VNvlm, b.VNvlm) * likeness(a.CSFBG, b.CSFBG);
+}
 // The same for driving voxels, given the least similarity asked for: 0 when their edges differ too
 // much in strength. Two voxels can only match when both are on an edge or both are not.
-float drivingSimilarity(const ImgAttribute &a, const ImgAttribute &b, float threshold);
+inline float drivingSimilarity(const ImgAttribute &a, const ImgAttribute &b, float threshold) {
+  return std::abs(a.CSFBG - b.CSFBG) < edgeDifference(threshold) ? greySimilarity(a, b) : 0;
+}
 inline bool sameEdgeClass(const ImgAttribute &a, const ImgAttribute &b) {
   return (a.CSFBG == 0) == (b.CSFBG == 0);
 }

@@ -28,6 +28,24 @@ WorkingFolder::~WorkingFolder() {
   fs::remove_all(path_);
 }
 
+void expectSameForAnyThreads(const std::function<Outcome()> &run) {
+  const char *const name = "OMP_NUM_THREADS", *const set = getenv(name);
+  const std::string before = set ? set : "";
+  std::string lines[2];
+  std::map<std::string, std::string> files[2];
+  for (int i : {0, 1}) {
+    setenv(name, i ? "8" : "1", 1);
+    WorkingFolder folder;
+    const Outcome outcome = run();
+    EXPECT_EQ(outcome.status, 0) << outcome.err;
+    lines[i] = outcome.out;
+    files[i] = folderContents();
+  }
+  EXPECT_TRUE(lines[0] == lines[1]);
+  EXPECT_TRUE(files[0] == files[1]);
+  set ? setenv(name, before.c_str(), 1) : unsetenv(name);
+}
+
 bool exists(const std::string &path) {
   return fs::exists(path);
 }
@@ -38,6 +56,13 @@ std::string readText(const std::string &path) {
   std::ostringstream text;
   text << file.rdbuf();
   return text.str();
+}
+
+std::map<std::string, std::string> folderContents() {
+  std::map<std::string, std::string> files;
+  for (const auto &entry : std::filesystem::directory_iterator("."))
+    files[entry.path().filename()] = readText(entry.path());
+  return files;
 }
 
 void writeText(const std::string &path, const std::string &text) {

@@ -5,6 +5,7 @@
 
 #include <cstdio>
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -43,8 +44,13 @@ void expectCheckedOutput(const std::string &program, const std::vector<std::stri
 // Runs library code in a process of its own: for what prints, and for what ends the program.
 Outcome runHere(const std::function<void()> &code);
 
+// Expects the same output and the same files of one thread and of eight. Each run has a folder of
+// its own, for which it makes its input.
+void expectSameForAnyThreads(const std::function<Outcome()> &run);
+
 bool exists(const std::string &path);
 std::string readText(const std::string &path);
+std::map<std::string, std::string> folderContents();  // of every file, by its name
 void writeText(const std::string &path, const std::string &text);
 
 template <class T>

@@ -16,7 +16,8 @@ std::vector<DTItensor> tensorWaves(int side, int slices, const WaveShift &shift)
   const Bytes a = waves(side, slices, shift), b = waves(side, slices, shift, 1.3);
   std::vector<DTItensor> tensors;
   for (size_t i = 0; i < a.size(); i++)
-    tensors.push_back({a[i] / 200.0f, b[i] / 300.0f, a[i] / 400.0f, a[i] / 900.0f, 0, 0});
+    tensors.push_back({a[i] / 200.0f, b[i] / 300.0f, a[i] / 400.0f, a[i] / 900.0f, b[i] / 1500.0f,
+                       (a[i] - b[i]) / 1000.0f});
   return tensors;
 }
 
@@ -131,6 +132,47 @@ TEST(IntensityPair, ACoarseRunHelpsTheNextWithALargeShift) {
   const float together = edges.meanDisplacement().x;
   EXPECT_NEAR(together, 11, 2);
   EXPECT_GT(together, alone + 2);
+}
+
+// The numbers come from a plain implementation of each program, which agreed in every bit.
+TEST(IntensityPair, FieldsEqualThoseOfPlainLoops) {
+  const struct {
+    Program program;
+    std::vector<std::string> options;
+    Fvector3d sum;  // of the whole field
+  } cases[] = {
+      {edges, {"-i", "5", "-B", "-Y", "-E", "2", "-r", "9"}, {49575.16f, 26684.42f, -618.67f}},
+      {edges, {"-i", "9", "-s", "2", "-A", "0.5", "-N"}, {1989.94f, 1536.14f, 5.85f}},
+      {elastic, {"-i", "7", "-E", "1"}, {51995.03f, 23061.79f, -2120.78f}},
+      {elastic, {"-i", "3", "-G", "1", "-S", "0.4", "-m", "0.3"}, {50679.27f, 25498.62f, 1890.19f}},
+      {planar, {"-i", "12"}, {482.39f, 344.76f, 0}},
+      {planar, {"-i", "4", "-r", "14", "-E", "2", "-p", "3", "-a", "1"}, {607.45f, 443.41f, 0}},
+  };
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    c.program.writeInput({2, 1}, 36);
+    ASSERT_EQ(c.program(c.options, 36).status, 0);
+    double x = 0, y = 0, z = 0;
+    for (const Fvector3d &v : c.program.field()) {
+      x += v.x;
+      y += v.y;
+      z += v.z;
+    }
+    EXPECT_NEAR(x, c.sum.x, 0.1) << c.program.name;
+    EXPECT_NEAR(y, c.sum.y, 0.1) << c.program.name;
+    EXPECT_NEAR(z, c.sum.z, 0.1) << c.program.name;
+  }
+}
+
+TEST(IntensityPair, EveryNumberOfThreadsGivesTheSameFilesAndLines) {
+  const Program entropy = {"intensity-pair-entropy", "Tissue", ""};
+  for (const Program &program : {edges, elastic, planar, entropy}) {
+    SCOPED_TRACE(program.name);
+    expectSameForAnyThreads([&] {
+      program.writeInput({2});
+      return program({"-i", program.result.empty() ? "0" : "4", "-E", "2"});
+    });
+  }
 }
 
 TEST(IntensityPair, TakesOverTheFieldOfACoarserRun) {

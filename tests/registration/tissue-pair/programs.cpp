@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <filesystem>
-#include <map>
 
 #include "libfield/field_files.h"
 #include "libfield/trilinear.h"
@@ -68,14 +67,6 @@ const Program programs[] = {standard,
                             {"tissue-pair-snapshots"},
                             {"tissue-pair-extrasmooth"},
                             {"tissue-pair-ventricle", true}};
-
-// Every file of the folder with its contents.
-std::map<std::string, std::string> contents() {
-  std::map<std::string, std::string> files;
-  for (const auto &entry : std::filesystem::directory_iterator("."))
-    files[entry.path().filename()] = readText(entry.path());
-  return files;
-}
 
 void writeConstantField(const Fvector3d &v, int side, int slices) {
   Volume<Fvector3d> field(side, side, slices);
@@ -158,26 +149,15 @@ TEST(TissuePair, TheSurfaceMovesWithTheField) {
 }
 
 TEST(TissuePair, EveryNumberOfThreadsGivesTheSameFilesAndLines) {
-  const char *const before = getenv("OMP_NUM_THREADS");
-  const std::string threadsBefore = before ? before : "";
   for (const Program &program : programs) {
-    std::map<std::string, std::string> files[2];
-    std::string lines[2];
-    for (int i : {0, 1}) {
-      setenv("OMP_NUM_THREADS", i ? "8" : "1", 1);
-      WorkingFolder folder;
+    SCOPED_TRACE(program.name);
+    expectSameForAnyThreads([&] {
       program.writeInput(model, shifted);
       std::vector<std::string> options = {"-i", "4", "-e"};
       if (!program.oldest) options.insert(options.end(), {"-E", "2", "-B", "-Y"});
-      const Outcome outcome = program(options);
-      ASSERT_EQ(outcome.status, 0) << outcome.err;
-      lines[i] = outcome.out;
-      files[i] = contents();
-    }
-    EXPECT_TRUE(lines[0] == lines[1]) << program.name;
-    EXPECT_TRUE(files[0] == files[1]) << program.name;
+      return program(options);
+    });
   }
-  setenv("OMP_NUM_THREADS", threadsBefore.c_str(), 1);
 }
 
 TEST(TissuePair, SnapshotsKeepEveryField) {
@@ -231,11 +211,11 @@ TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
     standard.writeInput(model, shifted);
     writeFile("DeformationField.float.img", std::vector<int>{64, 32, 0, 0, 0});
     std::filesystem::remove(c.missing);
-    const auto before = contents();
+    const auto before = folderContents();
     const Outcome outcome = standard(c.options);
     EXPECT_EQ(outcome.status, 1);
     EXPECT_EQ(outcome.err, c.message);
-    EXPECT_TRUE(contents() == before) << c.message;
+    EXPECT_TRUE(folderContents() == before) << c.message;
   }
   EXPECT_EQ(run("tissue-pair-standard", {"model"}).status, 1);
 }
