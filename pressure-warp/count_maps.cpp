@@ -69,7 +69,7 @@ void mapCounts(const Settings &s, const Volume<unsigned char> &input,
     maps.emplace_back(s.side, s.side, s.talairach * s.otherSlices);
   puts("DONE\nUPSAMPLING THE VECTOR FIELD");
 
-  const SampleWalk walk(s, displacement, Lattice(s, 1, false), maps[0].slices());
+  const SampleWalk walk(s, displacement, Lattice::ofVoxels(s), maps[0].slices());
   walk(omp_get_max_threads(), 0, [&](const Ivector3d &from, Lanes to, const Band &band) {
     if (!input.contains(from.z, from.x, from.y)) return;
     const Deposit deposit = depositOf(input[from.z][from.x][from.y]);

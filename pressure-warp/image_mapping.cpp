@@ -28,7 +28,7 @@ std::vector<LastSample> lastSamples(const AxisSamples &samples, int voxels) {
 
 // In grid units. Voxels beyond the last grid points have no deformation.
 void writeFullField(const Settings &s, const Volume<Fvector3d> &displacement) {
-  const Lattice lattice(s, s.fineness, true);
+  const Lattice lattice = Lattice::upToFaces(s, s.fineness);
   const auto inSlice = lastSamples(lattice.inSlice, s.side),
              slices = lastSamples(lattice.slices, s.solvedSlices);
   const GridField field(displacement);
@@ -52,7 +52,7 @@ Image mapWeighted(const Settings &s, const Image &input, const Volume<Fvector3d>
   Image output(s.side, s.side, s.outputSlices());
   auto weights = Image::like(output);
   printf("Allocated indicator array %d X %d X %d\n", output.slices(), s.side, s.side);
-  const SampleWalk walk(s, displacement, Lattice(s, s.fineness, true), output.slices());
+  const SampleWalk walk(s, displacement, Lattice::upToFaces(s, s.fineness), output.slices());
   walk(omp_get_max_threads(), 0, [&](const Ivector3d &from, Lanes to, const Band &band) {
     const int slice = truncatedIndex(to[2], output.slices() - 1);
     if (!band.contains(slice) || !input.contains(from.z, from.x, from.y)) return;
@@ -61,10 +61,10 @@ Image mapWeighted(const Settings &s, const Image &input, const Volume<Fvector3d>
     const float x = to[0] - row, y = to[1] - column, z = to[2] - slice;
     const double weight = 10 / (x * x + 0.1 + y * y + z * z);
     unsigned char &voxel = output[slice][row][column], &sum = weights[slice][row][column];
-    voxel =
-        (unsigned char)((sum * voxel + input[from.z][from.x][from.y] * weight) / (sum + weight) +
-                        0.5);
-    sum = (unsigned char)int(sum + weight);
+    const double blended = sum * voxel + input[from.z][from.x][from.y] * weight;
+    voxel = truncateToVoxel<unsigned char>(blended / (sum + weight) + 0.5);
+    // It is kept in a byte and begins anew beyond that.
+    sum = truncateToVoxel<unsigned char>(sum + weight);
   });
   return output;
 }
@@ -78,7 +78,7 @@ NearestMap mapNearest(const Settings &s, const Image &input,
                       const Volume<Fvector3d> &displacement) {
   NearestMap map = {Image(s.side, s.side, s.outputSlices()),
                     Image(s.side, s.side, s.outputSlices())};
-  const SampleWalk walk(s, displacement, Lattice(s, 1, true), s.talairach * s.otherSlices);
+  const SampleWalk walk(s, displacement, Lattice::upToFaces(s, 1), s.talairach * s.otherSlices);
   const int bands = s.referenceMap ? 1 : omp_get_max_threads();
   walk(bands, 0.5f, [&](Ivector3d from, Lanes place, const Band &band) {
     Ivector3d to = {truncatedIndex(place[0], s.side), truncatedIndex(place[1], s.side),
@@ -107,7 +107,7 @@ unsigned char fillGap(const NearestMap &map, int k, int i, int j, bool interpola
         sum += weight * value;
         weights += weight;
       }
-  return weights > 0 ? (unsigned char)(sum / weights + 0.5) : 0;
+  return weights > 0 ? truncateToVoxel<unsigned char>(sum / weights + 0.5) : 0;
 }
 
 // The outermost rows and columns become 0.

@@ -55,17 +55,26 @@ struct AxisSamples {
 };
 
 struct Lattice {
-  // With `faces` the cells end with samples on their far faces, and there is none beyond the data.
-  Lattice(const Settings &s, int fineness, bool faces)
-      : inSlice(samples(s, s.gridSide - 1, fineness, faces)),
-        slices(samples(s, s.gridSlices - 2 * s.offset - faces, fineness * s.talairach, faces)) {}
-
   AxisSamples inSlice, slices;
 
+  // The cells end with samples on their far faces, so that there is none beyond the last grid
+  // points.
+  static Lattice upToFaces(const Settings &s, int fineness) {
+    return make(s, fineness, s.gridSlices - 2 * s.offset - 1,
+                [](float inCell) { return int(inCell) + 1; });
+  }
+  // One sample for every voxel and output slice.
+  static Lattice ofVoxels(const Settings &s) {
+    return make(s, 1, s.gridSlices - 2 * s.offset,
+                [](float inCell) { return int(std::ceil(inCell)); });
+  }
+
  private:
-  static AxisSamples samples(const Settings &s, int cells, int perVoxel, bool faces) {
-    const float inCell = perVoxel * s.spacing;
-    return {s.spacing, cells, faces ? int(inCell) + 1 : int(std::ceil(inCell)), perVoxel};
+  template <class Count>
+  static Lattice make(const Settings &s, int fineness, int layers, Count count) {
+    const int ofSlice = fineness * s.talairach;
+    return {{s.spacing, s.gridSide - 1, count(fineness * s.spacing), fineness},
+            {s.spacing, layers, count(ofSlice * s.spacing), ofSlice}};
   }
 };
 

@@ -40,8 +40,9 @@ Volume<unsigned char> readMask(const std::string &path, int side, int slices, fl
 
 // For the pull on the boundary the masks stay a little larger.
 void closeHoles(const Settings &s, Volume<unsigned char> &mask) {
-  dilate(mask, s.closing);
-  if (!s.boundaryPull) erode(mask, s.closing);
+  const int reach = std::min(s.closing, s.side);
+  dilate(mask, reach);
+  if (!s.boundaryPull) erode(mask, reach);
 }
 
 Volume<float> fractionOnGrid(const Settings &s, const Volume<unsigned char> &mask) {

@@ -1,3 +1,4 @@
+#include <cmath>
 #include <filesystem>
 
 #include "pressure-warp/grid_results.h"
@@ -136,12 +137,25 @@ TEST_F(Warp, LandmarksOutsideTheGridAreLeftOut) {
   const float nan = std::nanf("");
   setLandmarks({{20, 20, 8}, {64, 20, 8}, {40, 40, 16}, {30, 30, 60}, {30, 30, 8}, {-0.5f, 0, 0}},
                {{20, 20, 8}, {20, 20, 8}, {40, 40, 16}, {30, 30, 8}, {nan, 30, 8}, {-0.5f, 0, 0}});
-  const Outcome outcome =
-      run("elastic-pressure-warp", {"in", "from", "to", "out", "target", "-N", "64", "-f"});
+  const Outcome outcome = run("elastic-pressure-warp",
+                              {"in", "from", "to", "out", "target", "-N", "64", "-f", "-D", "100"});
   EXPECT_EQ(outcome.status, 0);
   EXPECT_EQ(outcome.err, "3 of 6 landmarks lie outside the grid and are left out\n");
   EXPECT_NE(outcome.out.find("Total number of corresponding points: 6\n"), std::string::npos);
   for (float component : readFile<float>("in.vector_field_correspondence")) ASSERT_EQ(component, 0);
+  // The growth is not told at landmarks, but for those at the grid's faces.
+  Bytes growth(5 * 15 * 15, 100);
+  growth[(2 * 15 + 5) * 15 + 5] = growth[(4 * 15 + 10) * 15 + 10] = 0;
+  EXPECT_EQ(readFile<unsigned char>("deformation"), growth);
+}
+
+TEST_F(Warp, LandmarksOnOneSliceKeepTheVolumesHeight) {
+  for (const auto &[from, to] : {std::pair{12.0f, 16.0f}, {16.0f, 12.0f}}) {
+    setLandmarks({{20, 20, 12}, {40, 40, from}}, {{20, 20, 12}, {40, 40, to}});
+    warp({"-f"});
+    for (const Fvector3d &v : readFile<Fvector3d>("in.vector_field_correspondence"))
+      ASSERT_LE(std::fabs(v.z), 1);
+  }
 }
 
 TEST_F(Warp, TargetAndTumourAreLaidOverTheImage) {

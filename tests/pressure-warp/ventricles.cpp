@@ -45,6 +45,25 @@ TEST_F(Warp, VentriclesObeyTheStrain) {
   EXPECT_NEAR(strain, (ratio - 1) * 1.66, 1e-5);
 }
 
+TEST_F(Warp, PressurePushesOutOfTheMask) {
+  writeMask("box", [](int k, int i, int j) {
+    return k >= 8 && k < 16 && i >= 22 && i < 40 && j >= 22 && j < 40;
+  });
+  const auto field = [&](const std::vector<std::string> &options) {
+    warp(with({"-Q", "-p", "1", "-f", "-V", "box", "-v", "box"}, options));
+    return readFile<Fvector3d>("in.vector_field_pressure");
+  };
+  const auto pushed = field({});
+  const auto at = [](int slice, int row, int column) { return (slice * 16 + row) * 16 + column; };
+  EXPECT_GT(pushed[at(3, 10, 7)].x, 0.1);
+  EXPECT_GT(pushed[at(3, 7, 10)].y, 0.1);
+  EXPECT_GT(pushed[at(4, 7, 7)].z, 0.05);
+  // A mask without holes stays as it is.
+  EXPECT_TRUE(std::equal(pushed.begin(), pushed.end(), field({"-e", "3"}).begin(),
+                         [](auto &a, auto &b) { return a.x == b.x && a.y == b.y && a.z == b.z; }));
+  EXPECT_LT(field({"-t", "9"})[at(4, 7, 7)].z, pushed[at(4, 7, 7)].z / 3);
+}
+
 TEST_F(Warp, VentriclesAsStiffAsTheTissueChangeNothing) {
   setInput(64, ball(10));
   const auto field = [&](const std::string &mask, const std::vector<std::string> &options) {

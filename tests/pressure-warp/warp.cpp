@@ -97,6 +97,26 @@ TEST_F(Warp, StretchedVolumesHaveTheirGapsFilled) {
   setInput(64, [](int, int i, int) { return 4 * i + 1; });
   expectGaps("1", [](int, int i, int) { return 4 * (i / 2) + 3; });
   EXPECT_EQ(readFile<unsigned char>(image)[20], 0) << "the outermost rows are cleared";
+  // Neighbours in other slices count less, and the first slice has none.
+  setInput(64, [](int k, int, int) { return k % 2 ? 0 : 100; });
+  expectGaps("1", [](int k, int, int) { return k == 0 ? 100 : k % 2 ? 43 : 57; });
+
+  // A voxel has the deformation of its last sample, which lies half a voxel behind it or on a grid
+  // point.
+  const auto field = readFile<Fvector3d>(fullField);
+  for (int i = 0; i < 64; i++) {
+    const bool isGridPoint = i > 0 && i % 4 == 0;
+    EXPECT_FLOAT_EQ(field[i * 64].x, i > 60 ? 0 : isGridPoint ? i / 4.0f : (i + 0.5f) / 4) << i;
+  }
+
+  // Contours go on beyond the grid as they go inside.
+  writeFile<Fvector3d>("contours", {{25, 30, 10}, {62, 30, 10}, {-2, 30, 10}});
+  const std::string out = warp({"-W", "contours"}).out, outside = "OOOps!!! A surface point mapped";
+  const auto contours = readFile<Fvector3d>("contours.warped");
+  EXPECT_FLOAT_EQ(contours[0].x, 50);
+  EXPECT_FLOAT_EQ(contours[1].x, 124);
+  EXPECT_FLOAT_EQ(contours[2].x, -4);
+  EXPECT_NE(out.find(outside), out.rfind(outside));
 
   // Volumes double. The bytes wrap beyond 255.
   EXPECT_EQ(readFile<unsigned char>("deformation"), Bytes(5 * 15 * 15, 200));
