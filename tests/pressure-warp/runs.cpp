@@ -90,10 +90,10 @@ TEST_F(Warp, ImpossibleRunsAreRefused) {
     std::vector<std::string> arguments;
     const char *message;
   } cases[] = {
-      {{"none", "from", "to", "out", "target"}, "ERROR: Cannot open file none\n"},
-      {{"in", "none", "to", "out", "target"}, "ERROR: Cannot open file none\n"},
-      {{"in", "from", "none", "out", "target"}, "ERROR: Cannot open file none\n"},
-      {{"in", "from", "to", "out", "none"}, "ERROR: Cannot open file none\n"},
+      {{"none", "from", "to", "out", "target", "-N", "64"}, "ERROR: Cannot open file none\n"},
+      {{"in", "none", "to", "out", "target", "-N", "64"}, "ERROR: Cannot open file none\n"},
+      {{"in", "from", "none", "out", "target", "-N", "64"}, "ERROR: Cannot open file none\n"},
+      {{"in", "from", "to", "out", "none", "-N", "64"}, "ERROR: Cannot open file none\n"},
       {with(names, {"-V", "none", "-v", "mask"}), "ERROR: Cannot open file none\n"},
       {with(names, {"-V", "mask", "-v", "none"}), "ERROR: Cannot open file none\n"},
       {with(names, {"-V", "mask"}), "ERROR: Cannot open file (-V needs"},
