@@ -125,6 +125,20 @@ inline bool InterpolatedDisplacement(Fvector3d &result, const Volume<Fvector3d> 
   return true;
 }
 
+// The value in an interior cell, found by going from voxel to voxel: between equal voxels it is
+// exactly theirs, which a mean by weights can miss by a hair.
+template <class T>
+float valueBetween(const Cell &cell, const Volume<T> &volume) {
+  const auto between = [](float a, float b, float fraction) { return a + fraction * (b - a); };
+  const size_t nextRow = volume.columns(), nextSlice = nextRow * volume.rows();
+  const auto planar = [&](const T *voxel) {
+    return between(between(voxel[0], voxel[nextRow], cell.rowFraction),
+                   between(voxel[1], voxel[nextRow + 1], cell.rowFraction), cell.columnFraction);
+  };
+  const T *below = &volume[cell.slice][cell.row][cell.column];
+  return between(planar(below), planar(below + nextSlice), cell.sliceFraction);
+}
+
 // The volume's value at a position, within the range of its type; 0 outside.
 template <class T>
 T InterpolatedIntensity(const Volume<T> &volume, float row, float column, float slice,
@@ -134,8 +148,10 @@ T InterpolatedIntensity(const Volume<T> &volume, float row, float column, float 
   // A position on a voxel returns it unchanged: single precision would round large integers.
   if (cell.kind == Cell::lastPlane || cell.onVoxel())
     return volume[cell.slice][cell.row][cell.column];
-  return limitToVoxel<T>(
-      cellMean(CellWeights(cell), cell, volume, [](T voxel) { return float(voxel); }));
+  if constexpr (std::is_floating_point_v<T>)
+    return cellMean(CellWeights(cell), cell, volume, [](T voxel) { return voxel; });
+  else
+    return limitToVoxel<T>(valueBetween(cell, volume));  // truncates: a hair less is one less
 }
 
 // The volume's value at the nearest voxel; 0 outside.

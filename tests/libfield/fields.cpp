@@ -69,6 +69,17 @@ TEST(Trilinear, ReadsEveryKindOfPosition) {
   EXPECT_EQ(InterpolatedIntensity(shorts, 0.75f, 0, 0), -7500);
 }
 
+TEST(Trilinear, LabelsStayWhatTheyAreInUniformAreas) {
+  Volume<unsigned char> labels(2, 2, 2);
+  for (const int label : {1, 150, 250}) {
+    std::fill(labels.begin(), labels.end(), label);
+    for (int n = 0; n < 97 * 97; n++) {
+      const float row = n % 97 / 97.0f, column = n / 97 / 97.0f, slice = n % 89 / 89.0f;
+      ASSERT_EQ(InterpolatedIntensity(labels, row, column, slice), label);
+    }
+  }
+}
+
 TEST(Trilinear, DisplacementsOutsideStayAsTheyWere) {
   const auto field = rampField(5, 4);
   Fvector3d v = {7, 8, 9};
