@@ -2,6 +2,8 @@
 #include <itkLinearInterpolateImageFunction.h>
 #include <itkNearestNeighborInterpolateImageFunction.h>
 
+#include <algorithm>
+
 #include "fields/component_types.h"
 #include "fields/field_resample.h"
 #include "libvolume/command_line.h"
@@ -53,15 +55,26 @@ itk::InterpolateImageFunction<Image>::Pointer makeInterpolator(int number) {
   }
 }
 
-// Turns voxels along rows, columns and slices into millimetres along x, y and z.
+using Vector = Field::PixelType;
+
+template <class Change>
+void changeVectors(Field &field, Change change) {
+  Vector *const vectors = field.GetBufferPointer();
+  std::for_each(vectors, vectors + field.GetPixelContainer()->Size(), change);
+}
+
+// Turns voxels along rows, columns and slices into millimetres along the grid's axes.
 void useMillimetres(Field &field) {
-  const Field::SpacingType spacing = field.GetSpacing();
-  itk::Vector<double, 3> *v = field.GetBufferPointer(),
-                         *end = v + field.GetPixelContainer()->Size();
-  for (; v < end; v++) {
-    std::swap((*v)[0], (*v)[1]);
-    for (int i = 0; i < 3; i++) (*v)[i] *= spacing[i];
-  }
+  changeVectors(field, [spacing = field.GetSpacing()](Vector &v) {
+    std::swap(v[0], v[1]);
+    for (int i = 0; i < 3; i++) v[i] *= spacing[i];
+  });
+}
+
+// Turns millimetres along the patient's axes into millimetres along the grid's.
+void turnOntoGrid(Field &field) {
+  const Field::DirectionType toGrid(field.GetDirection().GetTranspose());
+  changeVectors(field, [&](Vector &v) { v = toGrid * v; });
 }
 
 void run(const char *input, const char *output, const char *fieldName, const Settings &settings) {
@@ -70,9 +83,13 @@ void run(const char *input, const char *output, const char *fieldName, const Set
   std::cout << "Number of Components Per Pixel: " << image->GetNumberOfComponentsPerPixel()
             << "\nReading deformation field: " << fieldName << std::endl;
   const Field::Pointer field = readImage<Field>(fieldName);
-  if (settings.vormex) useMillimetres(*field);
+  if (settings.vormex)
+    useMillimetres(*field);
+  else
+    turnOntoGrid(*field);
 
   // A voxel's vector is the one at the same index, whatever the two files say about their place.
+  const Image::DirectionType direction = image->GetDirection();
   Image::DirectionType identity;
   identity.SetIdentity();
   image->SetDirection(identity);
@@ -81,6 +98,8 @@ void run(const char *input, const char *output, const char *fieldName, const Set
   field->SetSpacing(image->GetSpacing());
   const Image::Pointer warped =
       warpImage(*image, *field, makeInterpolator(settings.interpolator).GetPointer());
+
+  warped->SetDirection(direction);
 
   const itk::IOComponentEnum type = readImageHeader(input)->GetComponentType();
   std::cout << "Writing output file: " << output << std::endl;

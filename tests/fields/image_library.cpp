@@ -71,11 +71,13 @@ TEST(FieldResample, TakesRawFields) {
       inside([&](size_t v) { EXPECT_NEAR(warped[v], expected[v], interpolator[0] == '4'); });
     }
   }
-  // Without -H the same vectors are millimetres along x, y and z.
+  // Without -H the same vectors are millimetres along x, y and z, of which rows follow the first.
   ASSERT_EQ(runTyped({"--interpolator=2"}).status, 0);
   const auto image = readFile<unsigned char>("image"),
              warped = readFile<unsigned char>("warped.img");
-  inside([&](size_t v) { EXPECT_EQ(warped[v], image[v - side + 2]); });
+  inside([&](size_t v) { EXPECT_EQ(warped[v], image[v + side - 2]); });
+  ASSERT_EQ(run("field-resample-typed", {"image.mhd", "out.mha", "field.mhd"}).status, 0);
+  EXPECT_EQ(readImage<Grey>("out.mha")->GetDirection()[0][1], 1);
 }
 
 TEST(FieldResample, FixedInterpolatorsKeepTheFieldsGeometry) {
