@@ -7,6 +7,7 @@ const char usage[] =
 	 -g               : general case, no constraints on the directions of the principal axes
 	 -T <string>      : another image file, in order to operate the same transformation on it
 	 -R               : Rigid body transformation only
+	                    (a head may come out turned by 180 degrees unless -B is given, too)
 	 -B               : for the brain application case where the brain pose is roughly oriented!
 	 -F               : Don't fix digital resampling errors!
 	 -t               : threshold for intensities to be focused (default:10)

@@ -8,6 +8,7 @@ USAGE: moment-pose-align data_A data_B transformed_A [options]
 	 -g               : general case, no constraints on the directions of the principal axes
 	 -T <string>      : another image file, in order to operate the same transformation on it
 	 -R               : Rigid body transformation only
+	                    (a head may come out turned by 180 degrees unless -B is given, too)
 	 -B               : for the brain application case where the brain pose is roughly oriented!
 	 -F               : Don't fix digital resampling errors!
 

@@ -30,15 +30,37 @@ inline void readPoseOptions(int argc, char **argv, const char *usage, PoseSettin
 }
 
 // Eigenvectors, the columns, are defined but for their sign.
+inline void reverse(DenseMatrix &vectors, int i) {
+  printf("******* reversed on the %dth eigenvector!\n", i);
+  for (int j = 0; j < 3; j++) vectors[j][i] = -vectors[j][i];
+}
+inline float agreement(const DenseMatrix &vectors, const DenseMatrix &target, int i) {
+  float product = 0;
+  for (int j = 0; j < 3; j++) product += target[j][i] * vectors[j][i];
+  return product;
+}
+
 inline void alignSigns(DenseMatrix &vectors, const DenseMatrix &target) {
-  for (int i = 0; i < 3; i++) {
-    float product = 0;
-    for (int j = 0; j < 3; j++) product += target[j][i] * vectors[j][i];
-    if (product >= 0) continue;
-    printf("******* reversed on the %dth eigenvector!\n", i);
-    for (int j = 0; j < 3; j++) vectors[j][i] = -vectors[j][i];
-  }
+  for (int i = 0; i < 3; i++)
+    if (!(agreement(vectors, target, i) >= 0)) reverse(vectors, i);
   Mat_Print(vectors);
+}
+
+// Whether the vectors follow each other like the fingers of a right hand.
+inline bool isRightHanded(const DenseMatrix &v) {
+  return v[0][0] * (v[1][1] * v[2][2] - v[2][1] * v[1][2]) -
+             v[1][0] * (v[0][1] * v[2][2] - v[2][1] * v[0][2]) +
+             v[2][0] * (v[0][1] * v[1][2] - v[1][1] * v[0][2]) >
+         0;
+}
+
+// Without this a head could come out as its mirror image.
+inline void alignHandedness(DenseMatrix &vectors, const DenseMatrix &target) {
+  if (isRightHanded(vectors) == isRightHanded(target)) return;
+  int least = 0;
+  for (int i = 1; i < 3; i++)
+    if (agreement(vectors, target, i) < agreement(vectors, target, least)) least = i;
+  reverse(vectors, least);
 }
 
 // a diag(scaleA) diag(scaleB) b^T
@@ -64,6 +86,7 @@ inline DenseMatrix mapPrincipalAxes(const DenseMatrix &momentsA, const DenseMatr
   Mat_Print(axesA);
   Mat_Print(axesB);
   if (settings.BrainCaseWhereOrientDiffLT90degree || settings.generalCase) alignSigns(axesA, axesB);
+  if (settings.RigidTransformOnly) alignHandedness(axesA, axesB);
 
   double scaleA[3] = {1, 1, 1}, scaleB[3] = {1, 1, 1};
   if (!settings.RigidTransformOnly)

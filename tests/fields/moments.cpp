@@ -63,6 +63,11 @@ TEST(MomentPose, FindsTheTurnBetweenTiltedVolumes) {
     EXPECT_NEAR(m[0], std::cos(turn), 0.01) << tilt[0] << " " << tilt[1];
     EXPECT_NEAR(m[3], std::sin(turn), 0.01) << tilt[0] << " " << tilt[1];
     EXPECT_NEAR(m[8], 1, 0.01) << tilt[0] << " " << tilt[1];
+
+    // A rotation, not a mirror image.
+    ASSERT_EQ(run("moment-pose-align", {"a", "b", "out", "-R"}).status, 0);
+    const auto r = matrix();
+    EXPECT_GT((r[0] * r[4] - r[1] * r[3]) * r[8], 0.9) << tilt[0] << " " << tilt[1];
   }
 }
 
