@@ -11,6 +11,9 @@ enum Label : unsigned char {
   greyMatter = 150,
   whiteMatter = 250
 };
+constexpr char expectedLabels[] =
+    "; expected are the labels 250 (white matter), 150 (grey matter), 10 (fluid), 50 (ventricles) "
+    "and 0 (outside)";
 // What boundary voxels carry; 0 elsewhere.
 enum Edge : unsigned char {
   whiteNextToGrey = 255,

@@ -57,6 +57,7 @@ struct PairProgram : MatchingRules<Attribute> {
   // What the log calls the input.
   const char *modelName = "model image", *modelRead = "Segmented modle image",
              *subjectRead = "Segmented object image";
+  const char *expectedInput = "";  // told with a file in which there is next to nothing to match
 
   virtual std::vector<Option> options() = 0;
   virtual void printSettings() const = 0;
@@ -142,10 +143,12 @@ class PairRegistration {
     run_.model = program_.describe(model_, "MdlImg");
     model_ = {};
     program_.selectModel(run_);
+    tellWhenFew(run_.MdlVer.size(), argv[1]);
     printf("\n\n^^^^ %s input!\n", program_.subjectRead);
     run_.subject = program_.describe(subject_, "ObjImg");
     subject_ = {};
     program_.selectSubject(run_);
+    tellWhenFew(run_.ObjVer.size(), argv[2]);
     findStart();
     program_.beforeIterations(run_);
     for (int i = 0; i < settings_.iterations; i++) iterate(i);
@@ -156,6 +159,13 @@ class PairRegistration {
   }
 
  private:
+  // Without four the affine movement has no solution, and the run ends with that message.
+  void tellWhenFew(int drivingVoxels, const char *path) const {
+    if (drivingVoxels < 4)
+      fprintf(stderr, "%s: only %d driving voxels%s\n", path, drivingVoxels,
+              program_.expectedInput);
+  }
+
   // All files are read before the first one is written.
   void readInput(const std::string &modelPath, const char *subjectPath) {
     printf("\n\n%s : %s\n", program_.modelName, modelPath.c_str());

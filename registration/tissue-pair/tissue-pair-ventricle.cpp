@@ -57,7 +57,10 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   static constexpr char usage[] =
       "USAGE: " PROGRAM " <model.segmented.image> <obj.segmented.image> \n" BASIC_PAIR_USAGE;
 
-  VentriclePair() { focusRatio = 0.25; }
+  VentriclePair() {
+    focusRatio = 0.25;
+    expectedInput = tissue::expectedLabels;
+  }
   std::vector<Option> options() override { return basicOptions(settings); }
   void printSettings() const override { printBasicSettings(settings); }
 

@@ -21,6 +21,7 @@ struct SelectionThresholds {
 };
 
 struct TissuePair : PairProgram<ImgAttribute> {
+  TissuePair() { expectedInput = tissue::expectedLabels; }
   std::vector<Option> options() override {
     return basicOptions(settings) + furtherOptions(settings);
   }

@@ -220,6 +220,19 @@ TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
   EXPECT_EQ(run("tissue-pair-standard", {"model"}).status, 1);
 }
 
+TEST(TissuePair, OtherLabelsAreNamedAsTheCause) {
+  WorkingFolder folder;
+  standard.writeInput(model, shifted);
+  std::string labels = readText("model");
+  for (char &label : labels) label = label != 0;
+  writeText("model", labels);
+  const Outcome outcome = standard({});
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(
+      outcome.err.rfind("model: only 0 driving voxels; expected are the labels 250 (white", 0), 0u)
+      << outcome.err;
+}
+
 TEST(TissuePair, MissingShapeFilesOnlyLeaveTheirPartOut) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
