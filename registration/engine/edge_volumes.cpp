@@ -26,14 +26,8 @@ Volume<unsigned char> Cubic_edgeDetectionBy2DcannyMethod(const Volume<unsigned c
 Volume<unsigned char> Cubic_edgeDetectionBythree2DcannyMethod(const Volume<unsigned char> &volume,
                                                               double sigma, bool inColumns) {
   printf("\n\nthree 2D Canny edge detector for 3D application, with Guassian sigma=%f\n\n", sigma);
-  auto strengths = Volume<unsigned char>::like(volume);
   const ByteEdges detect(sigma);
-  puts("\n\nZ dimension");
-  printPlanes(volume.slices());
-  detectInPlanes(volume, Planes::slices, strengths, detect);
-  puts("\n\nX dimension");
-  printPlanes(volume.rows());
-  detectInPlanes(volume, Planes::rows, strengths, detect);
+  auto strengths = detectInSlicesAndRows(volume, detect);
   puts("\n\nY dimension");
   printPlanes(volume.columns());
   if (inColumns) detectInPlanes(volume, Planes::columns, strengths, detect);

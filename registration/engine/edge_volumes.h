@@ -55,6 +55,26 @@ void detectInPlanes(const Volume<T> &volume, Planes planes, Volume<unsigned char
   }
 }
 
+// How the log tells of the planes.
+struct PlaneLog {
+  const char *heading = "\n\n%c dimension\n", *line = "%dth slice\n";
+  int rowInterval = 10;
+};
+
+// The strengths in slices and in planes of equal row.
+template <class T, class Detect>
+Volume<unsigned char> detectInSlicesAndRows(const Volume<T> &volume, Detect detect,
+                                            const PlaneLog &log = {}) {
+  auto strengths = Volume<unsigned char>::like(volume);
+  printf(log.heading, 'Z');
+  printPlanes(volume.slices(), 10, log.line);
+  detectInPlanes(volume, Planes::slices, strengths, detect);
+  printf(log.heading, 'X');
+  printPlanes(volume.rows(), log.rowInterval, log.line);
+  detectInPlanes(volume, Planes::rows, strengths, detect);
+  return strengths;
+}
+
 // The detector for bytes: an edge pixel's strength is its gradient's magnitude times `scale`.
 class ByteEdges {
  public:

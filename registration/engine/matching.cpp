@@ -12,22 +12,34 @@ Candidates candidatesByShell(int reach, int increment) {
   return candidates;
 }
 
-Candidates candidatesInRaster(int reach, int increment) {
-  Candidates candidates;
-  for (int step = -reach; step <= reach; step += increment) candidates.steps.push_back(step);
-  const int n = candidates.steps.size();
+namespace {
+
+// `z` are the numbers of the steps to take across slices.
+Candidates inRaster(std::vector<float> steps, int n, Ivector2d z) {
+  Candidates candidates{std::move(steps), {}};
   for (int x = 0; x < n; x++)
     for (int y = 0; y < n; y++)
-      for (int z = 0; z < n; z++) candidates.order.push_back({x, y, z});
+      for (int k = z.x; k <= z.y; k++) candidates.order.push_back({x, y, k});
   return candidates;
 }
 
+std::vector<float> stepsWithin(int reach, int increment) {
+  std::vector<float> steps;
+  for (int step = -reach; step <= reach; step += increment) steps.push_back(step);
+  return steps;
+}
+
+}  // namespace
+
+Candidates candidatesInRaster(int reach, int increment) {
+  const std::vector<float> steps = stepsWithin(reach, increment);
+  const int n = steps.size();
+  return inRaster(steps, n, {0, n - 1});
+}
+
 Candidates candidatesInPlane(int reach, int increment) {
-  Candidates candidates;
-  for (int step = -reach; step <= reach; step += increment) candidates.steps.push_back(step);
-  const int n = candidates.steps.size();
-  for (int x = 0; x < n; x++)
-    for (int y = 0; y < n; y++) candidates.order.push_back({x, y, n});
-  candidates.steps.push_back(0);  // across the slice
-  return candidates;
+  std::vector<float> steps = stepsWithin(reach, increment);
+  const int n = steps.size();
+  steps.push_back(0);
+  return inRaster(steps, n, {n, n});
 }

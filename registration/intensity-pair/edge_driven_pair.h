@@ -3,6 +3,7 @@
 // a run.
 #pragma once
 
+#include "registration/engine/earlier_searches.h"
 #include "registration/engine/edge_volumes.h"
 #include "registration/engine/pair_registration.h"
 #include "registration/engine/similarity.h"
@@ -22,10 +23,12 @@ inline float edgeDifference(float threshold) {
   return 255 * (1.0 - threshold);
 }
 
-template <class Attribute, class Voxel = unsigned char>
+// Thresholds tells whether a voxel with certain attributes drives the registration.
+template <class Attribute, class Thresholds, class Voxel = unsigned char>
 struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   using Base = PairProgram<Attribute, Voxel>;
   using Base::settings;
+  using typename Base::Input;
   using typename Base::Run;
 
   float StartPercent, PercentOfLowCannyEdge;
@@ -33,6 +36,7 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   float MaxPercentOfAllowedDrivingVoxels = 0.65f;
   double CannyGuassianSigma = 1.5;
   float CurrentRequirePercent = 0;
+  Thresholds MdlThreshold, ObjThreshold;
 
   EdgeDrivenPair(float startPercent, float percentOfLowCannyEdge)
       : StartPercent(startPercent), PercentOfLowCannyEdge(percentOfLowCannyEdge) {
@@ -60,44 +64,77 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
     printf(" PercentOfLowCannyEdge=%f\n", PercentOfLowCannyEdge);
   }
 
-  // The attributes describe balls of this radius.
-  int attributeRadius() const {
+  // The attributes of a volume, which describe balls of that radius, and the thresholds that they
+  // call for.
+  virtual Volume<Attribute> computeAttributes(const Input &voxels, int radius,
+                                              Thresholds &thresholds) = 0;
+  virtual void writeAttributes(const std::string &prefix,
+                               const Volume<Attribute> &attributes) const = 0;
+  virtual void printThresholds(bool ofModel) const = 0;
+  Volume<Attribute> describe(const Input &voxels, const std::string &prefix) override {
+    const bool isModel = prefix == "MdlImg";
     const int radius = this->ballRadius(3);
     printf("scale=%d\n", radius);
-    return radius;
+    auto attributes = computeAttributes(voxels, radius, isModel ? MdlThreshold : ObjThreshold);
+    printThresholds(isModel);
+    writeAttributes(prefix, attributes);
+    return attributes;
+  }
+  void selectModel(Run &run) const override { Select3DEdgePointsInModelTO1D(run, MdlThreshold); }
+  void selectSubject(Run &run) const override {
+    Select3DEdgePointsInObjectTO1D(run, ObjThreshold);
+    printSearchArea();
+  }
+  // The log states the area of the earlier searches, too.
+  virtual void printSearchArea() const {
+    SearchArea(settings.search_resolution, this->proportions);
+  }
+
+  virtual float shareOfEdges(const Volume<Attribute> &model) const = 0;
+  void beforeIterations(const Run &run) override {
+    printf("Percent of Canny edge points in Mdl image %f\n", shareOfEdges(run.model));
+    atStart_ = MdlThreshold;
+    CurrentRequirePercent = StartPercent;
   }
 
   // Lowers the model's thresholds until CurrentRequirePercent of the voxels drive. Of the least
-  // edge strengths that were found at the start, `edgeShare` still holds.
-  virtual void lowerThresholds(const Run &run, double edgeShare) = 0;
+  // edge strengths that held at the start a share is left.
+  virtual void lowerThresholds(const Volume<Attribute> &model, const Thresholds &atStart,
+                               double share) = 0;
   void relaxSelection(const Run &run) override {
     const double r = run.ratio_iteration;
     CurrentRequirePercent = std::min(float(r * r * (1.0 - StartPercent) + StartPercent),
                                      MaxPercentOfAllowedDrivingVoxels);
-    lowerThresholds(run, 1 - std::pow(r, 16));
+    lowerThresholds(run.model, atStart_, 1 - std::pow(r, 16));
   }
 
   float threshold(float ratio) const override { return (1 - ratio) * 0.6 + 0.2; }
   void beforeStep(Run &run) const override {
     if (run.ratio_iteration < 0.5) this->smoothField(run);
   }
-  void smoothField(Run &run) const override { SmoothDeformationField(run.field); }
   void printDegree(int voxel, const Match &match) const override {
     printf("s=%d  MaxDegree=%f  DrivingVoxelSimilarity=%f\n", voxel, match.degree, match.remark);
   }
-};
 
-// Passes over the voxels that a rule changes, weaker as the ratio of iterations done grows.
-template <class Rule>
-void SmoothDeformationFieldWithEdgePreserving(Volume<Fvector3d> &field, float ratio, int times,
-                                              Rule rule) {
-  puts("\n Edge preserving smoothing ...");
-  const auto offsets = calculate_hood_byIncreasingRadius(3);
-  rule.factor = 0.75 - 0.25 * ratio * ratio;
-  printf("Hierarchical ration in edge-preserving smoothing : %f\n", rule.factor);
-  for (int pass = 0; pass < times; pass++) {
-    printf("The %dth time ...\n", pass);
-    smoothInPlace(field, offsets, rule);
+  void smoothField(Run &run) const override { SmoothDeformationField(run.field); }
+  // With -E it is followed by passes over the voxels that a rule changes, weaker as the ratio of
+  // iterations done grows.
+  template <class Rule>
+  void smoothWithEdgePreserving(Run &run, Rule rule) const {
+    smoothField(run);
+    const int times = settings.smoothing.SmoothingTimes;
+    if (times <= 0) return;
+    puts("\n Edge preserving smoothing ...");
+    const auto offsets = calculate_hood_byIncreasingRadius(3);
+    rule.factor = 0.75 - 0.25 * run.ratio_iteration * run.ratio_iteration;
+    printf("Hierarchical ration in edge-preserving smoothing : %f\n", rule.factor);
+    for (int pass = 0; pass < times; pass++) {
+      printf("The %dth time ...\n", pass);
+      smoothInPlace(run.field, offsets, rule);
+    }
+    puts("End");
   }
-  puts("End");
-}
+
+ private:
+  Thresholds atStart_;
+};

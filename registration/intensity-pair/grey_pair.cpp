@@ -7,37 +7,24 @@ void GreyPair::printSettings() const {
   printf(" MaxPercentOfAllowedDrivingVoxels=%f\n", MaxPercentOfAllowedDrivingVoxels);
 }
 
-Volume<ImgAttribute> GreyPair::describe(const Volume<unsigned char> &grey,
-                                        const std::string &prefix) {
-  const bool isModel = prefix == "MdlImg";
-  IntensityThresholds &thresholds = isModel ? modelThresholds_ : subjectThresholds_;
-  auto attributes = attributesWith(&ImgAttribute::Tiss, grey);
-  computeAttributes(attributes, attributeRadius(), thresholds);
-  const char *const name = isModel ? "MdlThreshold" : "ObjThreshold";
+void GreyPair::printThresholds(bool ofModel) const {
+  const char *const name = ofModel ? "MdlThreshold" : "ObjThreshold";
+  const IntensityThresholds &t = ofModel ? MdlThreshold : ObjThreshold;
   printf("%s.Variance_UP=%d, %s.CannyEdge_UP=%d, %s.CannyMinimalRequiredEdgeValue=%d\n", name,
-         thresholds.Variance_UP, name, thresholds.CannyEdge_UP, name,
-         thresholds.CannyMinimalRequiredEdgeValue);
-  WriteImgAttribute(prefix, attributes);
-  return attributes;
+         t.Variance_UP, name, t.CannyEdge_UP, name, t.CannyMinimalRequiredEdgeValue);
 }
 
-void GreyPair::beforeIterations(const Run &run) {
-  printf("Percent of Canny edge points in Mdl image %f\n",
-         CannyEdgePercentInImg({&run.model}, sharesOf_));
-  weakestEdgeAtStart_ = modelThresholds_.CannyMinimalRequiredEdgeValue;
-  CurrentRequirePercent = StartPercent;
-}
-
-void GreyPair::lowerThresholds(const Run &run, double edgeShare) {
-  modelThresholds_.CannyMinimalRequiredEdgeValue = edgeShare * weakestEdgeAtStart_;
-  SearchThresholdForObtainingTopXPercentOfDrivingVoxels({&run.model}, modelThresholds_,
+void GreyPair::lowerThresholds(const Volume<ImgAttribute> &model,
+                               const IntensityThresholds &atStart, double share) {
+  MdlThreshold.CannyMinimalRequiredEdgeValue = share * atStart.CannyMinimalRequiredEdgeValue;
+  SearchThresholdForObtainingTopXPercentOfDrivingVoxels({&model}, MdlThreshold,
                                                         CurrentRequirePercent, sharesOf_);
 }
 
 void GreyPair::printSelection() const {
   printf("CurrentRequirePercent=%f\n", CurrentRequirePercent);
-  printf("MdlThreshold.Variance_UP=%d, MdlThreshold.CannyEdge_UP=%d\n",
-         modelThresholds_.Variance_UP, modelThresholds_.CannyEdge_UP);
+  printf("MdlThreshold.Variance_UP=%d, MdlThreshold.CannyEdge_UP=%d\n", MdlThreshold.Variance_UP,
+         MdlThreshold.CannyEdge_UP);
 }
 
 void GreyPair::saveWarped(const Run &run, const Stage &stage) const {

@@ -1,7 +1,6 @@
 // What the programs for pairs of grey-level volumes have in common.
 #pragma once
 
-#include "registration/engine/earlier_searches.h"
 #include "registration/engine/intensity_attributes.h"
 #include "registration/intensity-pair/edge_driven_pair.h"
 
@@ -36,7 +35,7 @@ struct GreyVoxels : PlainSmoothing {
   bool changes(size_t voxel) const { return model.data()[voxel].Tiss != 0; }
 };
 
-struct GreyPair : EdgeDrivenPair<ImgAttribute> {
+struct GreyPair : EdgeDrivenPair<ImgAttribute, IntensityThresholds> {
   GreyPair() : EdgeDrivenPair(0.26f, 0.25f) {}
 
   std::vector<Option> options() override {
@@ -47,23 +46,16 @@ struct GreyPair : EdgeDrivenPair<ImgAttribute> {
   }
   void printSettings() const override;
 
-  // Computes the attributes from the grey values in them, and the thresholds for driving voxels.
-  virtual void computeAttributes(Volume<ImgAttribute> &attributes, int radius,
-                                 IntensityThresholds &thresholds) = 0;
-  Volume<ImgAttribute> describe(const Volume<unsigned char> &grey,
-                                const std::string &prefix) override;
-  void selectModel(Run &run) const override {
-    Select3DEdgePointsInModelTO1D(run, modelThresholds_);
+  void writeAttributes(const std::string &prefix,
+                       const Volume<ImgAttribute> &attributes) const override {
+    WriteImgAttribute(prefix, attributes);
   }
-  void selectSubject(Run &run) const override {
-    Select3DEdgePointsInObjectTO1D(run, subjectThresholds_);
-    printSearchArea();
+  void printThresholds(bool ofModel) const override;
+  float shareOfEdges(const Volume<ImgAttribute> &model) const override {
+    return CannyEdgePercentInImg({&model}, sharesOf_);
   }
-  // The log states the area of the earlier searches, too.
-  virtual void printSearchArea() const { SearchArea(settings.search_resolution); }
-
-  void beforeIterations(const Run &run) override;
-  void lowerThresholds(const Run &run, double edgeShare) override;
+  void lowerThresholds(const Volume<ImgAttribute> &model, const IntensityThresholds &atStart,
+                       double share) override;
   void printSelection() const override;
 
   bool attracts(const ImgAttribute &model, const ImgAttribute &subject,
@@ -88,16 +80,15 @@ struct GreyPair : EdgeDrivenPair<ImgAttribute> {
   void saveWarped(const Run &run, const Stage &stage) const override;
 
  protected:
+  Voxels sharesOf_ = Voxels::grey;  // what shares of driving voxels refer to
+
   // The subject, too, is measured by the model, which comes first.
   const ImgAttribute &greatestOfModel(const Volume<ImgAttribute> &attributes,
                                       const Margins &margins) {
     if (MaxAttribute_.Tiss == 0) MaxAttribute_ = greatestAttributes({&attributes}, margins);
     return MaxAttribute_;
   }
-  Voxels sharesOf_ = Voxels::grey;  // what shares of driving voxels refer to
 
  private:
-  IntensityThresholds modelThresholds_, subjectThresholds_;
-  unsigned char weakestEdgeAtStart_ = 0;
   ImgAttribute MaxAttribute_ = {};
 };

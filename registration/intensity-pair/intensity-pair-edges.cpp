@@ -5,27 +5,25 @@
 struct EdgesPair final : GreyPair {
   static constexpr char usage[] = GREY_PAIR_USAGE;
 
-  void computeAttributes(Volume<ImgAttribute> &attributes, int radius,
-                         IntensityThresholds &thresholds) override {
+  Volume<ImgAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius,
+                                         IntensityThresholds &thresholds) override {
+    auto attributes = attributesWith(&ImgAttribute::Tiss, grey);
     puts("Compute geometric features for each edge voxel.");
     const VoxelProportions proportions = {1, 1, 1.5};
     const Margins margins = marginsOf(radius, proportions);
     describeGreyValues(attributes, describingBall(radius, proportions), margins);
-    const auto strengths = Cubic_edgeDetectionBythree2DcannyMethod(
-        byteOf(attributes, &ImgAttribute::Tiss), CannyGuassianSigma);
+    const auto strengths = Cubic_edgeDetectionBythree2DcannyMethod(grey, CannyGuassianSigma);
     setByte(attributes, &ImgAttribute::CSFBG, strengths);
     thresholds.CannyMinimalRequiredEdgeValue =
         weakestEdgeKept(histogramOf(strengths), PercentOfLowCannyEdge);
     normaliseAttributes(attributes, margins, greatestOfModel(attributes, margins));
     SearchThresholdForObtainingTopXPercentOfDrivingVoxels({&attributes}, thresholds, StartPercent);
+    return attributes;
   }
 
   void smoothAfterStep(Run &run) const override {
-    smoothField(run);
-    const int times = settings.smoothing.SmoothingTimes;
-    if (times > 0)
-      SmoothDeformationFieldWithEdgePreserving(run.field, run.ratio_iteration, times,
-                                               StrongEdgesHeld{{{}, run.model}, times > 1});
+    smoothWithEdgePreserving(
+        run, StrongEdgesHeld{{{}, run.model}, settings.smoothing.SmoothingTimes > 1});
   }
 
  private:

@@ -26,25 +26,22 @@ void writeProbeHistogram(const Volume<unsigned char> &grey) {
 struct EntropyPair final : GreyPair {
   static constexpr char usage[] = GREY_PAIR_USAGE;
 
-  void computeAttributes(Volume<ImgAttribute> &attributes, int radius,
-                         IntensityThresholds &) override {
+  Volume<ImgAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius,
+                                         IntensityThresholds &) override {
+    auto attributes = attributesWith(&ImgAttribute::Tiss, grey);
     puts("Compute geometric features for each edge voxel.");
     describingBall(radius, {1, 1, 1.5});
-    const auto grey = byteOf(attributes, &ImgAttribute::Tiss);
     writeProbeHistogram(grey);
     puts("downsample image ...");
     const Pyramid pyramid = DownSampleImg(grey, 3, Coarser::everyFewVoxels, 2);
     puts("computing features ...");
     InverseFeatures(pyramid, 3, 2);
     puts("do!");
+    return attributes;
   }
 
   void smoothAfterStep(Run &run) const override {
-    smoothField(run);
-    if (settings.smoothing.SmoothingTimes > 0)
-      SmoothDeformationFieldWithEdgePreserving(run.field, run.ratio_iteration,
-                                               settings.smoothing.SmoothingTimes,
-                                               GreyVoxels{{}, run.model});
+    smoothWithEdgePreserving(run, GreyVoxels{{}, run.model});
   }
 };
 

@@ -103,8 +103,9 @@ struct PlanarPair final : GreyPair {
     return {side, 1};
   }
 
-  void computeAttributes(Volume<ImgAttribute> &attributes, int radius,
-                         IntensityThresholds &thresholds) override {
+  Volume<ImgAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius,
+                                         IntensityThresholds &thresholds) override {
+    auto attributes = attributesWith(&ImgAttribute::Tiss, grey);
     puts("Compute geometric features for each edge voxel.");
     std::vector<Fvector3d> disc = calculate_hood_special(radius);
     disc.erase(
@@ -114,8 +115,7 @@ struct PlanarPair final : GreyPair {
     const Margins margins = {0, radius};
     describeGreyValues(attributes, disc, margins, Voxels::all);
     auto strengths = Volume<unsigned char>::like(attributes);
-    detectInPlanes(byteOf(attributes, &ImgAttribute::Tiss), Planes::slices, strengths,
-                   ByteEdges(CannyGuassianSigma));
+    detectInPlanes(grey, Planes::slices, strengths, ByteEdges(CannyGuassianSigma));
     thresholds.CannyMinimalRequiredEdgeValue =
         weakestEdgeKept(histogramOf(strengths), PercentOfLowCannyEdge);
     setByte(attributes, &ImgAttribute::CSFBG, strengths);
@@ -125,6 +125,7 @@ struct PlanarPair final : GreyPair {
     clearBorder(attributes);
     SearchThresholdForObtainingTopXPercentOfDrivingVoxels({&attributes}, thresholds, StartPercent,
                                                           Voxels::all);
+    return attributes;
   }
   void printSearchArea() const override { offsetsInPlane(settings.search_resolution / 2 * 2 + 3); }
 

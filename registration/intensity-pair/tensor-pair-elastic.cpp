@@ -1,5 +1,4 @@
 // Registers a subject volume of diffusion tensors to a model volume.
-#include "registration/engine/earlier_searches.h"
 #include "registration/intensity-pair/edge_driven_pair.h"
 #include "registration/intensity-pair/tensor_attributes.h"
 
@@ -45,7 +44,7 @@ struct VoxelsWithTensor : PlainSmoothing {
 
 }  // namespace
 
-struct ElasticPair final : EdgeDrivenPair<DTIattribute, DTItensor> {
+struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTItensor> {
   static constexpr char usage[] =
       "USAGE: tensor-pair-elastic <model.DTI.image> <obj.DTI.image> \n" SEARCH_USAGE FIELD_USAGE
       "\t -E <int>               : Edge preserving smoothing times, i.e. 1,2 \n"
@@ -83,50 +82,45 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, DTItensor> {
   Volume<DTItensor> sample(const Volume<DTItensor> &tensors, int side, int slices) const override {
     return DownSampleDTI(tensors, side, slices, settings.XYZres);
   }
-  Volume<DTIattribute> describe(const Volume<DTItensor> &tensors,
-                                const std::string &prefix) override {
-    const bool isModel = prefix == "MdlImg";
-    TensorThresholds &t = isModel ? modelThresholds_ : subjectThresholds_;
-    auto attributes = Compute_RotationInvariantStatisticalFeatures(
-        tensors, {attributeRadius(), CannyGuassianSigma, PercentOfLowCannyEdge, StartPercent}, t);
-    const char *const name = isModel ? "MdlThreshold" : "ObjThreshold";
-    printf(
-        "%s %s.FA_CurrentThreshold=%d\n %s.CannyTensorEdge_CurrentThreshold=%d\n "
-        "%s.CannyTensorEdge_MinimalRequiredStrongness=%d\n %s.CannyFAedge_CurrentThreshold=%d\n "
-        "%s.CannyFAedge_MinimalRequiredStrongness=%d\n",
-        isModel ? "\n" : "", name, t.FA_CurrentThreshold, name, t.CannyTensorEdge_CurrentThreshold,
-        name, t.CannyTensorEdge_MinimalRequiredStrongness, name, t.CannyFAedge_CurrentThreshold,
-        name, t.CannyFAedge_MinimalRequiredStrongness);
+  Volume<DTIattribute> computeAttributes(const Volume<DTItensor> &tensors, int radius,
+                                         TensorThresholds &thresholds) override {
+    return Compute_RotationInvariantStatisticalFeatures(
+        tensors, {radius, CannyGuassianSigma, PercentOfLowCannyEdge, StartPercent}, thresholds);
+  }
+  void writeAttributes(const std::string &prefix,
+                       const Volume<DTIattribute> &attributes) const override {
     WriteDTIattribute(prefix, attributes);
-    return attributes;
   }
-  void selectModel(Run &run) const override {
-    Select3DEdgePointsInModelTO1D(run, modelThresholds_);
-  }
-  void selectSubject(Run &run) const override {
-    Select3DEdgePointsInObjectTO1D(run, subjectThresholds_);
-    // The log states the area of the earlier searches, too.
-    SearchArea(settings.search_resolution, proportions);
+  void printThresholds(bool ofModel) const override {
+    const char *const name = ofModel ? "MdlThreshold" : "ObjThreshold";
+    const TensorThresholds &t = ofModel ? MdlThreshold : ObjThreshold;
+    if (ofModel) puts("");
+    const std::pair<const char *, int> values[] = {
+        {"FA_CurrentThreshold", t.FA_CurrentThreshold},
+        {"CannyTensorEdge_CurrentThreshold", t.CannyTensorEdge_CurrentThreshold},
+        {"CannyTensorEdge_MinimalRequiredStrongness", t.CannyTensorEdge_MinimalRequiredStrongness},
+        {"CannyFAedge_CurrentThreshold", t.CannyFAedge_CurrentThreshold},
+        {"CannyFAedge_MinimalRequiredStrongness", t.CannyFAedge_MinimalRequiredStrongness}};
+    for (const auto &[field, value] : values) printf(" %s.%s=%d\n", name, field, value);
   }
 
-  void beforeIterations(const Run &run) override {
-    printf("Percent of Canny edge points in Mdl image %f\n", CannyEdgePercentInImg(run.model));
-    atStart_ = modelThresholds_;
-    CurrentRequirePercent = StartPercent;
+  float shareOfEdges(const Volume<DTIattribute> &model) const override {
+    return CannyEdgePercentInImg(model);
   }
-  void lowerThresholds(const Run &run, double edgeShare) override {
-    modelThresholds_.CannyTensorEdge_MinimalRequiredStrongness =
-        edgeShare * atStart_.CannyTensorEdge_MinimalRequiredStrongness;
-    modelThresholds_.CannyFAedge_MinimalRequiredStrongness =
-        edgeShare * atStart_.CannyFAedge_MinimalRequiredStrongness;
-    SearchThresholdForObtainingTopXPercentOfDrivingVoxels(run.model, modelThresholds_,
+  void lowerThresholds(const Volume<DTIattribute> &model, const TensorThresholds &atStart,
+                       double share) override {
+    MdlThreshold.CannyTensorEdge_MinimalRequiredStrongness =
+        share * atStart.CannyTensorEdge_MinimalRequiredStrongness;
+    MdlThreshold.CannyFAedge_MinimalRequiredStrongness =
+        share * atStart.CannyFAedge_MinimalRequiredStrongness;
+    SearchThresholdForObtainingTopXPercentOfDrivingVoxels(model, MdlThreshold,
                                                           CurrentRequirePercent);
   }
   void printSelection() const override {
     printf("CurrentRequirePercent=%f\n", CurrentRequirePercent);
     printf(
         "MdlThreshold.FA_CurrentThreshold=%d, MdlThreshold.CannyTensorEdge_CurrentThreshold=%d\n",
-        modelThresholds_.FA_CurrentThreshold, modelThresholds_.CannyTensorEdge_CurrentThreshold);
+        MdlThreshold.FA_CurrentThreshold, MdlThreshold.CannyTensorEdge_CurrentThreshold);
   }
 
   float threshold(float ratio) const override {
@@ -158,11 +152,7 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, DTItensor> {
   }
 
   void smoothAfterStep(Run &run) const override {
-    smoothField(run);
-    if (settings.smoothing.SmoothingTimes > 0)
-      SmoothDeformationFieldWithEdgePreserving(run.field, run.ratio_iteration,
-                                               settings.smoothing.SmoothingTimes,
-                                               VoxelsWithTensor{{}, run.model});
+    smoothWithEdgePreserving(run, VoxelsWithTensor{{}, run.model});
   }
   void correctPositions(Run &) const override {}
 
@@ -174,9 +164,6 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, DTItensor> {
              warpVolume(byteOf(run.subject, &DTIattribute::FA), run.field, true));
     WriteImg(resultName("1stSelf.img.sample", stage), warpVolume(self, run.field, true));
   }
-
- private:
-  TensorThresholds modelThresholds_, subjectThresholds_, atStart_;
 };
 
 int main(int argc, char **argv) {

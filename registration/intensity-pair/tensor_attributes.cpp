@@ -105,6 +105,9 @@ void describeSurroundings(const Volume<DTItensor> &tensors, const std::vector<Fv
       }
 }
 
+// For the log of the planes.
+constexpr char heading[] = "\n\n  %c dimension\n", line[] = "   %dth slice\n";
+
 // The strength of a gradient tensor: the mean size of its eigenvalues, with the determinant's sign.
 float signedSize(const DTItensor &d) {
   if (isZero(d)) return 0;
@@ -189,21 +192,12 @@ Volume<unsigned char> Smoothing3dUCimageWithGuassian(const Volume<unsigned char>
 Volume<unsigned char> Cubic_FAedgeDetectionBythree2DcannyMethod(const Volume<unsigned char> &FA,
                                                                 double sigma) {
   printf("\n\nDetecting deges from FA map, with Guassian sigma=%f\n\n", sigma);
-  auto strengths = Volume<unsigned char>::like(FA);
-  const ByteEdges detect(sigma, 1);
-  puts("\n\n  Z dimension");
-  printPlanes(FA.slices(), 10, "   %dth slice\n");
-  detectInPlanes(FA, Planes::slices, strengths, detect);
-  puts("\n\n  X dimension");
-  printPlanes(FA.rows(), 10, "   %dth slice\n");
-  detectInPlanes(FA, Planes::rows, strengths, detect);
-  return strengths;
+  return detectInSlicesAndRows(FA, ByteEdges(sigma, 1), {heading, line, 10});
 }
 
 Volume<unsigned char> Cubic_TensorEdgeDetectionBythree2DcannyMethod(
     const Volume<DTItensor> &tensors, double sigma, float offset, float scale) {
   printf("\nDetecting tensor edge by modified Canny edge detector, with Guassian sigma=%f", sigma);
-  auto strengths = Volume<unsigned char>::like(tensors);
   const EdgeKernel kernel(sigma);
   auto detect = [&](int columns, int rows, const DTItensor *plane, unsigned char *found) {
     const size_t n = size_t(columns) * rows;
@@ -221,13 +215,7 @@ Volume<unsigned char> Cubic_TensorEdgeDetectionBythree2DcannyMethod(
       if (isEdge) found[p] = scaledByte((magnitude - offset) / scale);
     });
   };
-  puts("\n\n  Z dimension");
-  printPlanes(tensors.slices(), 10, "   %dth slice\n");
-  detectInPlanes(tensors, Planes::slices, strengths, detect);
-  puts("\n\n  X dimension");
-  printPlanes(tensors.rows(), 20, "   %dth slice\n");
-  detectInPlanes(tensors, Planes::rows, strengths, detect);
-  return strengths;
+  return detectInSlicesAndRows(tensors, detect, {heading, line, 20});
 }
 
 void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const Volume<DTIattribute> &attributes,
