@@ -17,10 +17,15 @@ using Scan = Volume<unsigned char>;
 
 // Reads the scans and carries the later ones onto the grid of the first.
 std::vector<Scan> readAlignedScans(const std::string &name, int count, int side) {
-  std::vector<Scan> scans;
-  for (int t = 1; t <= count; t++) {
+  const auto announce = [&](int t) {
     const std::string path = name + "0" + std::to_string(t) + "_qmv.img.iso_y1";
     printf("\n\n alinged image: %s\n", path.c_str());
+    return path;
+  };
+  announce(1);  // once for its size, once for its voxels
+  std::vector<Scan> scans;
+  for (int t = 1; t <= count; t++) {
+    const std::string path = announce(t);
     Scan scan =
         ReadImg<unsigned char>(path, side, side, t == 1 ? slicesByLength : scans[0].slices());
     printf("\n\n^^^^ t=%d image input!\n", t);

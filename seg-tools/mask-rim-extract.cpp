@@ -7,8 +7,9 @@ constexpr char usage[] = "Usage: mask-rim-extract  inp_stripped_image   out_outl
 int main(int argc, char **argv) {
   if (argc != 3) showUsage(usage);
   readCommandLine(argc, argv, 2, usage, {});
-  if (!canOpen(argv[1])) printf("Error: Cannot open input file %s\n", argv[1]);
-  const auto volume = ReadImg<unsigned char>(argv[1], 256, 256);
+  const std::string input = argv[1], output = argv[2];
+  announceOpenFailure(input, "r", "Error: Cannot open input file " + input + "\n");
+  const auto volume = ReadImg<unsigned char>(input, 256, 256);
   printf("%d slices\n", volume.slices());
 
   auto rim = Volume<unsigned char>::like(volume);
@@ -19,6 +20,6 @@ int main(int argc, char **argv) {
                                !volume[k][i + 1][j] + !volume[k][i][j - 1] + !volume[k][i][j + 1];
         if (volume[k][i][j] && background >= 2) rim[k][i][j] = 255;
       }
-  if (!canOpen(argv[2], "a")) printf("Error: Cannot open output file %s\n", argv[2]);
-  WriteImg(argv[2], rim);
+  announceOpenFailure(output, "a", "Error: Cannot open output file " + output + "\n");
+  WriteImg(output, rim);
 }

@@ -10,15 +10,19 @@
 
 namespace {
 
-// A cross. Thick slices put several of its entries on one voxel, thin ones leave gaps.
-std::vector<Ivector3d> calculate_hood_byIncreasingRadius(int radius, float sliceScale) {
+// A cross, as far as it reaches within the mask. Thick slices put several of its entries on one
+// voxel, thin ones leave gaps.
+std::vector<Ivector3d> calculate_hood_byIncreasingRadius(const Mask &mask, int radius,
+                                                         float sliceScale) {
+  const double longest =
+      std::max({double(mask.rows()), double(mask.columns()), mask.slices() * double(sliceScale)});
   std::vector<Ivector3d> offsets = {{0, 0, 0}};
-  for (int i = 1; i <= radius; i++) {
+  for (int i = 1; i <= std::min(double(radius), longest); i++) {
     const int slices = limitToVoxel<int>(i / sliceScale);
     if (slices < radius) offsets.insert(offsets.end(), {{0, 0, -slices}, {0, 0, slices}});
     if (i < radius) offsets.insert(offsets.end(), {{-i, 0, 0}, {i, 0, 0}, {0, -i, 0}, {0, i, 0}});
   }
-  printf("total %d in the search area!\n", 1 + 6 * radius);
+  printf("total %lld in the search area!\n", 1 + 6LL * radius);
   return offsets;
 }
 
@@ -177,13 +181,13 @@ float MaskTools::boxVolume(int radius) const {
 
 void MaskTools::OpeningOperationOnBinary3DImage(Mask &mask, int radius) const {
   printf("\n\nopening operation on 3D binary image, using radius =%d\n\n", radius);
-  spread(mask, examined(mask, 2LL * radius), calculate_hood_byIncreasingRadius(radius, sliceScale),
-         0);
+  spread(mask, examined(mask, 2LL * radius),
+         calculate_hood_byIncreasingRadius(mask, radius, sliceScale), 0);
 }
 
 void MaskTools::ClosingOperationOnBinary3DImage(Mask &mask, int radius) const {
   printf("\n\nClosing operation on 3D binary image, using radius =%d\n\n", radius);
-  const auto offsets = calculate_hood_byIncreasingRadius(radius, sliceScale);
+  const auto offsets = calculate_hood_byIncreasingRadius(mask, radius, sliceScale);
   if (radius == 0)
     mask = Mask::like(mask);
   else

@@ -79,6 +79,27 @@ TEST(BrainCleanup, RemovesBrightVoxels) {
   }
 }
 
+TEST(BrainMaskCleanup, AdaptsItsThresholdToDarkVolumes) {
+  const struct {
+    unsigned char grey;
+    std::vector<std::string> options;
+    const char *first, *second;
+  } cases[] = {{30, {}, "=25\n", "=8\n"},
+               {30, {"-Y"}, "=12\n", "=4\n"},
+               {100, {}, "=50\n", "=16\n"},
+               {30, {"-t", "45"}, "=45\n", "=15\n"}};
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeFile("in", Bytes(3 * 16 * 16, c.grey));
+    const Outcome outcome =
+        run("brain-mask-cleanup", with({"in", "out", "-O", "-X", "16"}, c.options));
+    const std::string message = "Binarize 3D image. thresholding";
+    const size_t first = outcome.out.find(message + c.first);
+    ASSERT_NE(first, std::string::npos) << outcome.out;
+    EXPECT_NE(outcome.out.find(message + c.second, first), std::string::npos) << outcome.out;
+  }
+}
+
 TEST(ForegroundRegionMask, KeepsLargeRegions) {
   constexpr int side = 160;
   const struct {
@@ -90,6 +111,7 @@ TEST(ForegroundRegionMask, KeepsLargeRegions) {
       {{100, 20, 20}, {16, 16, 4}, 0, 0},      // too small in its slices
       {{100, 100, 112}, {16, 16, 4}, 255, 0},  // from slice 111 on the slices count together
       {{20, 100, 112}, {16, 16, 3}, 0, 0},     // and must have thrice as much
+      {{120, 50, 0}, {20, 20, 3}, 255, 0},     // touches the first slice
   };
   WorkingFolder folder;
   writeFile("in", makeVolume<unsigned char>(side, side, 118, [&](int k, int i, int j) {
@@ -108,6 +130,10 @@ TEST(ForegroundRegionMask, KeepsLargeRegions) {
     const auto at = [](int slice, int row, int column) {
       return (slice * side + row) * side + column;
     };
+    // On the faces of the volume nothing counts as foreground.
+    const Bytes smooth = readFile<unsigned char>("out.bin.smooth");
+    EXPECT_EQ(smooth[at(0, 130, 60)], 0);
+    EXPECT_EQ(smooth[at(1, 130, 60)], 255);
     for (const auto &[corner, size, afterGrowing, atTheEnd] : boxes) {
       const int middle = at(corner.z + size.z / 2, corner.x + size.x / 2, corner.y + size.y / 2);
       EXPECT_EQ(grown[middle], afterGrowing) << corner.x << ' ' << corner.y << ' ' << corner.z;
