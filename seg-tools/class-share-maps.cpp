@@ -6,7 +6,7 @@
 
 #include "libimage/float_image.h"
 #include "libimage/guard.h"
-#include "libvolume/command_line.h"
+#include "libvolume/fail.h"
 #include "libvolume/file_list.h"
 
 namespace {
@@ -92,7 +92,6 @@ void CountLabels(const Arguments &arguments) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  checkOutputAtExit();
   if (argc < 4) {
     fprintf(stderr, "Usage: %s imageDimension inputList outputFolder [inputLabelFile]\n", argv[0]);
     return 1;

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "libvolume/command_line.h"
 #include "libvolume/result_log.h"
 #include "seg-tools/tissue-classes/adaptive_kmean.h"
 
@@ -231,7 +230,6 @@ void logCounts(const std::string &name, const std::vector<int> &counts) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  checkOutputAtExit();
   if (argc < 2) showUsage();
   Settings settings = readOptions(argc, argv);
   Echoes echoes = readEchoes(settings);

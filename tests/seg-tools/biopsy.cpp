@@ -87,11 +87,16 @@ TEST(BiopsyPlan, TakesTheVoxelsOfTheNeedleBox) {
 }
 
 TEST(BiopsyPlan, SmoothsWithoutLosingVotes) {
-  WorkingFolder folder;
-  // Five samples agree about row 90, four about row 40, which comes first.
-  writeSamples({{40, 90}, {40, 90}, {40, 90}, {40, 90}, {90}}, 1);
-  expectText(run("biopsy-plan-greedy", {"none", "-M", "5", "-K", "1", "-O", "-S"}),
-             "filter_width=2\n0th needle position: (90.000000,60.000000,2.000000)\n");
+  // All samples agree about row 90, all but one about row 40, which comes first.
+  for (int count = 2; count <= 7; count++) {
+    WorkingFolder folder;
+    std::vector<std::vector<int>> samples(count, {40, 90});
+    samples.back() = {90};
+    writeSamples(samples, 1);
+    expectText(
+        run("biopsy-plan-greedy", {"none", "-M", std::to_string(count), "-K", "1", "-O", "-S"}),
+        "filter_width=2\n0th needle position: (90.000000,60.000000,2.000000)\n");
+  }
 }
 
 TEST(BiopsyPlan, SearchesForBetterNeedles) {
@@ -102,6 +107,8 @@ TEST(BiopsyPlan, SearchesForBetterNeedles) {
   expectText(run("biopsy-plan-packed", arguments), "(missed 1)");
   expectText(run("biopsy-plan-packed", with(arguments, {"-s"})),
              "There are 0 subjects that will be missed.\nSuccess rate is 1.000000.\n");
+  EXPECT_EQ(run("biopsy-plan-packed", with(arguments, {"-s"})).out.find("iteration=3"),
+            std::string::npos);
   EXPECT_EQ(readText("PositionsOf_2needle_At0Size_From6Subjects.txt"),
             "Total 2 needles, 6 subjects\ntrue needle size: 0.000296\n"
             "correct cancer detection rate: 1.000000\n"

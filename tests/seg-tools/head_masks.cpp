@@ -13,21 +13,24 @@ bool inBox(int slice, int row, int column, const Ivector3d &corner, const Ivecto
 }
 
 constexpr int slices = 108;
-enum Place { outside, brain, pocket, piece };
+enum Place { outside, brain, pocket, piece, fat };
 Place placeOf(int slice, int row, int column) {
   const int x = row - 128, y = column - 128, z = slice - 54, distance = x * x + y * y + z * z;
   if (distance < 25) return pocket;
   if (distance < 2500) return brain;
+  if (inBox(slice, row, column, {126, 178, 52}, {5, 2, 4})) return fat;
   return inBox(slice, row, column, {30, 30, 20}, {10, 5, 6}) ? piece : outside;
 }
 
 }  // namespace
 
 TEST(BrainCleanup, KeepsTheBrainAndItsPocketsAlone) {
-  for (const char *program : {"brain-mask-cleanup", "elderly-mask-cleanup"}) {
+  // Only the second keeps bright voxels beside the brain from coming back when the mask grows.
+  for (const auto &[program, fatLost] :
+       {std::pair{"brain-mask-cleanup", 0}, {"elderly-mask-cleanup", 30}}) {
     WorkingFolder folder;
     writeFile("in", makeVolume<unsigned char>(256, 256, slices, [](int k, int i, int j) {
-                const unsigned char grey[] = {0, 100, 5, 100};
+                const unsigned char grey[] = {0, 100, 5, 100, 220};
                 return grey[placeOf(k, i, j)];
               }));
     const Outcome outcome = run(program, {"in", "out", "-O"});
@@ -35,7 +38,7 @@ TEST(BrainCleanup, KeepsTheBrainAndItsPocketsAlone) {
     EXPECT_NE(outcome.out.find("mean=99.9"), std::string::npos);
     const Bytes in = readFile<unsigned char>("in"), out = readFile<unsigned char>("out");
     ASSERT_EQ(out.size(), in.size());
-    int lost[4] = {}, wrong = 0;
+    int lost[5] = {}, wrong = 0;
     size_t voxel = 0;
     for (int k = 0; k < slices; k++)
       for (int i = 0; i < 256; i++)
@@ -47,6 +50,7 @@ TEST(BrainCleanup, KeepsTheBrainAndItsPocketsAlone) {
     EXPECT_EQ(lost[pocket], 0) << program;
     EXPECT_LT(lost[brain], 5200) << program;
     EXPECT_EQ(lost[piece], 300) << program;
+    EXPECT_GE(lost[fat], fatLost) << program;
     EXPECT_EQ(wrong, 0) << program;
   }
 }

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <random>
 
+#include "seg-tools/tissue-classes/adaptive_kmean.h"
 #include "seg-tools/tissue-classes/bounded_arrays.h"
 #include "seg-tools/tissue-classes/slice_filters.h"
 #include "tests/support/support.h"
@@ -57,6 +58,8 @@ TEST(TissueClassPartition, SeparatesBands) {
   } cases[] = {
       {{"-r", "3"}, {60, 80, 160}, 2, {0, 83, 249, 166}},
       {{"-r", "3"}, {60, 80, 160}, 0, {0, 83, 249, 166}},
+      // A seventh of the voxels have the grey value of another band: their neighbours decide.
+      {{"-r", "3"}, {60, 80, 160}, 15, {0, 83, 249, 166}},
       // Of five classes the first and the last share the first band, the third and the fourth the
       // next ones: they become one class each.
       {{}, {90, 110, 145, 175, 235}, 2, {0, 83, 249, 249, 249, 166}},
@@ -80,7 +83,7 @@ TEST(TissueClassPartition, SeparatesBands) {
     EXPECT_EQ(counted, 44 * 56 * 19) << log;
     EXPECT_EQ(lines, c.greys.size() == 4 ? 4 : 3);
     const auto means = readFile<unsigned char>("Adpmean.img");
-    EXPECT_NEAR(means[(10 * side + 12) * side + 30], c.greys[0], 1);
+    EXPECT_NEAR(means[(10 * side + 12) * side + 30], c.greys[0], 2);
   }
 }
 
@@ -171,6 +174,44 @@ TEST(TissueClassPartition, RefusesWhatItCannotClassify) {
           .status,
       0);
   EXPECT_TRUE(exists("Adpml_head"));
+}
+
+TEST(WindowMeanGrid, ReadsMeansAtAndBetweenItsPoints) {
+  // One slice of 9 x 9 voxels and windows of 5 x 5 around every second voxel. Grey values are 10
+  // times the row in class 1, and 200 in class 2, which has too few voxels for a window of its own.
+  Echo echo = {alloc_3Dimg(9, 9, 1), 1, 1};
+  Labels labels = alloc_3Dchar(9, 9, 1);
+  for (int i = 0; i < 9; i++)
+    for (int j = 0; j < 9; j++) {
+      labels[0][i][j] = i < 6 && j < 6;
+      echo.volume[0][i][j] = 10 * i;
+    }
+  for (int j = 0; j < 5; j++) {
+    labels[0][5][j] = 2;
+    echo.volume[0][5][j] = 200 + 10 * j;
+  }
+  labels[0][7][7] = 2;
+  echo.volume[0][7][7] = 100;
+  WindowMeanGrid grid(echo, labels);
+  grid.Total_Mn(2);
+  grid.Update_Mn(2, 0);
+  const struct {
+    int row, column;
+    float means[2];
+  } cases[] = {
+      {0, 0, {10, 200}},          // rows 0 to 2
+      {2, 2, {20, 200}},          // rows 0 to 4
+      {1, 2, {15, 200}},          // between the two
+      {4, 2, {30, 200}},          // a window with five voxels of class 2
+      {5, 4, {410 / 13.f, 200}},  // the points in row 6 are background: that in row 4 stands in
+      {7, 7, {650 / 31.f, 200}},  // all points around it are background
+  };
+  for (const auto &c : cases) {
+    float means[2];
+    grid.Interp_Mn(0, c.row, c.column, means);
+    EXPECT_FLOAT_EQ(means[0], c.means[0]) << c.row << ' ' << c.column;
+    EXPECT_FLOAT_EQ(means[1], c.means[1]) << c.row << ' ' << c.column;
+  }
 }
 
 TEST(TissueOptions, AreFoundBeforeTheLastWord) {
