@@ -45,6 +45,7 @@ int main(int argc, char **argv) {
   int n = 10, lineDistance = 10;
   readCommandLine(argc, argv, 2, usage,
                   {switchWithValue('h', &header), {'s', &n, 0}, {'d', &lineDistance, 1}});
+  if (n > 1000) fail("option -s: %d samples between two lines would not end", n);
   printf("LineDistance=%d\n", lineDistance);
   if (header) printSizeWords(argv[1]);
   if (InputFile(argv[1]).length() < (long long)sizeof(Fvector3d) * side * side * slices)

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <climits>
 
 #include "libfield/field_files.h"
 #include "libfield/pieces.h"
@@ -61,6 +62,7 @@ int main(int argc, char **argv) {
   const auto field = header ? ReadSizedField(argv[1]) : ReadField(argv[1], side);
   if (header) printf("image_size=%d z_size=%d\n", field.rows(), field.slices());
   printf("vector field size: image_size=%d  z_size=%d\n", field.rows(), field.slices());
+  if (slices > INT_MAX / 2) fail("option -z: %d slices are too many", slices);
   slices = std::max(slices, field.slices());
   printf("Your required slice number is %d\n", slices);
   if (header) printSizeWords(argv[1]);

@@ -10,7 +10,11 @@ std::vector<Option> operator+(std::vector<Option> options, const std::vector<Opt
 std::vector<Option> searchOptions(PairSettings &s) {
   return {
       {'R', &s.Deform_RATE},
-      {'r', &s.search_resolution},
+      followedBy({'r', &s.search_resolution},
+                 [&] {
+                   if (s.search_resolution > 10000)
+                     fail("option -r: a search over %d voxels would not end", s.search_resolution);
+                 }),
       {'i', &s.iterations},
       followedBy({'s', &s.XYZres}, [&] { requirePositive('s', s.XYZres); }),
       {'a', &s.Affine_Degree},
