@@ -1,5 +1,8 @@
+#include <omp.h>
+
 #include <algorithm>
 #include <climits>
+#include <cmath>
 
 #include "libfield/field_files.h"
 #include "libfield/pieces.h"
@@ -18,19 +21,58 @@ const char usage[] =
 // Marks voxels of the target grid that no piece reaches.
 constexpr float noInverse = 100000;
 
-// The mean way back of the pieces that land around each voxel of a grid with this many slices.
-Volume<Fvector3d> EstimateInverseDeformationField(const Volume<Fvector3d> &field, int s,
-                                                  int slices) {
+const auto everyVoxel = [](int, int) { return true; };
+
+// Where the pieces of a field's rows land: between which slices.
+class Landings {
+ public:
+  Landings(const Volume<Fvector3d> &field, int s)
+      : rows_(field.rows()), spans_(size_t(field.slices()) * field.rows()) {
+#pragma omp parallel
+    {
+      PieceWalk walk(field, s);
+#pragma omp for
+      for (int z = 0; z < field.slices(); z++)
+        walk.slice(z, everyVoxel, [&](int row, int, const Pieces &pieces) {
+          Span &span = spans_[z * rows_ + row];
+          for (int p = 0; p < pieces.count; p++) {
+            const float slice = pieces.slice[p] + pieces.z[p];
+            span.lowest = std::min(span.lowest, slice);
+            span.highest = std::max(span.highest, slice);
+          }
+        });
+    }
+  }
+
+  bool touch(int slice, int row, int first, int end) const {
+    const Span &span = spans_[slice * rows_ + row];
+    return span.highest > first - 2 && span.lowest < end + 1;
+  }
+
+ private:
+  struct Span {
+    float lowest = INFINITY, highest = -INFINITY;
+  };
+  size_t rows_;
+  std::vector<Span> spans_;
+};
+
+// Fills the inverse from slice `first` to before `end` with the mean way back of the pieces that
+// land around each voxel. Of the field only the voxels that chosen(slice, row) picks are looked at.
+template <class Chosen>
+void invertInto(Volume<Fvector3d> &inverse, int first, int end, const Volume<Fvector3d> &field,
+                int s, Chosen chosen) {
   // Pieces beyond the border still count for the voxels inside, so the grid gets a margin. The
   // fourth lane sums the weights.
   constexpr int margin = 2;
-  Volume<Lanes> sums(field.rows() + 2 * margin, field.columns() + 2 * margin, slices + 2 * margin);
+  Volume<Lanes> sums(field.rows() + 2 * margin, field.columns() + 2 * margin,
+                     end - first + 2 * margin);
   PieceWalk walk(field, s);
-  PieceScatter<Lanes> scatter(sums, margin, false, walk.paddedPieces());
-  for (int z = 0; z < field.slices(); z++) {
-    printf("z=%d\n", z);
+  PieceScatter<Lanes> scatter(sums, margin, false, walk.paddedPieces(), first,
+                              inverse.slices() + 2 * margin);
+  for (int z = 0; z < field.slices(); z++)
     walk.slice(
-        z, [](int, int) { return true; },
+        z, [&](int row, int) { return chosen(z, row); },
         [&](int, int, const Pieces &pieces) {
           scatter.add(
               pieces, [](float r, float c, float s) { return r * c * s; },
@@ -38,16 +80,37 @@ Volume<Fvector3d> EstimateInverseDeformationField(const Volume<Fvector3d> &field
                 return Lanes{pieces.x[p], pieces.y[p], pieces.z[p], 1};
               });
         });
-  }
 
-  Volume<Fvector3d> inverse(field.rows(), field.columns(), slices);
-  for (int k = 0; k < slices; k++)
+  for (int k = first; k < end; k++)
     for (int i = 0; i < inverse.rows(); i++)
       for (int j = 0; j < inverse.columns(); j++) {
-        const Lanes sum = sums[k + margin][i + margin][j + margin];
+        const Lanes sum = sums[k - first + margin][i + margin][j + margin];
         inverse[k][i][j] =
             sum[3] > 0 ? toVector(sum / -sum[3]) : Fvector3d{noInverse, noInverse, noInverse};
       }
+}
+
+// On a grid with this many slices.
+Volume<Fvector3d> EstimateInverseDeformationField(const Volume<Fvector3d> &field, int s,
+                                                  int slices) {
+  for (int z = 0; z < field.slices(); z++) printf("z=%d\n", z);
+  Volume<Fvector3d> inverse(field.rows(), field.columns(), slices);
+  // Every thread owns some slices of the result and adds to them in the order of the pieces, so
+  // that the sums are the same for any number of threads.
+  const int threads = std::min(omp_get_max_threads(), slices);
+  if (threads == 1 || field.rows() == 1) {
+    invertInto(inverse, 0, slices, field, s, everyVoxel);
+    return inverse;
+  }
+  const Landings landings(field, s);
+#pragma omp parallel for schedule(static, 1)
+  for (int t = 0; t < threads; t++) {
+    const int first = (long long)slices * t / threads, end = (long long)slices * (t + 1) / threads;
+    invertInto(inverse, first, end, field, s, [&](int slice, int row) {
+      // In the last slice a piece can move like the one before it, be that in another row.
+      return slice == field.slices() - 1 || landings.touch(slice, row, first, end);
+    });
+  }
   return inverse;
 }
 

@@ -77,8 +77,14 @@ class PieceScatter {
   // `margin` voxels of the grid lie in front of the field's first voxel on every axis. On the
   // grid's last planes a piece goes whole to one voxel or, without `lastPlanes`, is dropped.
   PieceScatter(Volume<T> &grid, int margin, bool lastPlanes, int paddedPieces)
-      : grid_(grid),
+      : PieceScatter(grid, margin, lastPlanes, paddedPieces, 0, grid.slices()) {}
+  // The same where the grid in memory is a part of one with more slices, from `firstSlice` on.
+  PieceScatter(Volume<T> &part, int margin, bool lastPlanes, int paddedPieces, int firstSlice,
+               int slices)
+      : grid_(part),
         margin_(margin),
+        firstSlice_(firstSlice),
+        slices_(slices),
         lastPlanes_(lastPlanes),
         row_(paddedPieces),
         column_(row_),
@@ -120,8 +126,9 @@ class PieceScatter {
   // Finds each piece's cell, and the shares of its voxels in CellWeights' order.
   template <class Weigh>
   void land(const Pieces &pieces, Weigh weigh) {
-    const float rows = grid_.rows(), columns = grid_.columns(), slices = grid_.slices();
+    const float rows = grid_.rows(), columns = grid_.columns(), slices = slices_;
     const float margin = margin_;
+    const int firstSlice = firstSlice_;
 #pragma omp simd
     for (int p = 0; p < pieces.padded; p++) {
       const float row = within(pieces.row[p] + pieces.x[p] + margin, rows);
@@ -130,7 +137,7 @@ class PieceScatter {
       const int i = int(row), j = int(column), k = int(slice);
       row_[p] = i;
       column_[p] = j;
-      slice_[p] = k;
+      slice_[p] = k - firstSlice;
       const float r1 = row - i, c1 = column - j, s1 = slice - k;
       const float r0 = 1 - r1, c0 = 1 - c1, s0 = 1 - s1;
       const float inSlice = r0 * c0 + r1 * c0 + r0 * c1 + r1 * c1;
@@ -153,7 +160,7 @@ class PieceScatter {
   }
 
   Volume<T> &grid_;
-  const int margin_;
+  const int margin_, firstSlice_, slices_;
   const bool lastPlanes_;
   std::vector<int> row_, column_, slice_;  // each piece's cell
   std::vector<float> shares_[8];           // of the cell's voxels

@@ -70,3 +70,15 @@ TEST(WarpInverter, BringsAWarpedVolumeBack) {
   EXPECT_GT(moved, 300);
   EXPECT_LT(missed, 30);
 }
+
+// Threads own slices of the result, and pieces that cross from one to another count in both.
+TEST(WarpInverter, EveryNumberOfThreadsGivesTheSameInverse) {
+  for (const char *pieces : {"0", "1", "2"})
+    expectSameForAnyThreads([=] {
+      writeFile("field", makeVolume<Fvector3d>(12, 12, 9, [](int k, int i, int j) {
+                  return Fvector3d{std::sin(i + 2.0f * k), std::cos(j * 1.5f),
+                                   5 * std::sin(i * 0.9f + j + k)};
+                }));
+      return run("warp-inverter", {"field", "inverse", "-X", "12", "-s", pieces});
+    });
+}
