@@ -9,6 +9,10 @@
 
 namespace {
 
+float dot(Lanes a, Lanes b) {
+  return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+}
+
 float w(float x) {
   return x > 0 ? x : 0;
 }
@@ -16,13 +20,11 @@ float w(float x) {
 float facing(const Volume<unsigned char> &mask, int slice, int row, int column,
              const Fvector3d &normal) {
   const Fvector3d g = forwardDifferences(mask, slice, row, column);
-  const Fvector3d inwards = dividedByLength(g, Fvector3dmag(g));
-  return w(normal.x * inwards.x + normal.y * inwards.y + normal.z * inwards.z);
+  return w(dot(toLanes(normal), toLanes(dividedByLength(g, Fvector3dmag(g)))));
 }
 
 // The normal of the ventricles' boundary as the body is deformed; 0 where it is folded flat.
-Fvector3d deformedNormal(const Volume<Lanes> &position, int k, int i, int j,
-                         const Fvector3d &slope) {
+Fvector3d deformedNormal(const Volume<Lanes> &position, int k, int i, int j, Lanes slope) {
   const Lanes here = position[k][i][j];
   const Lanes steps[3] = {position[k][i + 1][j] - here, position[k][i][j + 1] - here,
                           position[k + 1][i][j] - here};
@@ -31,7 +33,7 @@ Fvector3d deformedNormal(const Volume<Lanes> &position, int k, int i, int j,
     for (int b = 0; b < 3; b++) m[a][b] = steps[a][b];
   if (!inverse(m)) return {0, 0, 0};
   const auto along = [&](int a) {
-    return float(m[a][0] * slope.x + m[a][1] * slope.y + m[a][2] * slope.z);
+    return float(m[a][0] * slope[0] + m[a][1] * slope[1] + m[a][2] * slope[2]);
   };
   const Fvector3d normal = {along(0), along(1), along(2)};
   return dividedByLength(normal, Fvector3dmag(normal));
@@ -46,7 +48,7 @@ class BoundarySearch {
         ventricles_(ventricles),
         shells_(shells) {}
 
-  Pull operator()(int k, int i, int j, const Fvector3d &slope) {
+  Pull operator()(int k, int i, int j, Lanes slope) {
     const Ivector3d voxel = boundaryVoxel(k, i, j, slope);
     if (settings_.useNormals) {
       const Fvector3d normal = deformedNormal(position_, k, i, j, slope);
@@ -62,17 +64,16 @@ class BoundarySearch {
  private:
   // The voxel of the target to which the boundary that passes near the grid point is mapped. The
   // point stands for a block of voxels behind it; the boundary lies where the fraction is a half.
-  Ivector3d boundaryVoxel(int k, int i, int j, const Fvector3d &slope) const {
-    const float d = settings_.spacing;
-    const Fvector3d p = toVector(position_[k][i][j]);
-    const float squared = slope.x * slope.x + slope.y * slope.y + slope.z * slope.z,
-                distance = (0.5f - ventricles_.fraction[k][i][j]) / squared;
-    const auto place = [&](float position, float slope) {
-      const float voxel = (position + distance * slope) * d + (d - 1) / 2;
-      // Far outside there is no boundary, wherever it is.
-      return limitToVoxel<int>(std::floor(std::clamp(voxel, -1e6f, 1e6f) + 0.5f));
+  Ivector3d boundaryVoxel(int k, int i, int j, Lanes slope) const {
+    const float d = settings_.spacing,
+                distance = (0.5f - ventricles_.fraction[k][i][j]) / dot(slope, slope);
+    const Lanes onGrid = position_[k][i][j] - Lanes{0, 0, float(settings_.offset)},
+                place = (onGrid + distance * slope) * d + (d - 1) / 2;
+    // Far outside there is no boundary, wherever it is.
+    const auto nearest = [&](int axis) {
+      return limitToVoxel<int>(std::floor(std::clamp(place[axis], -1e6f, 1e6f) + 0.5f));
     };
-    return {place(p.x, slope.x), place(p.y, slope.y), place(p.z - settings_.offset, slope.z)};
+    return {nearest(0), nearest(1), nearest(2)};
   }
 
   const Settings &settings_;
@@ -159,12 +160,11 @@ void pullBoundary(int counter, const Ventricles &ventricles, float strain, Body 
   relax<double>(body, last - first, announce, [&] {
     return
         [&, search = BoundarySearch(body, ventricles, shells)](int, int k, int i, int j) mutable {
-          const Fvector3d slope = forwardDifferences(ventricles.fraction, k, i, j);
+          const Lanes slope = ventricles.slope[k][i][j];
           PointTerms terms;
-          terms.force = pressure * Lanes{slope.x, slope.y, slope.z / s.voxelRatio};
+          terms.force = pressure * slope / Lanes{1, 1, s.voxelRatio, 1};
           const bool isData = k > s.offset && k < s.gridSlices - s.offset - 1;
-          if (!isData || slope.x * slope.x + slope.y * slope.y + slope.z * slope.z <= 0.25)
-            return terms;
+          if (!isData || dot(slope, slope) <= 0.25) return terms;
           const Pull pull = search(k, i, j, slope);
           if (!pull.found) return terms;
           terms.hold = s.pullWeight;

@@ -14,12 +14,11 @@ struct MapNames {
   const char *suffix, *message;
 };
 
-// What one voxel of the input adds, and to which map.
+// What one voxel of the input adds, and to which map (-1 for none): `whole` to the nearest voxel,
+// or `spread` over the eight around its place, where it is multiplied by the round-off scale.
 struct Deposit {
-  int map;      // -1 for none
-  float whole;  // to the nearest voxel
-  float
-      spread;  // to the eight voxels around its place, which get the round-off scale times as much
+  int map;
+  float whole, spread;
   double rounding;
 };
 

@@ -62,6 +62,15 @@ Volume<float> fractionOnGrid(const Settings &s, const Volume<unsigned char> &mas
   return fraction;
 }
 
+Volume<Lanes> slopeOf(const Volume<float> &fraction) {
+  auto slope = Volume<Lanes>::like(fraction);
+  for (int k = 0; k < fraction.slices() - 1; k++)
+    for (int i = 0; i < fraction.rows() - 1; i++)
+      for (int j = 0; j < fraction.columns() - 1; j++)
+        slope[k][i][j] = toLanes(forwardDifferences(fraction, k, i, j));
+  return slope;
+}
+
 Volume<unsigned char> markBoundary(const Volume<unsigned char> &mask) {
   auto marks = Volume<unsigned char>::like(mask);
 #pragma omp parallel for
@@ -107,6 +116,7 @@ Ventricles readVentricles(const Settings &s, Volume<unsigned char> &input) {
       if (source.data()[n] == 1) input.data()[n] = 200;
   closeHoles(s, source);
   v.fraction = fractionOnGrid(s, source);
+  v.slope = slopeOf(v.fraction);
 
   v.target = readMask(s.targetMask, s.side, s.otherSlices, v.targetVolume);
   closeHoles(s, v.target);
@@ -150,13 +160,13 @@ int expand_vents(int counter, const Ventricles &ventricles, float strain, Body &
 
   const float L = s.laplacian, M = L / 2, G = s.stiffening();
   const auto pressureAt = [&](int n, int k, int i, int j) {
-    const Fvector3d slope = forwardDifferences(ventricles.fraction, k, i, j);
     PointTerms terms;
-    terms.force = -(2 * L + 3 * M) * pressures[n] * Lanes{slope.x, slope.y, slope.z / s.voxelRatio};
+    terms.force =
+        -(2 * L + 3 * M) * pressures[n] * ventricles.slope[k][i][j] / Lanes{1, 1, s.voxelRatio, 1};
     return terms;
   };
   const auto pressureOnScaledTissue = [&](int n, int k, int i, int j) {
-    const Lanes slope = toLanes(forwardDifferences(ventricles.fraction, k, i, j));
+    const Lanes slope = ventricles.slope[k][i][j];
     const float share = G * ventricles.fraction[k][i][j];
     PointTerms terms;
     terms.force = -(2 * L + 3 * M) * pressures[n] * (1 - share) * slope;

@@ -9,6 +9,7 @@ float strainOfRatio(float ratio);
 
 struct Ventricles {
   Volume<float> fraction;            // of the source's ventricles around every grid point
+  Volume<Lanes> slope;               // of the fraction, to the next row, column and slice
   Volume<unsigned char> target;      // 1 in the target's ventricles
   Volume<unsigned char> marks;       // 255 on their boundary
   float sourceVolume, targetVolume;  // of the masks as they were read
