@@ -1,4 +1,5 @@
 // Computes a field of edge forces and lets it flow into the regions without edges.
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <string>
@@ -74,7 +75,7 @@ void Interpolation_Gradient(Forces &forces, const Volume<unsigned char> &status,
                             float rate) {
   for (int iteration = 0; iteration < iterations; iteration++) {
     printf("iter=%d\n\n", iteration);
-    orderedPipeline(forces.slices() - 2, forces.rows() - 2, 1, [&] {
+    orderedPipeline(std::max(forces.slices() - 2, 0), forces.rows() - 2, 1, [&] {
       return [&, sums = std::vector<float>(3 * forces.columns())](int slice, int row) mutable {
         if (row == 0) printf("  z=%d\n", slice + 1);
         diffuseRow(forces, status, slice + 1, row + 1, rate, sums);

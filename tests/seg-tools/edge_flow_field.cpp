@@ -112,3 +112,10 @@ TEST(EdgeFlowField, GoesOnFromAnEarlierField) {
   EXPECT_FALSE(exists("out.vector.initial"));
   EXPECT_EQ(readFile<unsigned char>("out.vector.result.mag")[at(1, 9, 9)], 255);
 }
+
+TEST(EdgeFlowField, TakesASingleSlice) {
+  WorkingFolder folder;
+  writeFile("in", std::vector<unsigned char>(side * side, 9));
+  EXPECT_EQ(run("edge-flow-field", {"in", "out", "-i", "1"}).status, 0);
+  EXPECT_EQ(readFile<Fvector3d>("out.vector.result").size(), size_t(side) * side);
+}

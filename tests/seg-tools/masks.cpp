@@ -154,6 +154,17 @@ TEST(BinaryMorphSuite, RemovesSmallRegions) {
   }
 }
 
+TEST(BinaryMorphSuite, ErodesAllByRadius0) {
+  WorkingFolder folder;
+  const std::vector<unsigned char> mask = {0, 255, 255, 0}, empty(4);
+  writeFile("in", mask);
+  for (const auto &[operation, radius, expected] :
+       {std::tuple{"0", "0", mask}, {"0", "1", mask}, {"1", "0", empty}, {"1", "1", mask}}) {
+    run("binary-morph-suite", {"in", "out", "-d", "2,2", "-t", operation, "-r", radius});
+    EXPECT_EQ(readFile<unsigned char>("out"), expected) << operation << ' ' << radius;
+  }
+}
+
 TEST(MaskSealAndTrim, AddOrRemoveOnceAndForAll) {
   WorkingFolder folder;
   const Mask mask = randomMask(256, 256, 5, 0.8);

@@ -51,6 +51,14 @@ TEST(TissueMeanImage, ShowsMeansAboutTheHead) {
   }
 }
 
+TEST(TissueMeanImage, TakesTheMiddleOfADarkVolume) {
+  WorkingFolder folder;
+  writeFile("grey", plain(256, 3, 10));
+  writeFile("tissues", plain(256, 3, 250));
+  run("tissue-mean-image", {"grey", "tissues", "out", "-z", "1,1"});
+  EXPECT_EQ(readFile<unsigned char>("out"), plain(256, 3, 10));
+}
+
 TEST(LabelRefineTissue, SpreadsLabelsThroughTissue) {
   const struct {
     Bytes labels, tissues;
