@@ -37,6 +37,7 @@ class Flood {
       for (int i = min.x; i <= max.x; i++)
         for (int j = min.y; j <= max.y; j++)
           open_[k - start_.z][i - start_.x][j - start_.y] = bool(open(k, i, j));
+    region_.reserve(std::count(open_.begin(), open_.end(), 1));
 
     for (int z = -margin_.z; z <= margin_.z; z++)
       for (int x = -margin_.x; x <= margin_.x; x++)

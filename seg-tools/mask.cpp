@@ -34,15 +34,15 @@ void spread(Mask &mask, const Extent &box, const std::vector<Ivector3d> &offsets
 #pragma omp parallel for
   for (int k = box.min.z; k <= box.max.z; k++)
     for (int i = box.min.x; i <= box.max.x; i++) {
-      unsigned char *spread = result[k][i];
+      unsigned char *found = result[k][i];
       for (const Ivector3d &offset : offsets) {
         if (!mask.contains(k + offset.z, i + offset.x, 0)) continue;
         const unsigned char *row = mask[k + offset.z][i + offset.x];
         const int first = std::max(box.min.y, -offset.y),
                   last = std::min(box.max.y, mask.columns() - 1 - offset.y);
-        for (int j = first; j <= last; j++) spread[j] |= row[j + offset.y] ^ background;
+        for (int j = first; j <= last; j++) found[j] |= row[j + offset.y] ^ background;
       }
-      for (int j = box.min.y; j <= box.max.y; j++) spread[j] = spread[j] ? ~background : background;
+      for (int j = box.min.y; j <= box.max.y; j++) found[j] = found[j] ? ~background : background;
     }
   mask = std::move(result);
 }
