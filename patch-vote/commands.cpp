@@ -68,7 +68,7 @@ class Runner {
                                   [&](const std::string &file) { return bad_.count(file) > 0; });
     bool worked = false;
     if (bad != read.end()) {
-      fprintf(stderr, "Not started for want of %s: %s\n", bad->c_str(), commandText(words).c_str());
+      fprintf(stderr, "not started for want of %s: %s\n", bad->c_str(), commandText(words).c_str());
     } else {
       if (command.deletesOlder)
         for (const std::string &file : made) remove(file.c_str());

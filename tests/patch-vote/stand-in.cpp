@@ -6,23 +6,33 @@
 #include <fstream>
 #include <vector>
 
-#include "libvolume/files.h"
-
 namespace {
 
+template <class T>
+std::vector<T> readAll(const std::string &name) {
+  std::ifstream file(name, std::ios::binary | std::ios::ate);
+  if (!file) exit(1);
+  std::vector<T> items(file.tellg() / sizeof(T));
+  file.seekg(0).read((char *)items.data(), items.size() * sizeof(T));
+  return items;
+}
+
+template <class T>
+void writeAll(const std::string &name, const std::vector<T> &items) {
+  std::ofstream(name, std::ios::binary).write((const char *)items.data(), items.size() * sizeof(T));
+}
+
+std::string headerOf(const std::string &name) {
+  return std::filesystem::path(name).replace_extension(".hdr");
+}
+
 // Analyze pairs of floats. The two axes that a slice keeps stay in their order.
-void cutSlice(std::string volume, std::string output, int index, int axis) {
-  const std::vector<float> voxels = [&] {
-    InputFile file(volume);
-    std::vector<float> all(file.length() / sizeof(float));
-    file.readAll(all.data(), all.size());
-    return all;
-  }();
-  char header[348];
-  InputFile(volume.replace(volume.size() - 3, 3, "hdr")).readAll(header, sizeof header);
+void cutSlice(const std::string &volume, const std::string &output, int index, int axis) {
+  std::vector<char> header = readAll<char>(headerOf(volume));
+  const std::vector<float> voxels = readAll<float>(volume);
   short size[4];  // their number, then x, y, z
-  memcpy(size, header + 40, sizeof size);
-  if (index >= size[axis + 1]) fail("%s has no slice %d", volume.c_str(), index);
+  memcpy(size, &header[40], sizeof size);
+  if (index >= size[axis + 1]) exit(1);
 
   const size_t strides[] = {1, size_t(size[1]), size_t(size[1]) * size[2]};
   const int first = axis == 0, second = axis == 2 ? 1 : 2;
@@ -31,14 +41,9 @@ void cutSlice(std::string volume, std::string output, int index, int axis) {
     for (int x = 0; x < size[first + 1]; x++)
       slice.push_back(voxels[index * strides[axis] + y * strides[second] + x * strides[first]]);
   const short sliceSize[] = {2, size[first + 1], size[second + 1], 1};
-  memcpy(header + 40, sliceSize, sizeof sliceSize);
-
-  OutputFile pixels(output);
-  pixels.write(slice.data(), slice.size());
-  pixels.close();
-  OutputFile pair(output.replace(output.size() - 3, 3, "hdr"));
-  pair.write(header, sizeof header);
-  pair.close();
+  memcpy(&header[40], sliceSize, sizeof sliceSize);
+  writeAll(output, slice);
+  writeAll(headerOf(output), header);
 }
 
 }  // namespace
