@@ -40,9 +40,13 @@ GaussianFilter makeGaussianFilter(float sigma, double threshold) {
 
 namespace {
 
-// The volume within a margin of zeros, in which a filter needs no test for the border.
+// So many voxels of a row are filtered together.
+constexpr int groupSize = 32;
+
+// The volume within a margin of zeros, in which a filter needs no test for the border. Rows are
+// followed by enough zeros to fill up their last group.
 Volume<float> withMargin(const Volume<float> &volume, int margin) {
-  Volume<float> result(volume.rows() + 2 * margin, volume.columns() + 2 * margin,
+  Volume<float> result(volume.rows() + 2 * margin, volume.columns() + 2 * margin + groupSize,
                        volume.slices() + 2 * margin);
   for (int k = 0; k < volume.slices(); k++)
     for (int i = 0; i < volume.rows(); i++)
@@ -50,19 +54,35 @@ Volume<float> withMargin(const Volume<float> &volume, int margin) {
   return result;
 }
 
-// Filters one row of the volume within the margin. Each tap is taken for the whole row, so every
-// voxel still meets its neighbours in the order of the taps.
-void filterRow(const GaussianFilter &filter, const Volume<float> &padded, int slice, int row,
-               float *sums, int columns) {
-  std::fill_n(sums, columns, 0.0f);
-  for (const Tap &tap : filter.taps) {
-    const float weight = tap.weight;
-    if (weight == 0) continue;
-    const float *neighbours =
-        padded[slice + filter.radius + tap.slice][row + filter.radius + tap.row] + filter.radius +
-        tap.column;
-    for (int j = 0; j < columns; j++) sums[j] += weight * neighbours[j];
+// The weight of a neighbour, and how far it lies behind the voxel in memory.
+struct Neighbour {
+  float weight;
+  ptrdiff_t place;
+};
+
+std::vector<Neighbour> neighboursIn(const Volume<float> &padded, const GaussianFilter &filter) {
+  std::vector<Neighbour> neighbours;
+  for (const Tap &tap : filter.taps)
+    if (const float weight = tap.weight)
+      neighbours.push_back(
+          {weight,
+           (ptrdiff_t(tap.slice) * padded.rows() + tap.row) * padded.columns() + tap.column});
+  return neighbours;
+}
+
+// The group's sums stay in vector registers through all neighbours, which every voxel meets in the
+// order of the taps.
+void filterGroup(const std::vector<Neighbour> &neighbours, const float *voxels, float *result) {
+  typedef float Floats __attribute__((vector_size(16), aligned(alignof(float)), may_alias));
+  constexpr int registers = groupSize / 4;
+  Floats sums[registers] = {};
+  for (const Neighbour &neighbour : neighbours) {
+    const Floats *values = reinterpret_cast<const Floats *>(voxels + neighbour.place);
+#pragma GCC unroll 8
+    for (int r = 0; r < registers; r++) sums[r] += neighbour.weight * values[r];
   }
+#pragma GCC unroll 8
+  for (int r = 0; r < registers; r++) reinterpret_cast<Floats *>(result)[r] = sums[r];
 }
 
 }  // namespace
@@ -70,6 +90,7 @@ void filterRow(const GaussianFilter &filter, const Volume<float> &padded, int sl
 Volume<float> filterVolume(const GaussianFilter &filter, const Volume<float> &volume,
                            const std::function<void(int row)> &report) {
   const Volume<float> padded = withMargin(volume, filter.radius);
+  const std::vector<Neighbour> neighbours = neighboursIn(padded, filter);
   auto result = Volume<float>::like(volume);
   int begun = 0;  // counted, so that the reports are the same whichever thread comes first
 #pragma omp parallel for schedule(dynamic)
@@ -77,7 +98,12 @@ Volume<float> filterVolume(const GaussianFilter &filter, const Volume<float> &vo
 #pragma omp critical
     report(begun++);
     for (int k = 0; k < volume.slices(); k++)
-      filterRow(filter, padded, k, i, result[k][i], volume.columns());
+      for (int j = 0; j < volume.columns(); j += groupSize) {
+        float group[groupSize];
+        filterGroup(neighbours, padded[k + filter.radius][i + filter.radius] + filter.radius + j,
+                    group);
+        std::copy_n(group, std::min(groupSize, volume.columns() - j), result[k][i] + j);
+      }
   }
   return result;
 }
