@@ -1,5 +1,6 @@
 #include <random>
 
+#include "registration/engine/choices.h"
 #include "registration/engine/similarity.h"
 #include "registration/engine/tissue_attributes.h"
 #include "tests/support/support.h"
@@ -97,4 +98,31 @@ TEST(Similarity, MultipliesTheBytesAgreements) {
   // The ventricle share of the older record takes no part.
   EXPECT_EQ(similarity(HeadImgAttribute{1, 2, 3, 4, 5, 6}, HeadImgAttribute{1, 2, 3, 4, 5, 200}),
             1);
+}
+
+TEST(Choices, WhatASearchMakesOfItsCandidates) {
+  const std::pair<Fvector3d, float> candidates[] = {
+      {{1, 0, 0}, 0.4f}, {{0, 2, 0}, 0.95f}, {{0, 0, 3}, 0.99f}};
+  BestCandidate best, enough(0.9f);
+  MeanOfCandidates mean(2, 0.5f);
+  BestPull pull(0.97f, 0.9f);
+  PullsOnAll pulls(2, 0.5f);
+  int voxel = 0;
+  for (const auto &[displacement, degree] : candidates) {
+    best.offer(displacement, {degree, 0});
+    if (!enough.done()) enough.offer(displacement, {degree, 0});
+    mean.offer(displacement, {degree, 0});
+    if (!pull.done()) pull.offer(voxel, displacement, degree);
+    pulls.offer(voxel++, displacement, degree);
+  }
+  EXPECT_EQ(best.match().displacement.z, 3);
+  EXPECT_EQ(enough.match().displacement.y, 2);
+  EXPECT_EQ(enough.match().accepted, 1);
+  // The longer one weighs less: 0.95 exp(-1/18) and 0.99 exp(-1/8).
+  const float weights[] = {0.95f * std::exp(-1 / 18.0f), 0.99f * std::exp(-1 / 8.0f)};
+  EXPECT_FLOAT_EQ(mean.match().displacement.y, 2 * weights[0] / (weights[0] + weights[1]));
+  EXPECT_EQ(mean.match().accepted, 2);
+  EXPECT_TRUE(pull.pulls().empty());  // good enough to end, but not to pull
+  ASSERT_EQ(pulls.pulls().size(), 2u);
+  EXPECT_FLOAT_EQ(pulls.pulls()[1].weight, weights[1]);
 }
