@@ -222,38 +222,40 @@ TEST(Smoothing, NeighbourhoodTable) {
 
 TEST(Smoothing, ByNeighbourMeans) {
   const auto spike = [] {
-    deformationfield f = new_deformationfield(5, 5, 5);
-    f[2][2][2] = {0.26f, 0, 0};
+    deformationfield f = new_deformationfield(5, 6, 7);
+    f[2][5][2] = {0.26f, 0, 0};
     return f;
   };
   printed([&] {
     deformationfield f = spike();
     Smooth_DeformationField(f, 0);
-    expectVector(f[2][2][2], {0.26f, 0, 0});
-    f[0][0][4] = {3, -1, 0};
+    expectVector(f[2][5][2], {0.26f, 0, 0});
+    f[6][1][4] = {3, -3, 1};
+    f[0][5][0] = {7, 1, -1};
     Smooth_DeformationField(f, 0);
-    expectVector(f[0][0][4], {0, 0, 0});  // kept inside
+    expectVector(f[6][1][4], {0, -1, 0});  // kept inside
+    expectVector(f[0][5][0], {4, 0, 0});
 
     f = spike();
     Smooth_DeformationField_Without_BoundaryConstraints(f, 0);
-    expectVector(f[2][2][2], {0, 0, 0});
-    expectVector(f[1][1][1], {0.01f, 0, 0});
-    expectVector(f[3][3][3], {0.01f, 0, 0});  // from the old field
+    expectVector(f[2][5][2], {0, 0, 0});
+    expectVector(f[1][4][1], {0.01f, 0, 0});
+    expectVector(f[3][4][3], {0.01f, 0, 0});  // from the old field
     Smooth_DeformationField_Without_BoundaryConstraints(f, 1);
-    expectVector(f[3][3][3], {0.01f, 0, 0});
+    expectVector(f[3][4][3], {0.01f, 0, 0});
 
-    // With edges at full strength in one voxel only, that one stays.
-    bbox edges = new_bbox(5, 5, 5), targets = new_bbox(5, 5, 5);
-    std::fill(targets.begin(), targets.end(), 2);
-    f = constantField(5, 5, 5, {0, 0, 0});
-    f[2][2][2] = {0.5f, 0, 0};
-    edges[2][2][2] = 100;
+    // Where an edge is carried onto an edge of the target, the field stays.
+    bbox edges = new_bbox(5, 6, 7), targets = new_bbox(5, 6, 7);
+    f = new_deformationfield(5, 6, 7);
+    f[2][4][1] = {2, 1, 3};
+    edges[2][4][1] = 100;
+    targets[5][5][3] = 2;
     Smooth_DeformationField_With_Edge_Preserving(f, edges, targets, 1);
-    expectVector(f[2][2][2], {0.5f, 0, 0});
+    expectVector(f[2][4][1], {2, 1, 3});
     // No edges: even smoothing.
     clear_bbox(edges);
     Smooth_DeformationField_With_Edge_Preserving(f, edges, targets, 1);
-    EXPECT_LT(f[2][2][2].x, 0.2f);
+    EXPECT_LT(f[2][4][1].x, 0.2f);
   });
   const Outcome alone = runHere([] {
     deformationfield f = new_deformationfield(1, 1, 1);
@@ -265,22 +267,22 @@ TEST(Smoothing, ByNeighbourMeans) {
 
 TEST(Smoothing, Markov) {
   WorkingFolder folder;
-  const deformationfield u0 = constantField(3, 3, 3, {1, 0, 0});
-  deformationfield u = constantField(3, 3, 3, {2, 0, 0});
+  const deformationfield u0 = constantField(3, 4, 5, {1, 0, 0});
+  deformationfield u = constantField(3, 4, 5, {2, 0, 0});
   // Without a pull every step halves the distance, and the energy falls to a quarter.
   std::string text = printed([&] { Markov_Smoothing(u0, u, 1, 0); });
   EXPECT_EQ(text.substr(0, text.find("\niteration: 2")),
-            "iteration: 0, value 27.000000\niteration: 1, value 6.750000");
+            "iteration: 0, value 60.000000\niteration: 1, value 15.000000");
   EXPECT_NEAR(u[1][1][1].x, 1, 1e-6);
 
   // The pull levels a spike; a weight map that is 0 everywhere leaves it at full strength.
-  deformationfield even = new_deformationfield(3, 3, 3), weighted = new_deformationfield(3, 3, 3);
+  deformationfield even = new_deformationfield(3, 4, 5), weighted = new_deformationfield(3, 4, 5);
   even[1][1][1].x = weighted[1][1][1].x = 1;
-  const deformationfield start = new_deformationfield(3, 3, 3);
+  const deformationfield start = new_deformationfield(3, 4, 5);
   text = printed([&] { Markov_Smoothing(start, even, 1, 2); });
-  EXPECT_EQ(printed([&] { Markov_Smoothing_Weights(start, weighted, 1, new_dbox(3, 3, 3), 2); }),
+  EXPECT_EQ(printed([&] { Markov_Smoothing_Weights(start, weighted, 1, new_dbox(3, 4, 5), 2); }),
             text);
-  EXPECT_EQ(readFile<float>("temp.weight"), std::vector<float>(27, 2));
+  EXPECT_EQ(readFile<float>("temp.weight"), std::vector<float>(60, 2));
   EXPECT_LT(std::fabs(even[1][1][1].x), 0.01f);
 
   // A voxel alone stays.
@@ -289,8 +291,8 @@ TEST(Smoothing, Markov) {
   expectField(alone, {2, 0, 0});
 
   // Without a prior the robust form walks to u0; it runs far beyond 30 accepted steps.
-  dbox V = new_dbox(3, 3, 3);
-  u = constantField(3, 3, 3, {2, 0, 0});
+  dbox V = new_dbox(3, 4, 5);
+  u = constantField(3, 4, 5, {2, 0, 0});
   Markov_Smoothing_Prior(u0, u, 1, V, 0);
   EXPECT_NEAR(u[1][1][1].x, 1, 0.01);
   EXPECT_EQ(V[0][0][0], 0.005f);

@@ -121,6 +121,19 @@ TEST(Regularization, OtherWaysToSmoothAndToChangeTheGrid) {
     field = line({0, 0, 0, 0, 2, 0, 0, 0, 0});
     smoothWithinTissuesAlongAxes(labels, field, 1, false);
     EXPECT_EQ(x(field), (std::vector<float>{0, 0, 0, 0.5f, 1, 0.375f, 0.125f, 0.03125f, 0}));
+
+    // A voxel on a flat boundary has 9 voxels of the other tissue around it, one in a corner more:
+    // only the latter counts as an edge.
+    labels = Volume<unsigned char>(5, 6, 7);
+    const auto corner = makeVolume<unsigned char>(
+        5, 6, 7, [](int, int i, int j) { return j > 2 || i < 2 ? 250 : 150; });
+    std::copy(corner.begin(), corner.end(), labels.begin());
+    field = Volume<Fvector3d>(5, 6, 7);
+    smoothWithinTissues(labels, field, 1, 0.5f, false);
+    EXPECT_EQ(std::vector<unsigned char>(labels.begin(), labels.end()),
+              makeVolume<unsigned char>(5, 6, 7, [](int k, int i, int j) {
+                return k > 0 && k < 6 && i == 2 && j == 2 ? 100 : 0;
+              }));
     exit(testing::Test::HasFailure());
   });
   EXPECT_EQ(outcome.status, 0) << outcome.out;

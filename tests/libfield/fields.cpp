@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "libfield/field_files.h"
+#include "libfield/pieces.h"
 #include "libfield/trilinear.h"
 #include "tests/support/support.h"
 
@@ -134,6 +135,19 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
   EXPECT_EQ(runHere([] { ReadField("field", 8); }).err,
             "field: the field's slices have 4 x 4 vectors, not 8 x 8\n");
 
+  // What does not fit the two words in front is a bare field: they are its first numbers.
+  const struct {
+    int side, slices;
+    size_t words;
+  } bare[] = {{2, 2, 2 + 3 * 9}, {2, 3, 2 + 3 * 8}, {1, 1, 3 * 2}};
+  for (const auto &c : bare) {
+    std::vector<int> words(c.words);
+    words[0] = c.side;
+    words[1] = c.slices;
+    writeFile("field", words);
+    EXPECT_NE(ReadField("field", c.side)[0][0][0].x, 0) << c.side << " " << c.slices;
+  }
+
   const struct {
     std::vector<int> words;
     const char *message;
@@ -152,4 +166,17 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
     EXPECT_EQ(outcome.status, 1);
     EXPECT_EQ(outcome.err, c.message);
   }
+}
+
+TEST(Pieces, OnTwoLastPlanesMoveLikeTheOneBefore) {
+  Volume<Fvector3d> field(3, 4, 2);
+  for (size_t i = 0; i < field.size(); i++) field.data()[i] = {float(i), 0, 0};
+  PieceWalk walk(field, 0);
+  std::vector<float> moves;
+  for (int k = 0; k < 2; k++)
+    walk.slice(
+        k, [](int, int) { return true; },
+        [&](int, int, const Pieces &pieces) { moves.push_back(pieces.x[0]); });
+  EXPECT_EQ(moves, (std::vector<float>{0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 10,
+                                       12, 13, 14, 14, 16, 17, 18, 18, 18, 18, 18, 18}));
 }

@@ -90,6 +90,18 @@ TEST(ImageFiles, WhatIsNotAWholeImageIsRefused) {
   }
 }
 
+TEST(ImageFiles, VoxelsMayStandBehindAHeaderOfTheirOwn) {
+  WorkingFolder folder;
+  writeText("a.mhd",
+            "ObjectType = Image\nNDims = 3\nDimSize = 4 3 2\nHeaderSize = 10\n"
+            "ElementType = MET_UCHAR\nElementDataFile = a.raw\n");
+  writeText("a.raw", std::string(10 + 23, '\7'));
+  EXPECT_NE(attempt([] { readImage<Volume3>("a.mhd"); }).out.find("the file ends too early"),
+            std::string::npos);
+  writeText("a.raw", std::string(10, '\7') + std::string(24, '\5'));
+  EXPECT_EQ(readImage<Volume3>("a.mhd")->GetPixel({{3, 2, 1}}), 5);
+}
+
 TEST(ImageFiles, AFullDiskIsAnErrorAndLeavesNothing) {
   WorkingFolder folder;
   const Volume3::Pointer image = makeImage(30);

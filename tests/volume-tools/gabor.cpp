@@ -55,6 +55,21 @@ TEST(Gabor, FiltersAnswerToTheirFrequencyAndOrientation) {
   EXPECT_NEAR(strongest, 63.5, 0.5);
 }
 
+// A single bright pixel shows the filter itself, weaker the lower its frequency.
+TEST(Gabor, LowFrequenciesCountLess) {
+  GaborBank bank;
+  bank.halfWidth = 3;
+  ByteImage image(16, 32, 1);
+  image[0][5][20] = 1;
+  const Features features = GetGaborFeatureOfOneImage(bank, image);
+  for (int scale = 0; scale < 4; scale++) {
+    const double weight = std::exp((scale - 3) / 72.0);
+    const ComplexMatrix filter = Gabor(bank, scale, 2);
+    EXPECT_NEAR(features.real[scale * 6 + 2][6][18], weight * filter.real[4][1], 1e-9);
+    EXPECT_NEAR(features.imaginary[scale * 6 + 2][6][18], weight * filter.imaginary[4][1], 1e-9);
+  }
+}
+
 TEST(Gabor, FiltersLoseTheirMeanWhenAsked) {
   GaborBank bank;
   bank.halfWidth = 20;

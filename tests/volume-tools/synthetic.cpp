@@ -17,8 +17,7 @@ const std::vector<std::string> plain = {"-A", "0", "-B", "0", "-C", "0",
 
 TEST(ImageSynth, ClassIntensitiesInAndOutOfTheBox) {
   WorkingFolder folder;
-  // Volumes of one class without shading, noise and averaging. Inside, at the centre and far from
-  // it.
+  // Volumes of one class without shading, noise and averaging, in the box and outside.
   const struct {
     int label;
     std::vector<std::string> options;
@@ -34,8 +33,20 @@ TEST(ImageSynth, ClassIntensitiesInAndOutOfTheBox) {
       EXPECT_EQ(outcome.status, 0);
       EXPECT_EQ(outcome.out.find("LESION") != std::string::npos, lesion);
       const Bytes out = readFile<unsigned char>("out");
-      EXPECT_EQ(out[(3 * 8 + 4) * 9 + 4], lesion ? c.inLesion : c.inTissue) << c.label;
-      EXPECT_EQ(out[(1 * 8 + 6) * 9 + 1], lesion ? c.outLesion : c.outTissue) << c.label;
+      const auto expectAt = [&](int slice, int row, int column, int value) {
+        EXPECT_EQ(out[(slice * 8 + row) * 9 + column], value)
+            << c.label << " at " << slice << "," << row << "," << column;
+      };
+      // The box reaches one row and one column to each side of the centre, and no slice.
+      for (int step : {-1, 0, 1}) {
+        expectAt(3, 4 + step, 4, lesion ? c.inLesion : c.inTissue);
+        expectAt(3, 4, 4 + step, lesion ? c.inLesion : c.inTissue);
+      }
+      for (int step : {-1, 1}) {
+        expectAt(3 + step, 4, 4, lesion ? c.outLesion : c.outTissue);
+        expectAt(3, 4 + 2 * step, 4, lesion ? c.outLesion : c.outTissue);
+        expectAt(3, 4, 4 + 2 * step, lesion ? c.outLesion : c.outTissue);
+      }
       EXPECT_EQ(out[(0 * 8 + 4) * 9 + 4], 0);
       EXPECT_EQ(out[(3 * 8 + 7) * 9 + 4], 0);
       EXPECT_EQ(out[(3 * 8 + 4) * 9 + 8], 0);
