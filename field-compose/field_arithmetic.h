@@ -8,7 +8,7 @@ namespace fieldcompose {
 // Carries by a, then by b, which may have another grid.
 inline void add_deformationfield(const deformationfield &a, const deformationfield &b,
                                  deformationfield &out) {
-  compose(a, b, out, false, wholeCellsOnly);
+  compose(a, b, out, wholeCellsOnly);
 }
 
 // a - b

@@ -57,7 +57,8 @@ void read_deformationfield_with_switch(deformationfield &field, const std::strin
   if (exchange) exchangeComponents(field);
 }
 
-void write_deformationfield_with_switch(const deformationfield &field, const std::string &path,
+template <class Vector>
+void write_deformationfield_with_switch(const Volume<Vector> &field, const std::string &path,
                                         bool exchange) {
   if (exchange) puts("switching X<->Y");
   announceWriteFailure(path);
@@ -75,6 +76,11 @@ void write_deformationfield_with_switch(const deformationfield &field, const std
   file.close();
   printf("max df = %f\n", std::sqrt(largest));
 }
+
+template void write_deformationfield_with_switch(const deformationfield &, const std::string &,
+                                                 bool);
+template void write_deformationfield_with_switch(const Volume<Fvector3d> &, const std::string &,
+                                                 bool);
 
 void read_small_deformationfield(deformationfield &destination, const std::string &path,
                                  const Box &box, int nx, int ny, int nz) {
@@ -121,15 +127,6 @@ Ivector3d nearestVoxel(const Fvector3d &position) {
     return int(std::min(std::max(-1e9, std::floor(coordinate + 0.5)), 1e9));
   };
   return {nearest(position.x), nearest(position.y), nearest(position.z)};
-}
-
-void compose(const deformationfield &inner, const deformationfield &outer, deformationfield &out,
-             bool rowFirst, CellRules rules) {
-  forEachVoxelAtOnce(extent(inner), [&](int x, int y, int z) {
-    const Fvector3d v = inner[z][y][x];
-    const float alongX = rowFirst ? v.y : v.x, alongY = rowFirst ? v.x : v.y;
-    out[z][y][x] = v + displacementAt(outer, x + alongX, y + alongY, z + v.z, rules);
-  });
 }
 
 }  // namespace fieldcompose

@@ -1,8 +1,4 @@
 // Deformation fields of the composition library: voxel p = (x, y, z) is sent to p + v[z][y][x].
-//
-// A displacement's component x runs along the column index, y along the row index, z along the
-// slices. Bare field files hold the first two the other way round: the readers and writers "with
-// switch" exchange them.
 #pragma once
 
 #include "field-compose/volumes.h"
@@ -10,19 +6,30 @@
 
 namespace fieldcompose {
 
-using deformationfield = Volume<Fvector3d>;
+// Its component x runs along the column index, y along the row index, z along the slices. Bare
+// field files and all other libraries have the first two the other way round, so these
+// displacements are a type of their own, and their fields cannot be taken for others. The readers
+// and writers "with switch" exchange the two.
+struct Displacement : Fvector3d {
+  Displacement() = default;
+  Displacement(float x, float y, float z) : Fvector3d{x, y, z} {}
+  Displacement(const Fvector3d &alongColumnsRowsSlices) : Fvector3d(alongColumnsRowsSlices) {}
+};
+static_assert(sizeof(Displacement) == sizeof(Fvector3d), "fields are read and written whole");
+
+using deformationfield = Volume<Displacement>;
 using short_deformationfield = Volume<Svector3d>;
 
 inline deformationfield new_deformationfield(int x, int y, int z) {
-  return newVolume<Fvector3d>(x, y, z, "new_deformationfield");
+  return newVolume<Displacement>(x, y, z, "new_deformationfield");
 }
 inline short_deformationfield new_short_deformationfield(int x, int y, int z) {
   return newVolume<Svector3d>(x, y, z, "new_deformationfield");
 }
-constexpr auto free_deformationfield = freeVolume<Fvector3d>;
+constexpr auto free_deformationfield = freeVolume<Displacement>;
 constexpr auto free_short_deformationfield = freeVolume<Svector3d>;
-constexpr auto copy_deformationfield = copyVolume<Fvector3d>;
-constexpr auto clear_deformationfield = clearVolume<Fvector3d>;
+constexpr auto copy_deformationfield = copyVolume<Displacement>;
+constexpr auto clear_deformationfield = clearVolume<Displacement>;
 
 // Files without a header: the field's sizes say what is read, and voxels that a short file lacks
 // keep their values. Fields of one slice are stored as two floats a voxel.
@@ -30,8 +37,10 @@ void read_deformationfield(deformationfield &field, const std::string &path);
 void write_deformationfield(const deformationfield &field, const std::string &path);
 void read_deformationfield_with_switch(deformationfield &field, const std::string &path,
                                        bool exchange);
-// Always stores three floats a voxel, and prints the largest displacement.
-void write_deformationfield_with_switch(const deformationfield &field, const std::string &path,
+// Always stores three floats a voxel, and prints the largest displacement. For fields of either
+// convention.
+template <class Vector>
+void write_deformationfield_with_switch(const Volume<Vector> &field, const std::string &path,
                                         bool exchange);
 
 // The box, both ends included, of a file of nx * ny * nz voxels; zero outside the file's field.
@@ -77,8 +86,8 @@ constexpr CellRules wholeCellsOnly = {false, false, false};
 constexpr CellRules cellsAndLastPlanes = {false, false, true};
 
 // The displacement at a real position, zero outside.
-inline Fvector3d displacementAt(const deformationfield &field, float x, float y, float z,
-                                CellRules rules) {
+template <class Vector>
+Fvector3d displacementAt(const Volume<Vector> &field, float x, float y, float z, CellRules rules) {
   Fvector3d v{0, 0, 0};
   InterpolatedDisplacement(v, field, y, x, z, rules);
   return v;
@@ -87,9 +96,23 @@ inline Fvector3d get_deformation_fpoint(const deformationfield &field, float x, 
   return displacementAt(field, x, y, z, wholeCellsOnly);
 }
 
-// out(p) = inner(p) + outer(p + inner(p)) on the inner field's grid; `out` may be `inner`. Fields
-// held as bare field files store them have their component x along the row index: `rowFirst`.
-void compose(const deformationfield &inner, const deformationfield &outer, deformationfield &out,
-             bool rowFirst, CellRules rules);
+// The way along columns, rows and slices, for this library's fields and for those of the others.
+inline Fvector3d columnsFirst(const Displacement &v) {
+  return v;
+}
+inline Fvector3d columnsFirst(const Fvector3d &v) {
+  return {v.y, v.x, v.z};
+}
+
+// out(p) = inner(p) + outer(p + inner(p)) on the inner field's grid; `out` may be `inner`.
+template <class Vector>
+void compose(const Volume<Vector> &inner, const Volume<Vector> &outer, Volume<Vector> &out,
+             CellRules rules) {
+  forEachVoxelAtOnce(extent(inner), [&](int x, int y, int z) {
+    const Vector v = inner[z][y][x];
+    const Fvector3d way = columnsFirst(v);
+    out[z][y][x] = v + displacementAt(outer, x + way.x, y + way.y, z + way.z, rules);
+  });
+}
 
 }  // namespace fieldcompose

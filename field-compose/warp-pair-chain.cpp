@@ -23,11 +23,11 @@ int main(int argc, char **argv) {
   printf("deformation size: %d, %d, %d\n", size.x, size.y, size.z);
 
   puts("Reading deformation 1...");
-  const deformationfield outer = ReadField(first, size.x, size.z);
+  const Volume<Fvector3d> outer = ReadField(first, size.x, size.z);
   puts("Reading deformation 2...");
-  deformationfield inner = ReadField(second, size.x, size.z);
+  Volume<Fvector3d> inner = ReadField(second, size.x, size.z);
   puts("Compositing deformations...");
-  compose(inner, outer, inner, true, cellsAndLastPlanes);
+  compose(inner, outer, inner, cellsAndLastPlanes);
   write_deformationfield_with_switch(inner, output, false);
   puts("-DONE-");
 }

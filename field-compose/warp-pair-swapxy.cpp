@@ -34,6 +34,6 @@ int main(int argc, char **argv) {
   deformationfield second = new_deformationfield(secondSize.x, secondSize.y, secondSize.z);
   read_deformationfield_with_switch(first, argv[1], exchange);
   read_deformationfield_with_switch(second, argv[2], exchange);
-  compose(first, second, first, false, wholeCellsOnly);
+  compose(first, second, first, wholeCellsOnly);
   write_deformationfield_with_switch(first, argv[3], exchange);
 }

@@ -110,8 +110,9 @@ auto cellMean(const CellWeights &weights, const Cell &cell, const Volume<T> &vol
 }
 
 // The field's displacement at a position. Outside the result is left as it was and false returned.
-inline bool InterpolatedDisplacement(Fvector3d &result, const Volume<Fvector3d> &field, float row,
-                                     float column, float slice, CellRules rules = {}) {
+template <class Vector>
+bool InterpolatedDisplacement(Fvector3d &result, const Volume<Vector> &field, float row,
+                              float column, float slice, CellRules rules = {}) {
   const Cell cell = locate(row, column, slice, field, rules);
   if (cell.kind == Cell::outside) return false;
   if (cell.kind == Cell::lastPlane) {

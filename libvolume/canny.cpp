@@ -32,12 +32,12 @@ void canny_core(int cols, int rows, const unsigned char *image, unsigned char *g
   const EdgeKernel kernel(sigma);
   const auto derivatives = edgeGradient<float>(
       kernel, cols, rows, [&](int p, int step) { return kernel.smooth(image, p, step); });
-  findEdges(kernel, cols, rows, derivatives.x.get(), derivatives.y.get(),
-            [&](int p, double magnitude, bool isEdge) {
-              gradient[p] = limitToVoxel<unsigned char>(1.5 * magnitude);
-              if (!isEdge) return;
-              edges[p] = gradient[p];
-              const double gx = derivatives.x[p], gy = derivatives.y[p];
-              direction[p] = limitToVoxel<unsigned char>(24 * (std::atan2(gx, gy) + M_PI));
-            });
+  const float *const x = derivatives.x.data(), *const y = derivatives.y.data();
+  findEdges(kernel, cols, rows, x, y, [&](int p, double magnitude, bool isEdge) {
+    gradient[p] = limitToVoxel<unsigned char>(1.5 * magnitude);
+    if (!isEdge) return;
+    edges[p] = gradient[p];
+    direction[p] =
+        limitToVoxel<unsigned char>(24 * (std::atan2(double(x[p]), double(y[p])) + M_PI));
+  });
 }

@@ -5,17 +5,16 @@
 //   const auto gradient = edgeGradient<float>(kernel, cols, rows, [&](int p, int step) {
 //     return kernel.smooth(image, p, step);
 //   });
-//   findEdges(kernel, cols, rows, gradient.x.get(), gradient.y.get(),
+//   findEdges(kernel, cols, rows, gradient.x.data(), gradient.y.data(),
 //             [&](int p, double magnitude, bool isEdge) { ... });
 //
 // Images are row-major: pixel (x, y) is p = y * cols + x.
 #pragma once
 
 #include <cmath>
-#include <cstdlib>
-#include <memory>
 
 #include "libvolume/fail.h"
+#include "libvolume/volume_alloc.h"
 
 // exp(-x^2 / 2 s^2)
 float gaussian(float x, float s);
@@ -50,21 +49,18 @@ struct EdgeKernel {
   double smoothing[maxWidth], derivative[maxWidth];
 };
 
-template <class T>
-using EdgePlane = std::unique_ptr<T[], void (*)(void *)>;
-
 // A plane of zeros.
 template <class T>
-EdgePlane<T> makeEdgePlane(int cols, int rows, const char *name) {
-  void *pixels = calloc(size_t(cols) * rows, sizeof(T));
-  if (!pixels) fail("can't alloc %s", name);
-  return {static_cast<T *>(pixels), free};
+Volume<T> makeEdgePlane(int cols, int rows, const char *name) {
+  Volume<T> plane = Volume<T>::tryMake(rows, cols, 1);
+  if (plane.slices() == 0) fail("can't alloc %s", name);
+  return plane;
 }
 
 // Derivatives along the row and across the rows, 0 near the border.
 template <class T>
 struct Gradient {
-  EdgePlane<T> x, y;
+  Volume<T> x, y;
 };
 
 // smoothed(p, step) is the image smoothed at pixel p in one direction; the derivative is taken in
@@ -75,18 +71,19 @@ Gradient<T> edgeGradient(const EdgeKernel &kernel, int cols, int rows, Smoothed 
   const int margin = kernel.width - 1;
   const auto derivative = [&](int smoothStep, int deriveStep, int columnMargin,
                               const char *smoothName, const char *name) {
-    const EdgePlane<T> smooth = makeEdgePlane<T>(cols, rows, smoothName);
+    Volume<T> smoothPlane = makeEdgePlane<T>(cols, rows, smoothName);
+    T *const smooth = smoothPlane.data();
     for (int y = margin; y < rows - margin; y++)
       for (int p = y * cols + margin; p < (y + 1) * cols - margin; p++)
         smooth[p] = T(smoothed(p, smoothStep));
-    EdgePlane<T> result = makeEdgePlane<T>(cols, rows, name);
+    Volume<T> result = makeEdgePlane<T>(cols, rows, name);
     for (int y = margin; y < rows - margin; y++)
       for (int p = y * cols + columnMargin; p < (y + 1) * cols - columnMargin; p++)
-        result[p] = T(kernel.derive(smooth, p, deriveStep));
+        result.data()[p] = T(kernel.derive(smooth, p, deriveStep));
     return result;
   };
-  EdgePlane<T> x = derivative(cols, 1, margin, nameX, "x");
-  EdgePlane<T> y = derivative(1, cols, margin + 1, nameY, "y");
+  Volume<T> x = derivative(cols, 1, margin, nameX, "x");
+  Volume<T> y = derivative(1, cols, margin + 1, nameY, "y");
   return {std::move(x), std::move(y)};
 }
 
@@ -95,7 +92,8 @@ Gradient<T> edgeGradient(const EdgeKernel &kernel, int cols, int rows, Smoothed 
 template <class Visit>
 void findEdges(const EdgeKernel &kernel, int cols, int rows, const float *gradientX,
                const float *gradientY, Visit visit) {
-  const EdgePlane<double> magnitude = makeEdgePlane<double>(cols, rows, "magnitude");
+  Volume<double> magnitudes = makeEdgePlane<double>(cols, rows, "magnitude");
+  double *const magnitude = magnitudes.data();
   for (int p = 0; p < cols * rows; p++) magnitude[p] = hypotenuse(gradientX[p], gradientY[p]);
 
   for (int y = kernel.width; y < rows - kernel.width; y++)

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "libfield/field_files.h"
 #include "libfield/trilinear.h"
 #include "libvolume/command_line.h"
 #include "libvolume/files.h"
@@ -32,7 +33,7 @@ std::vector<Scan> readAlignedScans(const std::string &name, int count, int side)
     if (t > 1) {
       const std::string fieldPath = "Field.1.img.1to" + std::to_string(t);
       printf("\n\n deformation field: %s\n", fieldPath.c_str());
-      scan = warpVolume(scan, ReadImg<Fvector3d>(fieldPath, side, side, scan.slices()), true);
+      scan = warpVolume(scan, ReadField(fieldPath, side, scan.slices()), true);
     }
     scans.push_back(std::move(scan));
   }

@@ -216,7 +216,7 @@ ByteImage DetectEdgeFromGaborFeatureVectors(const Features &features, int channe
     return energy;
   });
   ByteImage edges(rows, columns, 1);
-  findEdges(kernel, columns, rows, gradient.x.get(), gradient.y.get(),
+  findEdges(kernel, columns, rows, gradient.x.data(), gradient.y.data(),
             [&](int p, double magnitude, bool isEdge) {
               if (isEdge) edges.data()[p] = limitToVoxel<unsigned char>(0.01 * magnitude);
             });

@@ -8,7 +8,7 @@ void ByteEdges::operator()(int columns, int rows, const unsigned char *plane,
                            unsigned char *strengths) const {
   const auto gradient = edgeGradient<float>(
       kernel_, columns, rows, [&](int p, int step) { return kernel_.smooth(plane, p, step); });
-  findEdges(kernel_, columns, rows, gradient.x.get(), gradient.y.get(),
+  findEdges(kernel_, columns, rows, gradient.x.data(), gradient.y.data(),
             [&](int p, double magnitude, bool isEdge) {
               if (isEdge) strengths[p] = limitToVoxel<unsigned char>(scale_ * magnitude);
             });

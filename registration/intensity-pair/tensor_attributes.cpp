@@ -205,13 +205,10 @@ Volume<unsigned char> Cubic_TensorEdgeDetectionBythree2DcannyMethod(
     const auto gradient = edgeGradient<DTItensor>(
         kernel, columns, rows, [&](int p, int step) { return kernel.smooth(plane, p, step); },
         "TensorGsmooth_x", "TensorGsmooth_y");
-    const auto x = makeEdgePlane<float>(columns, rows, "x"),
-               y = makeEdgePlane<float>(columns, rows, "y");
-    for (size_t p = 0; p < n; p++) {
-      x[p] = signedSize(gradient.x[p]);
-      y[p] = signedSize(gradient.y[p]);
-    }
-    findEdges(kernel, columns, rows, x.get(), y.get(), [&](int p, double magnitude, bool isEdge) {
+    auto x = makeEdgePlane<float>(columns, rows, "x"), y = makeEdgePlane<float>(columns, rows, "y");
+    std::transform(gradient.x.begin(), gradient.x.end(), x.begin(), signedSize);
+    std::transform(gradient.y.begin(), gradient.y.end(), y.begin(), signedSize);
+    findEdges(kernel, columns, rows, x.data(), y.data(), [&](int p, double magnitude, bool isEdge) {
       if (isEdge) found[p] = scaledByte((magnitude - offset) / scale);
     });
   };
