@@ -6,7 +6,9 @@
 
 namespace {
 
-constexpr char wrongSlots[] = "; is option -h the number that this mesh was written with?";
+std::string askForSlots(char option) {
+  return std::string("; is option -") + option + " the number that this mesh was written with?";
+}
 
 long long vertexBytes(int max_nbr) {
   return 2 * sizeof(Fvector3d) + (max_nbr + 1LL) * sizeof(int);
@@ -28,12 +30,13 @@ int vertexCount(long long fileLength, int max_nbr) {
   return int(fileLength / vertexBytes(max_nbr));
 }
 
-MeshVertices readMeshVertices(const std::string &path, int max_nbr) {
-  if (max_nbr < 1) fail("option -h: a vertex cannot have %d neighbours", max_nbr);
+MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option) {
+  if (max_nbr < 1) fail("option -%c: a vertex cannot have %d neighbours", option, max_nbr);
+  const std::string advice = askForSlots(option);
   InputFile file(path);
   const int vertices = vertexCount(file.length(), max_nbr);
   if (vertices == 0)
-    fail("%s: too short for a vertex with %d neighbours%s", path.c_str(), max_nbr, wrongSlots);
+    fail("%s: too short for a vertex with %d neighbours%s", path.c_str(), max_nbr, advice.c_str());
   MeshVertices mesh{std::vector<Fvector3d>(vertices), std::vector<Fvector3d>(vertices),
                     NeighbourRows(vertices, max_nbr)};
   file.readAll(mesh.positions.data(), vertices);
@@ -48,9 +51,9 @@ MeshVertices readMeshVertices(const std::string &path, int max_nbr) {
       sound = rows[row + slot] >= 0 && rows[row + slot] < vertices;
     if (!sound)
       fail("%s: vertex %d has no row of at most %d neighbours%s", path.c_str(),
-           int(row / (max_nbr + 1)), max_nbr, wrongSlots);
+           int(row / (max_nbr + 1)), max_nbr, advice.c_str());
   }
-  checkPositions(path, mesh.positions, wrongSlots);
+  checkPositions(path, mesh.positions, advice.c_str());
   return mesh;
 }
 
@@ -60,7 +63,7 @@ Faces readFaces(const std::string &path, int vertices) {
     for (int corner : {face.x, face.y, face.z})
       if (corner < 0 || corner >= vertices)
         fail("%s: triangle %d has the corner %d, but the mesh has %d vertices%s", path.c_str(),
-             int(&face - faces.data()), corner, vertices, wrongSlots);
+             int(&face - faces.data()), corner, vertices, askForSlots('h').c_str());
   return faces;
 }
 

@@ -54,8 +54,9 @@ struct MeshVertices {
 
 using Faces = std::vector<Ivector3d>;  // the three corners of each triangle, counted from 0
 
-// Both end the program when the file does not hold such a mesh.
-MeshVertices readMeshVertices(const std::string &path, int max_nbr);
+// Both end the program when the file does not hold such a mesh, and name the option that may be
+// wrong.
+MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option = 'h');
 Faces readFaces(const std::string &path, int vertices);
 
 // The number of vertices that a file of this length holds.

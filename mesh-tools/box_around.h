@@ -8,7 +8,7 @@
 
 // The indices from at - reach, truncated, to at + reach that are among the first n.
 struct AxisRange {
-  AxisRange(float at, int reach, int n)
+  AxisRange(float at, float reach, int n)
       : first(std::max(0, int(at - reach))), last(std::min(n - 1, int(std::floor(at + reach)))) {}
   int size() const { return std::max(0, last - first + 1); }
   int first, last;

@@ -20,7 +20,7 @@ const char usage[] =
 
 constexpr int side = 256;
 
-enum FoldClass : unsigned char { outside = 0, inside = 150, boundary = 240, boundaryToFluid = 255 };
+enum FoldClass : unsigned char { outside = 0, inside = 150, boundary = 255 };
 constexpr unsigned char insideDegree = 8;  // of voxels that have no fold degree
 
 Volume<unsigned char> Get_GreyMatterEdgeFromTheSegmentedImg(const Volume<unsigned char> &labels) {
@@ -29,9 +29,7 @@ Volume<unsigned char> Get_GreyMatterEdgeFromTheSegmentedImg(const Volume<unsigne
       labels, [](unsigned char label) { return label; },
       [](unsigned char label, const FaceNeighbours &neighbours) {
         if (label != tissue::whiteMatter) return outside;
-        if (neighbours.count(tissue::whiteMatter) == 6) return inside;
-        const int fluid = neighbours.count(tissue::ventricle) + neighbours.count(tissue::fluid);
-        return fluid < 2 ? boundary : boundaryToFluid;
+        return neighbours.count(tissue::whiteMatter) == 6 ? inside : boundary;
       });
 }
 
@@ -49,7 +47,7 @@ Volume<unsigned char> MeanVarianceCurvatureCalculation(const Volume<unsigned cha
       for (int j = radius; j < side - radius; j++) {
         const unsigned char *const voxel = &classes[k][i][j];
         if (*voxel != outside) degrees[k][i][j] = insideDegree;
-        if (*voxel != boundary && *voxel != boundaryToFluid) continue;
+        if (*voxel != boundary) continue;
         int beyond = 0;
         for (ptrdiff_t offset : offsets) beyond += voxel[offset] == outside;
         degrees[k][i][j] = limitToVoxel<unsigned char>(float(beyond) / offsets.size() * 255 * 1.2);

@@ -15,9 +15,9 @@ const char purpose[] =
     "Estimate <deformed high_MDL.ver.norm.nbr> according to <deformed low_MDL.ver.norm.nbr>, by "
     "using relation between <high_MDL.ver.norm.nbr> and <low_MDL.ver.norm.nbr>";
 
-MeshVertices open(const char *path, int max_nbr) {
+MeshVertices open(const char *path, int max_nbr, char option) {
   printf("Open: %s\n", path);
-  return readMeshVertices(path, max_nbr);
+  return readMeshVertices(path, max_nbr, option);
 }
 
 // Every vertex goes the way of the coarse vertex next to it.
@@ -43,11 +43,11 @@ int main(int argc, char **argv) {
   readCommandLine(argc, argv, 4, (std::string(usage) + purpose + "\n").c_str(),
                   {{'h', &low_max_nbr}, {'H', &high_max_nbr}});
   printf("\n\n\n%s\n\n low_max_nbr=%d\n high_max_nbr=%d\n", purpose, low_max_nbr, high_max_nbr);
-  MeshVertices high = open(argv[1], high_max_nbr);
+  MeshVertices high = open(argv[1], high_max_nbr, 'H');
   printf("high_current_vertices=%d\n\n", high.count());
-  const MeshVertices low = open(argv[3], low_max_nbr);
+  const MeshVertices low = open(argv[3], low_max_nbr, 'h');
   printf("low_current_vertices=%d\n\n", low.count());
-  const MeshVertices lowDeformed = open(argv[4], low_max_nbr);
+  const MeshVertices lowDeformed = open(argv[4], low_max_nbr, 'h');
   if (lowDeformed.count() != low.count())
     fail("%s: has %d vertices, but %s has %d", argv[4], lowDeformed.count(), argv[3], low.count());
 

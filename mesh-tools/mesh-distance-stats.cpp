@@ -8,6 +8,7 @@
 #include "libvolume/command_line.h"
 #include "libvolume/files.h"
 #include "libvolume/vector_geometry.h"
+#include "mesh-tools/box_around.h"
 
 namespace {
 
@@ -86,15 +87,12 @@ class MarkSearch {
  private:
   static constexpr unsigned char farthest = 255;
 
-  // The indices of a box along one axis, and those of its two faces and the plane between them, all
-  // within the volume.
-  struct Range {
-    Range(float at, float reach, int n)
-        : first(std::max(0, int(at - reach))), last(std::min(n - 1, int(std::floor(at + reach)))) {
+  // The indices of a box along one axis, and those of its two faces and the plane between them.
+  struct Range : AxisRange {
+    Range(float at, float reach, int n) : AxisRange(at, reach, n) {
       for (int i = int(at - reach); i <= at + reach; i = std::max(i + 1, int(i + reach)))
         if (i >= 0 && i < n) planes.push_back(i);
     }
-    int first, last;
     std::vector<int> planes;
   };
 

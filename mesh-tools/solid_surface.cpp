@@ -46,16 +46,25 @@ int markedIndex(float coordinate, float Compactness) {
   return beyond >= 1 - Compactness ? below + 1 : below;
 }
 
+// Whether a triangle with these coordinates lies beside the first n voxels of an axis.
+bool liesOutside(float a, float b, float c, int n) {
+  return std::max({a, b, c}) < -2 || std::min({a, b, c}) > n + 1;
+}
+
 void CarveSurface2ImageByTriangles(const ClosedSurface &surface, Volume<unsigned char> &volume,
                                    float step, float Compactness) {
   // The work grows with the square of an edge.
-  constexpr float longestPossible = 10000;
+  constexpr float longestPossible = 2000;
   for (const auto &[a, b, c] : surface.faces) {
     const Fvector3d &p = surface.positions[a], &q = surface.positions[b], &r = surface.positions[c];
+    if (liesOutside(p.x, q.x, r.x, volume.rows()) || liesOutside(p.y, q.y, r.y, volume.columns()) ||
+        liesOutside(p.z, q.z, r.z, volume.slices()))
+      continue;
     const float longest = std::max(
         {float(Fvector3dmag(p - q)), float(Fvector3dmag(p - r)), float(Fvector3dmag(q - r))});
     if (longest > longestPossible)
-      fail("%s: a triangle has an edge of %g voxels", surface.path.c_str(), longest);
+      fail("%s: placed in the volume, a triangle has an edge of %g voxels", surface.path.c_str(),
+           longest);
     sampleTriangle(p, q, r, longest * step, [&](const Fvector3d &sample) {
       const int row = markedIndex(sample.x, Compactness),
                 column = markedIndex(sample.y, Compactness),

@@ -79,7 +79,7 @@ TEST(PartLinks, JoinPartsThatLieCloseTogether) {
   // Links spread where most neighbours have one, and wear off at the rim of their area.
   EXPECT_GT(countOnFirst(linked({3.6, 10})), countOnFirst(linked({3.6})));
   const int left = countOnFirst(linked({3.05, 0, 2}));
-  EXPECT_TRUE(left > 0 && left < 49) << left;
+  EXPECT_EQ(left, 29);
 }
 
 TEST(Normals, OfRowsThatRunAroundTheirVertex) {

@@ -87,7 +87,7 @@ TEST(VertexSampler, TakesTheNearestColour) {
   writeFile("map.g", green);
   writeFile("map.b", blue);
   const std::string slots = std::to_string(writeMesh(
-      "MDL.ver.norm.nbr", "faces", {{{10.5f, 10, 1}, {13, 11, 2}, {30, 30, 1}}, {{0, 1, 2}}}));
+      "MDL.ver.norm.nbr", "faces", {{{10.5f, 10, 1}, {14, 11, 2}, {30, 30, 1}}, {{0, 1, 2}}}));
   ASSERT_EQ(run("mesh-vertex-sampler", {"map", "-h", slots}).status, 0);
   const std::vector<Fvector3d> colours = readVertexColours(3);
   ASSERT_EQ(colours.size(), 3u);
@@ -99,10 +99,12 @@ TEST(VertexSampler, TakesTheNearestColour) {
 
 TEST(LikenessMap, IsHighestWhereTheSubjectLooksLikeTheModel) {
   WorkingFolder folder;
-  // A bright bar in tissue; the subject's lies 5 rows farther.
+  // A bright bar in tissue; the subject's lies 5 rows farther. It has other tissue two slices away,
+  // out of reach across the thick slices.
   auto bar = [](int shift) {
-    return makeVolume<unsigned char>(40, 40, 12, [=](int, int i, int j) {
+    return makeVolume<unsigned char>(40, 40, 12, [=](int k, int i, int j) {
       if (i < 5 || j < 5) return 0;
+      if (shift && k == 8) return 50;
       return i >= 15 + shift && i < 18 + shift ? 250 : 150;
     });
   };

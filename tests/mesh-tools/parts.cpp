@@ -1,4 +1,6 @@
 // Tools that look at the parts of a mesh and at the shape around its vertices.
+#include <set>
+
 #include "libmesh/vertex_colours.h"
 #include "tests/support/support.h"
 #include "tests/support/surface.h"
@@ -50,10 +52,17 @@ TEST(FoldCleaner, RemovesTheFirstOfTwoLayersAndJoinsTheSeam) {
   clean(joined(sheet(16, 0), sheet(7, 3)), {}, mesh, faces);
   EXPECT_LT(mesh.count(), all - 40);
   EXPECT_GT(mesh.count(), all - 81);
-  int across = 0;
-  for (int v = 0; v < mesh.count(); v++)
-    for (int u : mesh.neighbours[v]) across += mesh.positions[v].z != mesh.positions[u].z;
-  EXPECT_GT(across, 10);
+  int onSecond = 0, across[2] = {};
+  for (int v = 0; v < mesh.count(); v++) {
+    const bool second = mesh.positions[v].z == 3;
+    onSecond += second;
+    const auto row = mesh.neighbours[v];
+    for (int u : row) across[second] += mesh.positions[u].z != mesh.positions[v].z;
+    EXPECT_EQ(std::set<int>(row.begin(), row.end()).size(), size_t(row.size()));
+  }
+  EXPECT_EQ(onSecond, 7 * 7);  // it only gets new neighbours
+  EXPECT_GT(across[0], 10);
+  EXPECT_GT(across[1], 10);
 }
 
 TEST(EdgeStrength, IsHighWhereTheImageHasEdges) {

@@ -43,6 +43,27 @@ TEST(Burn, DrawsVerticesTrianglesAndFans) {
   }
 }
 
+TEST(Burn, LeavesLevelFacesOutOnRequest) {
+  WorkingFolder folder;
+  writeFile("volume", std::vector<unsigned char>(24 * 24 * 24));
+  const int slots =
+      writeMesh("ver", "faces", {{{4, 4, 10}, {4, 12, 10}, {12, 4, 10}}, {{0, 1, 2}}});
+  MeshVertices mesh = readMeshVertices("ver", slots);
+  for (const bool level : {false, true}) {
+    mesh.normals.assign(3, level ? Fvector3d{0, 0, -1} : Fvector3d{0.6f, 0, 0.8f});
+    writeMeshVertices("ver", mesh);
+    ASSERT_EQ(run("mesh-burn-volume",
+                  {"volume", "ver", "burnt", "-x", "24", "-h", std::to_string(slots), "-d"})
+                  .status,
+              0);
+    const auto voxels = readFile<unsigned char>("burnt");
+    // Without -d it would be all 45 of the triangle; here its points must lie near their middles.
+    const int drawn = int(std::count(voxels.begin(), voxels.end(), 255));
+    EXPECT_EQ(drawn > 0, !level);
+    EXPECT_LT(drawn, 45);
+  }
+}
+
 TEST(Burn, ZoomsVolumeAndMeshTogether) {
   WorkingFolder folder;
   const BallShape shape = {{30, 26, 20}, 8};
@@ -192,6 +213,34 @@ TEST(DistanceStats, OfTwoBallsAndTheEdgesOfOne) {
   EXPECT_NEAR(printed(back, "boundary distance="), 0.3, 0.1);
   EXPECT_NEAR(printed(back, "boundary distance=", 1), 3.5, 0.3);
   expectRefusal("mesh-distance-stats", {"a", "b", "edges", "-h", "6", "-p", "0,1"}, true);
+}
+
+TEST(MeshAndVolume, ErrorsTellTheirCause) {
+  WorkingFolder folder;
+  writeMesh("ver", "faces", octahedronBall(2, {{30, 30, 1}, 10}));
+  writeFile("volume", std::vector<unsigned char>(side * side * 2));
+  writeText("small", "abc");
+  const struct {
+    const char *program;
+    std::vector<std::string> arguments;
+    bool usage = false;
+  } cases[] = {
+      {"mesh-burn-volume", {"volume", "ver"}, true},
+      {"mesh-burn-volume", {"volume", "ver", "out"}},  // has 6 neighbours, not 10
+      {"mesh-burn-volume", {"small", "ver", "out", "-h", "6"}},
+      {"mesh-burn-volume", {"volume", "ver", "out", "-h", "6", "-z", "1,0"}},
+      {"mesh-burn-volume", {"volume", "ver", "out", "-h", "6", "-r", "0"}},
+      {"mesh-burn-volume", {"volume", "ver", "out", "-h", "6", "-c"}},
+      {"mesh-burn-volume", {"volume", "ver", "folder/out", "-h", "6"}},
+      {"shell-interior-raster", {"ver", "faces"}, true},
+      {"shell-interior-raster", {"ver", "faces", "out", "-h", "6", "-z", "0,1"}},
+      {"shell-interior-raster", {"ver", "faces", "out", "-h", "6", "-z", "5000,1"}},
+      {"shell-interior-raster", {"ver", "volume", "out", "-h", "5"}},
+      {"mesh-tracing-agreement", {"ver", "faces", "volume"}, true},
+      {"mesh-tracing-agreement", {"ver", "faces", "small", "volume", "-h", "6"}},
+      {"mesh-distance-stats", {"ver", "ver", "small", "-h", "6"}},
+  };
+  for (const auto &c : cases) expectRefusal(c.program, c.arguments, c.usage);
 }
 
 }  // namespace
