@@ -19,6 +19,11 @@ int toInteger(const char *text) {
   return int(std::clamp(strtol(text, nullptr, 10), long(INT_MIN), long(INT_MAX)));
 }
 
+std::vector<Argument> joined(std::vector<Argument> first, const std::vector<Argument> &more) {
+  first.insert(first.end(), more.begin(), more.end());
+  return first;
+}
+
 void readArguments(int argc, char **argv, const std::vector<Argument> &arguments) {
   std::string usage = "Missing Parameters \nUsage: %s";
   for (const Argument &argument : arguments) usage += std::string(" ") + argument.name;

@@ -22,5 +22,7 @@ struct Argument {
   int atLeast = INT_MIN;  // for integers
 };
 
+std::vector<Argument> joined(std::vector<Argument> first, const std::vector<Argument> &more);
+
 // The usage text lists the arguments' names. More arguments than these are ignored.
 void readArguments(int argc, char **argv, const std::vector<Argument> &arguments);

@@ -9,19 +9,12 @@ int main(int argc, char **argv) {
   vote.fixedScale = true;
   vote.maps = {"FProbSlice"};
   readArguments(argc, argv,
-                {{"TestImageName", &vote.target},
-                 {"AlignedAtalsImagePrefix", &vote.atlasPrefix},
-                 {"TestImageFeaturePrefix", &vote.targetFeatures},
-                 {"AlignedAtlasFeaturePrefix", &vote.atlasFeatures},
-                 {"NumberofAtlas", &vote.atlasCount},
-                 {"NumberofFeatureDim", &vote.channels, 1},
-                 {"OutputProbMapName"},
-                 {"PatchSize"},
-                 {"SearchVolumeSize", &vote.searchSide, 1},
-                 {"PreSelectionDiff", &vote.threshold},
-                 {"ConverstionSemaphore", &vote.cutsSlices},
-                 {"BeginSliceIndex", &vote.firstSlice},
-                 {"EndSliceIndex", &vote.lastSlice}});
+                joined(featureArguments(vote), {{"PatchSize"},
+                                                {"SearchVolumeSize", &vote.searchSide, 1},
+                                                {"PreSelectionDiff", &vote.threshold},
+                                                {"ConverstionSemaphore", &vote.cutsSlices},
+                                                {"BeginSliceIndex", &vote.firstSlice},
+                                                {"EndSliceIndex", &vote.lastSlice}}));
   vote.lastAtlas = vote.atlasCount;
   return runVote(vote);
 }

@@ -8,21 +8,7 @@ int main(int argc, char **argv) {
   vote.preselection = VoteSettings::byMoments;
   vote.standardised = STANDARDISED;
   vote.fixedScale = true;
-  readArguments(argc, argv,
-                {{"TestImageName", &vote.target},
-                 {"AlignedAtalsImagePrefix", &vote.atlasPrefix},
-                 {"TestImageFeaturePrefix", &vote.targetFeatures},
-                 {"AlignedAtlasFeaturePrefix", &vote.atlasFeatures},
-                 {"NumberofAtlas", &vote.atlasCount},
-                 {"NumberofFeatureDim", &vote.channels},
-                 {"OutputProbMapName"},
-                 {"PatchSize", &vote.patchSide, 1},
-                 {"SearchVolumeSize", &vote.searchSide, 1},
-                 {"PreSelectionMean", &vote.threshold},
-                 {"PreSelectionVar", &vote.varianceThreshold},
-                 {"ConverstionSemaphore", &vote.cutsSlices},
-                 {"BeginSliceIndex", &vote.firstSlice},
-                 {"EndSliceIndex", &vote.lastSlice}});
+  readArguments(argc, argv, joined(featureArguments(vote), momentArguments(vote)));
   vote.lastAtlas = vote.atlasCount;
   return runVote(vote);
 }

@@ -1,7 +1,7 @@
 // The shift that brings one set of points onto another.
 #pragma once
 
-#include "patch-vote/point_file.h"
+#include "patch-vote/text_files.h"
 
 struct Alignment {
   std::vector<Point> moving;

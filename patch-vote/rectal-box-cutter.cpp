@@ -7,7 +7,7 @@
 #include "libvolume/files.h"
 #include "libvolume/voxel_value.h"
 #include "patch-vote/arguments.h"
-#include "patch-vote/point_file.h"
+#include "patch-vote/text_files.h"
 
 namespace {
 

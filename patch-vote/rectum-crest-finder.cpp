@@ -1,16 +1,14 @@
 // Lists the last row of the rectum in every slice, with the column of its centre.
-#include <fstream>
-
 #include "libimage/guard.h"
 #include "libvolume/files.h"
 #include "patch-vote/arguments.h"
 #include "patch-vote/rectum.h"
+#include "patch-vote/text_files.h"
 
 // The first numbers of the list's lines; what the list lacks is 0.
 static std::vector<float> readColumns(const char *name, int count) {
-  if (!canOpen(name)) myopen(name, "r");
-  std::ifstream list(name);
-  std::vector<float> columns(std::max(0, count));
+  std::ifstream list = openText(name);
+  std::vector<float> columns(size_t(std::max(0, count)));
   for (float &x : columns) {
     float y;
     list >> x >> y;

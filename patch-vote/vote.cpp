@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <fstream>
 
 #include "libimage/guard.h"
 #include "libvolume/fail.h"
 #include "libvolume/start_program.h"
 #include "patch-vote/slice_vote.h"
+#include "patch-vote/text_files.h"
 
 std::vector<Argument> partArguments(VoteSettings &vote) {
   return {{"TestImageName", &vote.target},
@@ -26,11 +26,26 @@ std::vector<Argument> partArguments(VoteSettings &vote) {
 }
 
 std::vector<Argument> scaledPartArguments(VoteSettings &vote, const std::vector<Argument> &more) {
-  std::vector<Argument> arguments = partArguments(vote);
-  arguments.push_back({"WeightPara", &vote.weightScale});
-  arguments.push_back({"SearchOffSet", &vote.slicesAside, 0});
-  arguments.insert(arguments.end(), more.begin(), more.end());
-  return arguments;
+  return joined(joined(partArguments(vote),
+                       {{"WeightPara", &vote.weightScale}, {"SearchOffSet", &vote.slicesAside, 0}}),
+                more);
+}
+
+std::vector<Argument> featureArguments(VoteSettings &vote) {
+  return {{"TestImageName", &vote.target},
+          {"AlignedAtalsImagePrefix", &vote.atlasPrefix},
+          {"TestImageFeaturePrefix", &vote.targetFeatures},
+          {"AlignedAtlasFeaturePrefix", &vote.atlasFeatures},
+          {"NumberofAtlas", &vote.atlasCount},
+          {"NumberofFeatureDim", &vote.channels, vote.comparesChannels ? 1 : INT_MIN},
+          {"OutputProbMapName"}};
+}
+
+std::vector<Argument> momentArguments(VoteSettings &vote) {
+  return {{"PatchSize", &vote.patchSide, 1},          {"SearchVolumeSize", &vote.searchSide, 1},
+          {"PreSelectionMean", &vote.threshold},      {"PreSelectionVar", &vote.varianceThreshold},
+          {"ConverstionSemaphore", &vote.cutsSlices}, {"BeginSliceIndex", &vote.firstSlice},
+          {"EndSliceIndex", &vote.lastSlice}};
 }
 
 namespace {
@@ -54,14 +69,14 @@ void check(const VoteSettings &vote, int sliceCount) {
 }
 
 struct Box {
-  long x, y, width, height;
+  int x, y, width, height;
 };
 
 Box readBox() {
-  std::ifstream file(boxFile);
+  std::ifstream file = openText(boxFile);
   Box box;
   if (!(file >> box.x >> box.y >> box.width >> box.height))
-    fail("%s: the box to label is missing; it takes four integers: x y width height", boxFile);
+    fail("%s: the box takes four integers: x y width height", boxFile);
   return box;
 }
 
@@ -163,9 +178,9 @@ void Run::loadAll() {
 std::vector<Span> Run::spansToLabel(const ImageGrid<2> &grid) const {
   const long band = vote_.parts ? box_.height / vote_.parts : 0;
   const long first = box_.y + (vote_.part - 1) * band,
-             last = vote_.part < vote_.parts ? first + band : box_.y + box_.height;
-  const int from = int(std::max(0L, box_.x)),
-            to = int(std::min<long>(grid.size[0], box_.x + box_.width));
+             last = vote_.part < vote_.parts ? first + band : long(box_.y) + box_.height;
+  const int from = std::max(0, box_.x),
+            to = int(std::min<long>(grid.size[0], long(box_.x) + box_.width));
   std::vector<Span> spans;
   if (from < to)
     for (long y = std::max(0L, first); y < std::min<long>(grid.size[1], last); y++)
@@ -187,7 +202,7 @@ std::vector<Span> decideByMask(const Slice &mask, const std::vector<Span> &spans
     for (int x = span.from; x < span.to; x++) {
       const float value = mask.row(span.y)[x];
       if (value == 0 || value == 1)
-        map.voxels[size_t(span.y) * map.size[0] + x] = value;
+        map.voxels[size_t(span.y) * map.size[0] + x] = value == 1;
       else if (!open.empty() && open.back().y == span.y && open.back().to == x)
         open.back().to++;
       else

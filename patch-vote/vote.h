@@ -58,5 +58,9 @@ std::vector<Argument> partArguments(VoteSettings &vote);
 std::vector<Argument> scaledPartArguments(VoteSettings &vote,
                                           const std::vector<Argument> &more = {});
 
+// What the votes with feature maps begin with, and the votes by means and variances end with.
+std::vector<Argument> featureArguments(VoteSettings &vote);
+std::vector<Argument> momentArguments(VoteSettings &vote);
+
 // Runs a program whose arguments have been read, and returns its exit status.
 int runVote(const VoteSettings &vote);

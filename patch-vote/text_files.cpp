@@ -1,11 +1,18 @@
-#include "patch-vote/point_file.h"
+#include "patch-vote/text_files.h"
 
-#include <fstream>
+#include <cerrno>
+#include <cstring>
 
 #include "libvolume/fail.h"
 
-std::vector<Point> readPoints(const std::string &name, bool countsUnfinished) {
+std::ifstream openText(const std::string &name) {
   std::ifstream file(name);
+  if (!file) fail("%s: %s", name.c_str(), strerror(errno));
+  return file;
+}
+
+std::vector<Point> readPoints(const std::string &name, bool countsUnfinished) {
+  std::ifstream file = openText(name);
   std::vector<Point> points;
   for (Point p; file >> p[0] >> p[1] >> p[2];)
     if (countsUnfinished || !file.eof()) points.push_back(p);

@@ -1,9 +1,13 @@
-// Text files of points, three numbers each.
+// The text files that these programs pass on: lines of numbers or names.
 #pragma once
 
 #include <array>
+#include <fstream>
 #include <string>
 #include <vector>
+
+// Ends the program when the file cannot be read.
+std::ifstream openText(const std::string &name);
 
 using Point = std::array<float, 3>;
 
