@@ -1,9 +1,8 @@
 // The body of a pair registration: one run matches a subject volume to a model volume at one
 // sampling rate and leaves its field to the next run.
 //
-// A program is a record that derives from PairProgram, overrides what it does otherwise, and adds
-//   usage                             the usage text
-// It is `final`, so that its matching rules are compiled into the loops.
+// A program is a record that derives from PairProgram, overrides what it does otherwise and has its
+// usage text as `usage`. It is `final`, so that its matching rules are compiled into the loops.
 #pragma once
 
 #include <type_traits>

@@ -23,6 +23,30 @@ void meanForces(const std::vector<std::vector<Pull>> &pulls, int subjectVoxels,
 // model has.
 std::vector<int> spreadSample(int n, int modelVoxels, int most = 20000);
 
+// How well the surroundings of a model voxel, where the field has them, agree with the subject
+// after a displacement. `reach` is that of the surroundings; bound and needed are those of a
+// comparison.
+template <class Attribute, class Rules>
+Agreement agreementAfter(const Fvector3d &displacement, const Ivector3d &p,
+                         const Frame<Attribute> &frame, const Rules &rules,
+                         const Surroundings &around, int reach, float needed,
+                         float bound = INFINITY) {
+  const bool inner = isInner(p, reach, frame.field);
+  const Attribute *models = &frame.model[p.z][p.x][p.y];
+  const Fvector3d *field = &frame.field[p.z][p.x][p.y];
+  const Fvector3d centre = toFloat(p);
+  auto sample = [&](int i, const Attribute *&modelVoxel, const Attribute *&subjectVoxel) {
+    const Sample &s = around.samples[i];
+    const Ivector3d &o = s.offset;
+    const bool inside = inner || frame.model.contains(p.z + o.z, p.x + o.x, p.y + o.y);
+    modelVoxel = inside ? models + s.place : nullptr;
+    if (inside)
+      subjectVoxel =
+          nearestVoxel(frame.subject, centre + s.shift + field[s.place] + displacement * s.weight);
+  };
+  return compare<Attribute>(around, rules, bound, needed, sample);
+}
+
 // What the visited driving voxels of the subject pull, each on its own.
 template <class Attribute, class Rules>
 std::vector<std::vector<Pull>> pullsOfSubject(const Frame<Attribute> &frame, const Rules &rules,
@@ -33,24 +57,6 @@ std::vector<std::vector<Pull>> pullsOfSubject(const Frame<Attribute> &frame, con
   const auto &subject = frame.ObjVer;
   const Volume<int> numbers = numbersAtPositions(model.positions, frame.field.rows(),
                                                  frame.field.columns(), frame.field.slices());
-
-  // How well the surroundings of a model driving voxel agree with the subject under a force.
-  auto degreeOfFit = [&](const Ivector3d &p, const Fvector3d &force, float needed) {
-    const bool inner = isInner(p, reach, frame.field);
-    const Attribute *models = &frame.model[p.z][p.x][p.y];
-    const Fvector3d *field = &frame.field[p.z][p.x][p.y];
-    const Fvector3d centre = toFloat(p);
-    auto sample = [&](int i, const Attribute *&modelVoxel, const Attribute *&subjectVoxel) {
-      const Sample &s = around.samples[i];
-      const Ivector3d &o = s.offset;
-      const bool inside = inner || frame.model.contains(p.z + o.z, p.x + o.x, p.y + o.y);
-      modelVoxel = inside ? models + s.place : nullptr;
-      if (inside)
-        subjectVoxel =
-            nearestVoxel(frame.subject, centre + s.shift + field[s.place] + force * s.weight);
-    };
-    return compare<Attribute>(around, rules, INFINITY, needed, sample).degree;
-  };
 
   std::vector<Ivector3d> offsets;
   std::vector<ptrdiff_t> places;
@@ -74,7 +80,9 @@ std::vector<std::vector<Pull>> pullsOfSubject(const Frame<Attribute> &frame, con
       if (m < 0 || !rules.attracts(model.attributes[m], subject.attributes[visited[v]], threshold))
         continue;
       const Fvector3d force = Fvector3d{} - toFloat(o);
-      choice.offer(m, force, degreeOfFit(model.voxels[m], force, choice.needed()));
+      const Agreement fit =
+          agreementAfter(force, model.voxels[m], frame, rules, around, reach, choice.needed());
+      choice.offer(m, force, fit.degree);
       if (choice.done()) break;
     }
     pulls[v] = choice.pulls();

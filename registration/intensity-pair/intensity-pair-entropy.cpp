@@ -26,6 +26,8 @@ void writeProbeHistogram(const Volume<unsigned char> &grey) {
 struct EntropyPair final : GreyPair {
   static constexpr char usage[] = GREY_PAIR_USAGE;
 
+  EntropyPair() { expectedInput = " (as in every volume: use -i 0 for the features alone)"; }
+
   Volume<ImgAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius,
                                          IntensityThresholds &) override {
     auto attributes = attributesWith(&ImgAttribute::Tiss, grey);
