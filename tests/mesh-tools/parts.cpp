@@ -1,6 +1,4 @@
 // Tools that look at the parts of a mesh and at the shape around its vertices.
-#include <set>
-
 #include "libmesh/vertex_colours.h"
 #include "tests/support/support.h"
 #include "tests/support/surface.h"
@@ -45,24 +43,22 @@ TEST(FoldCleaner, LeavesDistantPartsAndDropsSmallOnes) {
 
 TEST(FoldCleaner, RemovesTheFirstOfTwoLayersAndJoinsTheSeam) {
   WorkingFolder folder;
-  // Above a corner of the first sheet lies a smaller one.
-  constexpr int all = 16 * 16 + 7 * 7;
+  // The second sheet rises from the first one; at row 6 it is too far away.
+  Surface slope = sheet(12, 0);
+  for (Fvector3d &p : slope.positions) p.z = 1.5f + p.x / 2;
   MeshVertices mesh;
   Faces faces;
-  clean(joined(sheet(16, 0), sheet(7, 3)), {}, mesh, faces);
-  EXPECT_LT(mesh.count(), all - 40);
-  EXPECT_GT(mesh.count(), all - 81);
-  int onSecond = 0, across[2] = {};
+  clean(joined(sheet(13, 0), slope), {}, mesh, faces);
+  int onSlope = 0, across[2] = {};
   for (int v = 0; v < mesh.count(); v++) {
-    const bool second = mesh.positions[v].z == 3;
-    onSecond += second;
-    const auto row = mesh.neighbours[v];
-    for (int u : row) across[second] += mesh.positions[u].z != mesh.positions[v].z;
-    EXPECT_EQ(std::set<int>(row.begin(), row.end()).size(), size_t(row.size()));
+    const Fvector3d &p = mesh.positions[v];
+    onSlope += p.z > 0;
+    if (p.z == 0) EXPECT_GE(p.x, 5);
+    for (int u : mesh.neighbours[v]) across[p.z > 0] += (mesh.positions[u].z > 0) != (p.z > 0);
   }
-  EXPECT_EQ(onSecond, 7 * 7);  // it only gets new neighbours
-  EXPECT_GT(across[0], 10);
-  EXPECT_GT(across[1], 10);
+  EXPECT_EQ(onSlope, 12 * 12);
+  EXPECT_GE(across[0], 12);
+  EXPECT_EQ(across[0], across[1]);
 }
 
 TEST(EdgeStrength, IsHighWhereTheImageHasEdges) {
