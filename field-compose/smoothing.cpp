@@ -15,23 +15,16 @@ points generate_hood_byIncreasingRadius(int n, float rx, float ry, float rz) {
 
 namespace {
 
-// Visits the displacements around a voxel and returns how many there are in the volume.
-template <class Visit>
-int forEachNeighbour(const deformationfield &f, const points &hood, int x, int y, int z,
-                     Visit visit) {
-  int count = 0;
-  for (size_t i = 1; i < hood.size(); i++) {
-    const int nx = x + hood[i].x, ny = y + hood[i].y, nz = z + hood[i].z;
-    if (!f.contains(nz, ny, nx)) continue;
-    visit(f[nz][ny][nx]);
-    count++;
-  }
-  return count;
+// The cube of voxels up to this far, as forEachNeighbour wants it: rows first.
+points cubeAround(int radius) {
+  points cube = generate_hood_byIncreasingRadius(2 * std::max(radius, 0) + 1, 1, 1, 1);
+  for (Ivector3d &offset : cube) std::swap(offset.x, offset.y);
+  return cube;
 }
 
 Fvector3d neighbourMean(const deformationfield &f, const points &hood, int x, int y, int z) {
   Fvector3d sum{0, 0, 0};
-  const int count = forEachNeighbour(f, hood, x, y, z, [&](const Fvector3d &v) { sum = sum + v; });
+  const int count = forEachNeighbour(f, hood, z, y, x, [&](const Fvector3d &v) { sum = sum + v; });
   if (count == 0) stop("why? there is something wrong in smooth field\n");
   return sum / count;
 }
@@ -51,7 +44,7 @@ void relax(deformationfield &f, const points &hood, float weight, Strength stren
 
 void Smooth_DeformationField(deformationfield &f, float weight) {
   puts("smoothing ...");
-  relax(f, generate_hood_byIncreasingRadius(5, 1, 1, 1), weight, [](int, int, int) { return 1; });
+  relax(f, cubeAround(2), weight, [](int, int, int) { return 1; });
 }
 
 void Smooth_DeformationField_With_Edge_Preserving(deformationfield &f, const bbox &edges,
@@ -69,13 +62,12 @@ void Smooth_DeformationField_With_Edge_Preserving(deformationfield &f, const bbo
   const float smallest = std::accumulate(strength.begin(), strength.end(), 65535.0f, fminf);
   // Without any edge the smoothing is even.
   for (float &s : strength) s = largest == 0 ? 1 : 1 - (s - smallest) / largest;
-  relax(f, generate_hood_byIncreasingRadius(3, 1, 1, 1), weight,
-        [&](int x, int y, int z) { return strength[z][y][x]; });
+  relax(f, cubeAround(1), weight, [&](int x, int y, int z) { return strength[z][y][x]; });
 }
 
 void Smooth_DeformationField_Without_BoundaryConstraints(deformationfield &f, float weight) {
   puts("smoothing ...\nbegin smoothing ...");
-  const points hood = generate_hood_byIncreasingRadius(3, 1, 1, 1);
+  const points hood = cubeAround(1);
   deformationfield smoothed = new_deformationfield(f.columns(), f.rows(), f.slices());
   forEachVoxel(extent(f), [&](int x, int y, int z) {
     smoothed[z][y][x] = neighbourMean(f, hood, x, y, z) * (1 - weight) + f[z][y][x] * weight;
@@ -96,10 +88,6 @@ deformationfield sum(const deformationfield &a, const deformationfield &b) {
   return result;
 }
 
-points cubeAround(int radius) {
-  return generate_hood_byIncreasingRadius(2 * std::max(radius, 0) + 1, 1, 1, 1);
-}
-
 template <class Weight>
 void minimise(const deformationfield &u0, deformationfield &u, int radius, Weight weightAt) {
   const points hood = cubeAround(radius);
@@ -111,7 +99,7 @@ void minimise(const deformationfield &u0, deformationfield &u, int radius, Weigh
       const Fvector3d v = u[z][y][x];
       Fvector3d pull{0, 0, 0};
       float roughness = 0;
-      const int n = forEachNeighbour(u, hood, x, y, z, [&](const Fvector3d &neighbour) {
+      const int n = forEachNeighbour(u, hood, z, y, x, [&](const Fvector3d &neighbour) {
         pull = pull + (v - neighbour);
         roughness += squaredLength(v - neighbour);
       });
@@ -168,7 +156,7 @@ void Markov_Smoothing_Prior(const deformationfield &u0, deformationfield &u, int
   const auto evaluate = [&](const deformationfield &field) {
     forEachVoxelAtOnce(extent(field), [&](int x, int y, int z) {
       Fvector3d mean{0, 0, 0};
-      const int n = forEachNeighbour(field, hood, x, y, z,
+      const int n = forEachNeighbour(field, hood, z, y, x,
                                      [&](const Fvector3d &neighbour) { mean = mean + neighbour; });
       if (n == 0) return;
       mean = mean / n;

@@ -13,16 +13,6 @@ namespace {
 
 using Labels = Volume<unsigned char>;
 
-// Calls use(neighbour) for the neighbours that lie inside.
-template <class Grid, class Use>
-void forEachNeighbour(Grid &volume, const std::vector<Ivector3d> &offsets, int k, int i, int j,
-                      Use use) {
-  for (int n = 1; n <= 26; n++) {
-    const Ivector3d &o = offsets[n];
-    if (volume.contains(k + o.z, i + o.x, j + o.y)) use(volume[k + o.z][i + o.x][j + o.y]);
-  }
-}
-
 void capTissue(Labels &labels, const std::vector<Ivector3d> &offsets) {
   for (int k = 0; k < labels.slices(); k++)
     for (int i = 0; i < labels.rows(); i++)

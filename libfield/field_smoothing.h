@@ -30,15 +30,12 @@ Lanes meanOfNeighbours(const Volume<Fvector3d> &field, int k, int i, int j,
                        const std::vector<Ivector3d> &offsets, const Rule &rule) {
   Lanes sum = {};
   int weight = 0;
-  for (int n = 1; n <= 26; n++) {
-    const Ivector3d &o = offsets[n];
-    if (!field.contains(k + o.z, i + o.x, j + o.y)) continue;
-    const Fvector3d &neighbour = field[k + o.z][i + o.x][j + o.y];
+  forEachNeighbour(field, offsets, k, i, j, [&](const Fvector3d &neighbour) {
     for (int times = rule.timesCounted(&neighbour - field.data()); times > 0; times--) {
       sum += toLanes(neighbour);
       weight++;
     }
-  }
+  });
   return weight ? sum / float(weight) : sum;
 }
 

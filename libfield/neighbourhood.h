@@ -6,7 +6,7 @@
 
 #include <vector>
 
-#include "libvolume/vectors.h"
+#include "libvolume/volume_alloc.h"
 
 struct VoxelProportions {
   float x = 1, y = 1, z = 1;
@@ -31,3 +31,18 @@ std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proporti
 // The same with a line about the table's length.
 std::vector<Ivector3d> calculate_hood_byIncreasingRadius(int side,
                                                          const VoxelProportions &proportions = {});
+
+// Calls use(voxel) for the neighbours that lie in the volume, in the order of such a table, and
+// returns how many there are. The table's first entry, the voxel itself, is passed over.
+template <class Grid, class Use>
+int forEachNeighbour(Grid &volume, const std::vector<Ivector3d> &offsets, int slice, int row,
+                     int column, Use use) {
+  int count = 0;
+  for (size_t n = 1; n < offsets.size(); n++) {
+    const Ivector3d &o = offsets[n];
+    if (!volume.contains(slice + o.z, row + o.x, column + o.y)) continue;
+    use(volume[slice + o.z][row + o.x][column + o.y]);
+    count++;
+  }
+  return count;
+}
