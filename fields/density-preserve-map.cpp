@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "fields/density.h"
+#include "fields/sides.h"
 #include "libfield/field_files.h"
 #include "libvolume/command_line.h"
 #include "libvolume/result_log.h"
@@ -32,17 +33,16 @@ struct Settings {
 // Measures how unevenly the tissue lies on the two sides of the midline and logs it.
 void compareSides(const Volume<float> &map, float midline, const std::string &mapName) {
   constexpr double voxelVolume = 0.9375 * 0.9375;
-  float left = 0, right = 0;
+  Sides sides;
   for (int k = 0; k < map.slices(); k++)
     for (int i = 0; i < map.rows(); i++)
-      for (int j = 0; j < map.columns(); j++)
-        (j - midline > 0 ? right : left) += map[k][i][j] * voxelVolume;
-  const float total = left + right, ratio = total == 0 ? 0 : (right - left) / total;
-  printf("Estimated (Left, Right), ratio= (%f, %f -> %f) %f\n", left, right, total, ratio);
+      for (int j = 0; j < map.columns(); j++) sides.at(j, midline) += map[k][i][j] * voxelVolume;
+  printf("Estimated (Left, Right), ratio= (%f, %f -> %f) %f\n", sides.left, sides.right,
+         sides.total(), sides.asymmetry());
 
   char entry[200];
-  snprintf(entry, sizeof entry, "Estimated (Left, Right), ratio= (%f, %f) %f\n", left, right,
-           ratio);
+  snprintf(entry, sizeof entry, "Estimated (Left, Right), ratio= (%f, %f) %f\n", sides.left,
+           sides.right, sides.asymmetry());
   appendResult("TessalMap_Results.txt", SetOff::fromFilledLog, "\n\n" + mapName + ":\n" + entry);
 }
 

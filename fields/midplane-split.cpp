@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "fields/moments.h"
+#include "fields/sides.h"
 #include "libvolume/command_line.h"
 #include "libvolume/result_log.h"
 #include "libvolume/voxel_value.h"
@@ -35,14 +36,6 @@ struct Settings {
 
   // In cubic millimetres.
   float VoxelSize() const { return 0.9375 * 0.9375 * (thinSlices ? 1 : 1.5); }
-};
-
-// A volume on the two sides of the midplane.
-struct Sides {
-  float left = 0, right = 0;
-
-  float total() const { return left + right; }
-  float asymmetry() const { return total() == 0 ? 0 : (right - left) / total(); }
 };
 
 struct Measures {
@@ -97,16 +90,12 @@ Measures SeparateSymetricParts(const Image &image, const Image &estimated, float
   for (int k = 0; k < image.slices(); k++)
     for (int i = 0; i < image.rows(); i++)
       for (int j = 0; j < image.columns(); j++) {
-        const bool onRight = j - midplane > 0;
         const bool tissue = image[k][i][j] == settings.TissueType;
-        if (tissue || wholeImage) (onRight ? right : left)[k][i][j] = image[k][i][j];
+        if (tissue || wholeImage) (j - midplane > 0 ? right : left)[k][i][j] = image[k][i][j];
         if (!compare) continue;
         const bool estimate = estimated[k][i][j] > settings.Threshold4EstimImg;
-        const auto add = [&](Sides &sides) {
-          (onRight ? sides.right : sides.left) += settings.VoxelSize();
-        };
-        if (tissue) add(measures.segmented);
-        if (estimate) add(measures.estimated);
+        if (tissue) measures.segmented.at(j, midplane) += settings.VoxelSize();
+        if (estimate) measures.estimated.at(j, midplane) += settings.VoxelSize();
         if (tissue && estimate) measures.overlap += settings.VoxelSize();
       }
   return measures;

@@ -1,0 +1,10 @@
+// Amounts on the two sides of a midplane between columns.
+#pragma once
+
+struct Sides {
+  float left = 0, right = 0;
+
+  float &at(int column, float midplane) { return column - midplane > 0 ? right : left; }
+  float total() const { return left + right; }
+  float asymmetry() const { return total() == 0 ? 0 : (right - left) / total(); }
+};
