@@ -1,0 +1,255 @@
+#include "tests/viewers/screen.h"
+
+#include <X11/Xutil.h>
+#include <X11/extensions/XTest.h>
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <stdexcept>
+#include <thread>
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+constexpr auto patience = std::chrono::seconds(60);  // busy machines are slow
+constexpr auto stillness = std::chrono::milliseconds(100);
+
+void waitUntil(const std::string &what, const std::function<bool()> &happened) {
+  for (const auto end = Clock::now() + patience; !happened();) {
+    if (Clock::now() > end) throw std::runtime_error("in vain: " + what);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+}
+
+pid_t start(const std::vector<std::string> &words, const std::function<void()> &prepare) {
+  std::vector<char *> arguments;
+  for (const std::string &word : words) arguments.push_back(const_cast<char *>(word.c_str()));
+  arguments.push_back(nullptr);
+  const pid_t child = fork();
+  if (child == 0) {
+    prepare();
+    execvp(arguments[0], arguments.data());
+    perror(arguments[0]);
+    _exit(127);
+  }
+  return child;
+}
+
+void stop(pid_t process) {
+  kill(process, SIGKILL);
+  waitpid(process, nullptr, 0);
+}
+
+void redirect(int stream, const std::string &path, int flags) {
+  dup2(open(path.c_str(), flags, 0666), stream);
+}
+
+bool isAsleep(pid_t process) {
+  std::ifstream file("/proc/" + std::to_string(process) + "/stat");
+  std::string text;
+  std::getline(file, text);
+  const size_t name = text.rfind(')');
+  return name != std::string::npos && text[name + 2] == 'S';
+}
+
+// The eight bits of a colour within a pixel value.
+int channel(unsigned long pixel, unsigned long mask) {
+  return mask ? int((pixel & mask) * 255 / mask) : 0;
+}
+
+}  // namespace
+
+// The server chooses its number itself and tells it: tests that start together get different ones.
+TestScreen::TestScreen(int depth) {
+  int numbers[2];
+  if (pipe(numbers) != 0) throw std::runtime_error("no pipe");
+  server_ = start({"Xvfb", "-displayfd", std::to_string(numbers[1]), "-screen", "0",
+                   "1280x1024x" + std::to_string(depth), "-nolisten", "tcp", "-noreset"},
+                  [&] {
+                    close(numbers[0]);
+                    redirect(STDERR_FILENO, "/dev/null", O_WRONLY);
+                  });
+  close(numbers[1]);
+  FILE *const answer = fdopen(numbers[0], "r");
+  int number;
+  const bool answered = fscanf(answer, "%d", &number) == 1;
+  fclose(answer);
+  if (!answered) throw std::runtime_error("Xvfb does not start");
+  // Windows vanish while they are being looked at.
+  XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
+  const std::string name = ":" + std::to_string(number);
+  setenv("DISPLAY", name.c_str(), 1);
+  setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);
+  setenv("ASAN_OPTIONS", "detect_leaks=0", 1);  // the toolkits give nothing back at the end
+  display_ = XOpenDisplay(name.c_str());
+  if (!display_) throw std::runtime_error("cannot open the display " + name);
+}
+
+TestScreen::~TestScreen() {
+  if (display_) XCloseDisplay(display_);
+  kill(server_, SIGTERM);  // so that it removes its lock file
+  waitpid(server_, nullptr, 0);
+}
+
+bool Picture::blank() const {
+  return std::all_of(pixels.begin(), pixels.end(),
+                     [&](const Colour &colour) { return colour == pixels[0]; });
+}
+
+PixelArea Picture::area(const ColourTest &matches) const {
+  PixelArea area;
+  for (int y = 0; y < height; y++)
+    for (int x = 0; x < width; x++) {
+      if (!matches(at(x, y))) continue;
+      area.count++;
+      area.left = std::min(area.left, x);
+      area.right = std::max(area.right, x);
+      area.top = std::min(area.top, y);
+      area.bottom = std::max(area.bottom, y);
+      area.x += x;
+      area.y += y;
+    }
+  if (area.count) {
+    area.x /= area.count;
+    area.y /= area.count;
+  }
+  return area;
+}
+
+void Picture::save(const std::string &name) const {
+  const std::string path = std::filesystem::temp_directory_path() / (name + ".ppm");
+  std::ofstream file(path, std::ios::binary);
+  file << "P6 " << width << " " << height << " 255\n";
+  for (const Colour &colour : pixels)
+    file << char(colour.red) << char(colour.green) << char(colour.blue);
+  fprintf(stderr, "the picture is in %s\n", path.c_str());
+}
+
+bool isLit(const Colour &colour) {
+  return colour.brightness() > 0;
+}
+
+Viewer::Viewer(const TestScreen &screen, const std::string &program,
+               const std::vector<std::string> &arguments, const std::string &input)
+    : display_(screen.display()), outputPath_(program + ".output") {
+  const std::string inputPath = program + ".input";
+  writeText(inputPath, input);
+  process_ = start(with({PROGRAM_FOLDER "/" + program}, arguments), [&] {
+    redirect(STDIN_FILENO, inputPath, O_RDONLY);
+    redirect(STDOUT_FILENO, outputPath_, O_WRONLY | O_CREAT | O_TRUNC);
+    dup2(STDOUT_FILENO, STDERR_FILENO);
+  });
+  waitUntil("the window of " + program, [&] {
+    if (waitpid(process_, nullptr, WNOHANG) != 0)
+      throw std::runtime_error(program + " has ended: " + output());
+    window_ = findWindow(DefaultRootWindow(display_));
+    return window_ != 0;
+  });
+  const Picture size = capture();
+  XTestFakeMotionEvent(display_, -1, 0, 0, 0);
+  XWarpPointer(display_, None, window_, 0, 0, 0, 0, size.width / 2, size.height / 2);
+  XSync(display_, False);
+}
+
+Viewer::~Viewer() {
+  if (process_ > 0) stop(process_);
+  // The next viewer looks for its window among all that are left.
+  waitUntil("the window to vanish", [&] { return !findWindow(DefaultRootWindow(display_)); });
+}
+
+// The deepest window within the only one that shows.
+Window Viewer::findWindow(Window parent) const {
+  Window root, above, *children = nullptr;
+  unsigned count = 0;
+  Window found = 0;
+  if (!XQueryTree(display_, parent, &root, &above, &children, &count)) return 0;
+  for (unsigned i = 0; i < count && !found; i++) {
+    XWindowAttributes attributes;
+    if (!XGetWindowAttributes(display_, children[i], &attributes) ||
+        attributes.map_state != IsViewable)
+      continue;
+    const Window deeper = findWindow(children[i]);
+    found = deeper ? deeper : children[i];
+  }
+  if (children) XFree(children);
+  return found;
+}
+
+Picture Viewer::capture() const {
+  Picture picture;
+  XWindowAttributes attributes;
+  if (!XGetWindowAttributes(display_, window_, &attributes)) return picture;
+  XImage *const image =
+      XGetImage(display_, window_, 0, 0, attributes.width, attributes.height, AllPlanes, ZPixmap);
+  if (!image) return picture;
+  picture.width = image->width;
+  picture.height = image->height;
+  for (int y = 0; y < image->height; y++)
+    for (int x = 0; x < image->width; x++) {
+      const unsigned long pixel = XGetPixel(image, x, y);
+      picture.pixels.push_back({channel(pixel, image->red_mask), channel(pixel, image->green_mask),
+                                channel(pixel, image->blue_mask)});
+    }
+  XDestroyImage(image);
+  return picture;
+}
+
+Picture Viewer::settled(const std::function<bool(const Picture &)> &isNew) {
+  Picture picture = capture();
+  waitUntil("the picture", [&] {
+    const Picture before = std::move(picture);
+    std::this_thread::sleep_for(stillness);
+    picture = capture();
+    return isAsleep(process_) && picture == before && isNew(picture);
+  });
+  return last_ = picture;
+}
+
+Picture Viewer::picture(bool blank) {
+  return settled([&](const Picture &picture) { return blank || !picture.blank(); });
+}
+
+Picture Viewer::after(const std::function<void()> &action) {
+  const Picture before = capture();
+  action();
+  return settled([&](const Picture &picture) { return !(picture == before); });
+}
+
+void Viewer::key(const std::string &name) {
+  const KeyCode code = XKeysymToKeycode(display_, XStringToKeysym(name.c_str()));
+  XTestFakeKeyEvent(display_, code, True, 0);
+  XTestFakeKeyEvent(display_, code, False, 0);
+  XSync(display_, False);
+}
+
+void Viewer::press(int button) {
+  XTestFakeButtonEvent(display_, button, True, 0);
+  XSync(display_, False);
+}
+
+void Viewer::release(int button) {
+  XTestFakeButtonEvent(display_, button, False, 0);
+  XSync(display_, False);
+}
+
+void Viewer::moveBy(int dx, int dy) {
+  XTestFakeRelativeMotionEvent(display_, dx, dy, 0);
+  XSync(display_, False);
+}
+
+int Viewer::exitStatus() {
+  int state = 0;
+  waitUntil("the end", [&] { return waitpid(process_, &state, WNOHANG) != 0; });
+  process_ = 0;
+  return WIFEXITED(state) ? WEXITSTATUS(state) : 128 + WTERMSIG(state);
+}
+
+std::string Viewer::output() const {
+  return readText(outputPath_);
+}

@@ -1,0 +1,136 @@
+#include "tests/support/surface.h"
+#include "tests/viewers/screen.h"
+
+namespace {
+
+constexpr double pi = 3.14159265358979323846;
+
+// Pixels a unit: the shorter side shows 220.
+double scaleOf(const Picture &picture) {
+  return std::min(picture.width, picture.height) / 220.0;
+}
+
+void expectDisc(const Picture &picture, const ColourTest &matches, double radius, double x,
+                double y = 0) {
+  const double unit = scaleOf(picture);
+  const PixelArea area = picture.area(matches);
+  EXPECT_NEAR(area.count / (pi * radius * radius * unit * unit), 1, 0.025);
+  EXPECT_NEAR(area.x, picture.width / 2.0 + x * unit, 1.5);
+  EXPECT_NEAR(area.y, picture.height / 2.0 - y * unit, 1.5);
+  EXPECT_NEAR(area.right - area.left, 2 * radius * unit, 4);
+  if (testing::Test::HasFailure())
+    picture.save(testing::UnitTest::GetInstance()->current_test_info()->name());
+}
+
+class SurfaceViewers : public testing::Test {
+ protected:
+  static void SetUpTestSuite() { screen = new TestScreen; }
+  static void TearDownTestSuite() { delete screen; }
+
+  std::vector<std::string> ball(float radius) {
+    const std::string name = "ball" + std::to_string(int(radius));
+    writeMesh(name + ".ver", name + ".faces", octahedronBall(3, {{0, 0, 0}, radius}));
+    return {name + ".ver", name + ".faces"};
+  }
+  Picture pictureOf(const std::vector<std::string> &options) {
+    return Viewer(*screen, "mesh-shade-viewer", with(ball(40), with({"-h", "6"}, options)))
+        .picture();
+  }
+
+  static TestScreen *screen;
+  WorkingFolder folder;
+};
+TestScreen *SurfaceViewers::screen;
+
+TEST_F(SurfaceViewers, showABall) {
+  expectDisc(pictureOf({}), isLit, 40, 0);
+  expectDisc(pictureOf({"-z", "0.5"}), isLit, 20, 0);
+  const Picture red = pictureOf({"-O", "1,0,0"});
+  expectDisc(red, isLit, 40, 0);
+  EXPECT_EQ(red.area([](const Colour &c) { return c.green > 0 || c.blue > 0; }).count, 0);
+}
+
+TEST_F(SurfaceViewers, lightFallsFromOneSide) {
+  const Picture front = pictureOf({}), back = pictureOf({"-l"});
+  const auto middle = [](const Picture &picture) {
+    return picture.at(picture.width / 2, picture.height / 2).brightness();
+  };
+  EXPECT_GT(std::max(middle(front), middle(back)), 600);
+  EXPECT_LT(std::min(middle(front), middle(back)), 200);
+}
+
+TEST_F(SurfaceViewers, obeyMouseAndKeys) {
+  Viewer viewer(*screen, "mesh-shade-viewer", with(ball(40), {"-h", "6"}));
+  viewer.picture();
+  viewer.press(3);
+  const Picture zoomed = viewer.after([&] { viewer.moveBy(0, -50); });
+  expectDisc(zoomed, isLit, 60, 0);
+  viewer.release(3);
+  const Picture edges = viewer.after([&] { viewer.key("m"); });
+  EXPECT_LT(edges.area(isLit).count, zoomed.area(isLit).count / 2);
+  viewer.key("q");
+  EXPECT_EQ(viewer.exitStatus(), 1);
+}
+
+TEST_F(SurfaceViewers, showTwoSurfaces) {
+  const std::vector<std::string> twice = with(ball(25), ball(25));
+  Viewer viewer(*screen, "mesh-pair-overlay",
+                with(twice, {"-H", "6", "-h", "6", "-s", "60,0,0", "-C", "1,0,0"}));
+  const Picture picture = viewer.picture();
+  expectDisc(
+      picture, [](const Colour &c) { return c.green > 0; }, 25, -30);
+  expectDisc(
+      picture, [](const Colour &c) { return c.red > 0 && c.green == 0; }, 25, 30);
+  viewer.key("Escape");
+  EXPECT_EQ(viewer.exitStatus(), 1);
+}
+
+// Rows run to the right, columns upwards.
+TEST_F(SurfaceViewers, showALattice) {
+  for (float shift : {0.0f, 20.0f}) {
+    writeFile("field", std::vector<Fvector3d>(100 * 100 * 40, {shift, 0, 0}));
+    Viewer viewer(*screen, "warp-lattice-viewer", {"field", "-D", "100,100"});
+    EXPECT_TRUE(viewer.picture(true).blank());
+    const Picture picture = viewer.after([&] { viewer.key("m"); });
+    const double unit = scaleOf(picture);
+    const PixelArea area = picture.area(isLit);
+    EXPECT_NEAR(area.left, picture.width / 2 + (shift - 50) * unit, 1.5);
+    EXPECT_NEAR(area.right, picture.width / 2 + (shift + 40) * unit, 1.5);
+    // Between two lines along the rows only the ten lines along the columns are met.
+    const int y = int(picture.height / 2 + 5 * unit);
+    std::vector<int> lines;
+    for (int x = 0; x < picture.width; x++)
+      if (isLit(picture.at(x, y))) lines.push_back(x);
+    ASSERT_EQ(lines.size(), 10u);
+    for (int i = 1; i < 10; i++) EXPECT_NEAR(lines[i] - lines[i - 1], 10 * unit, 1.01);
+  }
+}
+
+TEST_F(SurfaceViewers, refuseBeforeAWindowOpens) {
+  const std::vector<std::string> mesh = ball(25);
+  writeFile("field", std::vector<Fvector3d>(99));
+  const struct {
+    std::string program;
+    std::vector<std::string> arguments;
+    bool usage;
+  } cases[] = {
+      {"mesh-shade-viewer", {"ball25.ver"}, true},
+      {"mesh-pair-overlay", mesh, true},
+      {"warp-lattice-viewer", {}, true},
+      {"mesh-shade-viewer", {"missing", "ball25.faces"}, false},
+      {"mesh-shade-viewer", with(mesh, {"-h", "9"}), false},
+      {"mesh-shade-viewer", with(mesh, {"-h", "0"}), false},
+      {"mesh-shade-viewer", with(mesh, {"-h", "6", "-b"}), false},
+      {"mesh-pair-overlay", with(with(mesh, mesh), {"-H", "6", "-h", "0"}), false},
+      {"warp-lattice-viewer", {"field", "-D", "10,10"}, false},
+      {"warp-lattice-viewer", {"field", "-D", "0,0"}, false},
+  };
+  for (const auto &c : cases) expectRefusal(c.program, c.arguments, c.usage);
+
+  const std::string display = getenv("DISPLAY");
+  setenv("DISPLAY", ":no-such-display", 1);
+  expectRefusal("mesh-shade-viewer", with(mesh, {"-h", "6"}));
+  setenv("DISPLAY", display.c_str(), 1);
+}
+
+}  // namespace
