@@ -10,10 +10,6 @@ std::string askForSlots(char option) {
   return std::string("; is option -") + option + " the number that this mesh was written with?";
 }
 
-long long vertexBytes(int max_nbr) {
-  return 2 * sizeof(Fvector3d) + (max_nbr + 1LL) * sizeof(int);
-}
-
 }  // namespace
 
 NeighbourRows::NeighbourRows(int vertices, int max_nbr)
@@ -26,15 +22,11 @@ void NeighbourRows::append(int vertex, int neighbour) {
   row[++row[max_nbr_]] = neighbour;
 }
 
-int vertexCount(long long fileLength, int max_nbr) {
-  return int(fileLength / vertexBytes(max_nbr));
-}
-
 MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option) {
   if (max_nbr < 1) fail("option -%c: a vertex cannot have %d neighbours", option, max_nbr);
   const std::string advice = askForSlots(option);
   InputFile file(path);
-  const int vertices = vertexCount(file.length(), max_nbr);
+  const int vertices = int(file.length() / (2 * sizeof(Fvector3d) + (max_nbr + 1LL) * sizeof(int)));
   if (vertices == 0)
     fail("%s: too short for a vertex with %d neighbours%s", path.c_str(), max_nbr, advice.c_str());
   MeshVertices mesh{std::vector<Fvector3d>(vertices), std::vector<Fvector3d>(vertices),

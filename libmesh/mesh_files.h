@@ -59,9 +59,6 @@ using Faces = std::vector<Ivector3d>;  // the three corners of each triangle, co
 MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option = 'h');
 Faces readFaces(const std::string &path, int vertices);
 
-// The number of vertices that a file of this length holds.
-int vertexCount(long long fileLength, int max_nbr);
-
 void writeMeshVertices(const std::string &path, const std::vector<Fvector3d> &positions,
                        const std::vector<Fvector3d> &normals, const NeighbourRows &neighbours);
 void writeMeshVertices(const std::string &path, const MeshVertices &mesh);
