@@ -57,7 +57,7 @@ PatchRow makePatchRow(const PatchForm &form, const std::vector<const Slice *> &s
 // Whole chunks keep their sums in four vector registers, in the same order as the others.
 void measureDistances(const PatchRow &rowA, int a, const PatchRow &rowB, int b, int count,
                       float *distances) {
-  typedef float Lanes __attribute__((vector_size(16), aligned(4)));
+  typedef float Lanes __attribute__((vector_size(16), aligned(4), may_alias));
   const float *valuesA = &rowA.values[a], *valuesB = &rowB.values[b];
   const size_t patch = rowA.values.size() / rowA.length();
   if (count == patchesAtOnce) {

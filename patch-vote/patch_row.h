@@ -7,9 +7,8 @@
 #include "patch-vote/slice_store.h"
 
 struct PatchRow {
-  int y, from, to;  // the pixels that the patches are centred on
-  std::vector<float>
-      values;  // first the first value of every patch, then the second of every one...
+  int y, from, to;            // the pixels that the patches are centred on
+  std::vector<float> values;  // the first one of every patch, then all second ones, and so on
   std::vector<float> mean, variance;
   std::vector<double> deviation;
 

@@ -43,7 +43,7 @@ void requireNoPairs(int count) {
 int main(int argc, char **argv) {
   const SubjectImages images(argc, argv,
                              "Current Subject ID: \nTotal Number of Imgaes for this Subject: \n");
-  if (converts) requireNoPairs(images.count);
+  if (converts) requireNoPairs(images.number);
   const Loop treatments = images.treatments();
   std::vector<Step> steps = {
       {heading("Binary Thresholding"),

@@ -5,6 +5,8 @@
 #include <itkPointSetToPointSetRegistrationMethod.h>
 #include <itkTranslationTransform.h>
 
+#include <iostream>
+
 #include "libimage/guard.h"
 #include "libvolume/files.h"
 
@@ -46,8 +48,10 @@ Registration registerPoints(const PointSet *fixed, const PointSet *moving, unsig
   registration->SetFixedPointSet(fixed);
   registration->SetMovingPointSet(moving);
   registration->Update();
-  return {transform->GetParameters(), optimizer->GetOptimizer()->get_failure_code() !=
-                                          vnl_nonlinear_minimizer::FAILED_TOO_MANY_ITERATIONS};
+  const auto end = optimizer->GetOptimizer()->get_failure_code();
+  return {transform->GetParameters(),
+          end >= vnl_nonlinear_minimizer::CONVERGED_FTOL &&
+              end != vnl_nonlinear_minimizer::FAILED_TOO_MANY_ITERATIONS};
 }
 
 std::vector<Point> readPointSet(const std::string &name) {

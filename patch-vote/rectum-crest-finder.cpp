@@ -1,5 +1,4 @@
 // Lists the last row of the rectum in every slice, with the column of its centre.
-#include "libimage/guard.h"
 #include "libvolume/files.h"
 #include "patch-vote/arguments.h"
 #include "patch-vote/rectum.h"
@@ -22,9 +21,7 @@ int main(int argc, char **argv) {
                    "inputCentroidTextFileName TotalNumSlices TopSurfacePointTextFileName\n",
                    255);
   const int slices = toInteger(argv[3]);
-  const FloatImage<3> image = guarded({"ExceptionObject caught !", stdout, 255},
-                                      [&] { return readFloatImage<3>(argv[1]); });
-  requireSlices(argv[1], image, slices);
+  const FloatImage<3> image = readRectum(argv[1], slices);
   const std::vector<float> columns = readColumns(argv[2], slices);
   OutputFile list(argv[4]);
   puts("Here Begins the Main Loop");

@@ -1,8 +1,10 @@
 // The rectum in a binary image: what is brighter than 200.
 #pragma once
 
+#include <stdexcept>
+
 #include "libimage/float_image.h"
-#include "libvolume/fail.h"
+#include "libimage/guard.h"
 
 struct RectumSlice {
   float x = 0, y = 0;  // the centroid
@@ -27,7 +29,12 @@ inline RectumSlice measureRectum(const FloatImage<3> &image, int slice) {
   return rectum;
 }
 
-inline void requireSlices(const char *name, const FloatImage<3> &image, int count) {
-  if (count > image.size[2])
-    fail("%s has %d slices, not the %d asked for", name, image.size[2], count);
+// Ends the program unless the image has so many slices.
+inline FloatImage<3> readRectum(const char *name, int slices) {
+  return guarded({"ExceptionObject caught !", stdout, 255}, [&] {
+    const FloatImage<3> image = readFloatImage<3>(name);
+    if (slices > image.size[2])
+      throw std::runtime_error(name + (" has only " + std::to_string(image.size[2])) + " slices");
+    return image;
+  });
 }

@@ -1,5 +1,4 @@
 // Lists the centre of the rectum in every slice.
-#include "libimage/guard.h"
 #include "libvolume/files.h"
 #include "patch-vote/arguments.h"
 #include "patch-vote/rectum.h"
@@ -10,9 +9,7 @@ int main(int argc, char **argv) {
       "Missing parameters. \nUsage: \n%s inputImageFile outputTextFileName TotalSliceNumber\n",
       255);
   const int slices = toInteger(argv[3]);
-  const FloatImage<3> image = guarded({"ExceptionObject caught !", stdout, 255},
-                                      [&] { return readFloatImage<3>(argv[1]); });
-  requireSlices(argv[1], image, slices);
+  const FloatImage<3> image = readRectum(argv[1], slices);
   OutputFile list(argv[2]);
   puts("Here Begins the Main Loop");
   for (int k = 0; k < slices; k++) {

@@ -6,17 +6,17 @@
 #include "patch-vote/commands.h"
 
 struct SubjectImages {
-  int count;
+  int number;
   Values subject;
 
   // `labels` ask for the subject and the number of images.
   SubjectImages(int argc, char **argv, const std::string &labels) {
     requireArguments(argc, argv, 2, ("Parameter Error!\nUsage: \n" + labels).c_str(), 1, stdout);
-    count = toInteger(argv[2]);
+    number = toInteger(argv[2]);
     subject = {{"id", std::to_string(toInteger(argv[1]))}};
   }
 
-  Loop all() const { return ::count("k", 1, count); }
+  Loop all() const { return count("k", 1, number); }
   // With <k-2>, by which some files are numbered.
-  Loop treatments() const { return ::count("k", 2, count, "k-2", -2); }
+  Loop treatments() const { return count("k", 2, number, "k-2", -2); }
 };

@@ -49,7 +49,7 @@ TEST(Landmarks, FailuresAreTold) {
     bool leavesBox = false;
   } cases[] = {
       {"slice-mass-center", {"none.img", "out", "3"}, 255, "none.img"},
-      {"slice-mass-center", {"image.img", "out", "4"}, 1, "3 slices"},
+      {"slice-mass-center", {"image.img", "out", "4"}, 255, "only 3 slices"},
       {"slice-mass-center", {"image.img", "none/out", "3"}, 1, "none/out"},
       {"slice-mass-center", {"image.img", "out"}, 255, "TotalSliceNumber"},
       {"rectum-crest-finder", {"image.img", "none", "3", "out"}, 1, "none"},
