@@ -222,17 +222,17 @@ float noise(int a, int b, int c, int d) {
 
 TEST_F(Votes, AreTheDefinitionsToTheLastBit) {
   const int slices = 3;
-  const Box box{4, -2, 20, 9};  // reaches over two edges
+  const Box box{-1, -2, 30, 30};  // reaches over all edges
   writeBox(box);
   writeTarget(slices, [](int k, int i, int j) { return noise(k, i, j, 0); });
   writeVolume({"mask"}, slices, [](int, int i, int j) { return (i + j) % 4 / 2.0f; });
-  for (int a = 1; a <= 6; a++)
+  for (int a = 1; a <= 7; a++)
     writeAtlas(
         a, slices, [=](int k, int i, int j) { return noise(k, i, j, a % 5); },
         [=](int k, int i, int j) { return noise(i, j, k, a) / 6 - 1; });
   Vote vote;
   vote.firstAtlas = 4;
-  vote.lastAtlas = vote.atlases = 6;
+  vote.lastAtlas = vote.atlases = 7;
   vote.search = 4;
   vote.firstSlice = vote.lastSlice = 2;
   for (const Program &program : programs) {
@@ -256,8 +256,9 @@ TEST_F(Votes, AreTheDefinitionsToTheLastBit) {
               {"ProbSliceSecondLabel", [](float label) { return label > 1 && label <= 2; }}};
     Definition definition(program, own, slices);
     for (const auto &[map, counts] : maps) {
-      const Plane result = readFloatImage<2>(own.result(program, 2, map));
-      ASSERT_EQ(result.size, (std::array<int, 2>{width, height}));
+      // ITK would read what is not a number as 0.
+      const std::vector<float> result = readFile<float>(own.result(program, 2, map));
+      ASSERT_EQ(result.size(), size_t(width * height));
       int between = 0;
       for (int y = 0; y < height; y++)
         for (int x = 0; x < width; x++) {
@@ -265,7 +266,7 @@ TEST_F(Votes, AreTheDefinitionsToTheLastBit) {
           const float mask = (x + y) % 4 / 2.0f;
           if (name == "patch-vote-masked" && box.holds(x, y) && (mask == 0 || mask == 1))
             expected = mask;
-          const float found = result.voxels[y * width + x];
+          const float found = result[y * width + x];
           ASSERT_TRUE(found == expected || (std::isnan(found) && std::isnan(expected)))
               << name << " " << map << " at " << x << " " << y << ": " << found << " in place of "
               << expected;
