@@ -53,7 +53,7 @@ TEST(FoldCleaner, RemovesTheFirstOfTwoLayersAndJoinsTheSeam) {
   for (int v = 0; v < mesh.count(); v++) {
     const Fvector3d &p = mesh.positions[v];
     onSlope += p.z > 0;
-    if (p.z == 0) EXPECT_GE(p.x, 5);
+    EXPECT_TRUE(p.z > 0 || p.x >= 5);
     for (int u : mesh.neighbours[v]) across[p.z > 0] += (mesh.positions[u].z > 0) != (p.z > 0);
   }
   EXPECT_EQ(onSlope, 12 * 12);
