@@ -15,14 +15,11 @@ int repeatField(int argc, char **argv, Prepare prepare) {
   readCommandLine(argc, argv, 2, usage, {{'t', &frames, 1}});
 
   puts("\n\nSave 3D deformation field as 4D deformation ...");
-  const Volume<Fvector3d> field = ReadSizedField(argv[1]);
+  Volume<Fvector3d> field = ReadSizedField(argv[1]);
   printf("image_size=%d z_size=%d ", field.rows(), field.slices());
   prepare(field, frames);
   printf("t_size=%d\nfinished\n\n", frames);
 
-  OutputFile file(argv[2]);
-  for (const int word : {field.rows(), field.slices(), frames}) file.value(word);
-  for (int t = 0; t < frames; t++) file.write(field.data(), field.size());
-  file.close();
+  WriteDeformationField_AsAwhole(argv[2], FieldFrames(frames, &field));
   return 0;
 }

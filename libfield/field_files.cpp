@@ -4,15 +4,24 @@
 
 #include "libfield/trilinear.h"
 
+namespace {
+
+// A field with this header in front must fit into the file.
+void requireField(const InputFile &file, int side, int slices, long long header) {
+  if (side < 1 || slices < 1)
+    fail("%s: %d x %d x %d is not the size of a field", file.path().c_str(), side, side, slices);
+  if ((file.length() - header) / (long long)sizeof(Fvector3d) / side / side < slices)
+    fail("%s: the file is shorter than the %d x %d x %d vectors that it announces",
+         file.path().c_str(), side, side, slices);
+}
+
+}  // namespace
+
 Volume<Fvector3d> ReadSizedField(const std::string &path) {
   InputFile file(path);
   const int side = file.value<int>();
   const int slices = file.value<int>();
-  if (side < 1 || slices < 1)
-    fail("%s: %d x %d x %d is not the size of a field", path.c_str(), side, side, slices);
-  if ((file.length() - sizedFieldHeader) / (long long)sizeof(Fvector3d) / side / side < slices)
-    fail("%s: the file is shorter than the %d x %d x %d vectors that it announces", path.c_str(),
-         side, side, slices);
+  requireField(file, side, slices, sizedFieldHeader);
   return ReadImg<Fvector3d>(path, side, side, slices, sizedFieldHeader);
 }
 
@@ -82,6 +91,50 @@ void OpenDeformationField(const Volume<Fvector3d> &previous, float unscaledShare
   const float ratio = float(previous.slices()) / field.slices();
   carryField(previous, ratio, unscaledShare + (1.0 - unscaledShare) * (1 / ratio), field);
   clampToVolume(field);
+}
+
+SequenceFieldFile::SequenceFieldFile(const std::string &path) : file_(path) {
+  file_.readAll(words_, 3);
+  requireField(file_, side(), slices(), sizeof words_);
+  const long long frame = (long long)sizeof(Fvector3d) * side() * side() * slices();
+  if (frames() < 1) fail("%s: %d is not the number of frames of a field", path.c_str(), frames());
+  if ((file_.length() - (long long)sizeof words_) / frame < frames())
+    fail("%s: the file is shorter than the %d frames that it announces", path.c_str(), frames());
+}
+
+Volume<Fvector3d> SequenceFieldFile::frame(int t) {
+  Volume<Fvector3d> field(side(), side(), slices());
+  file_.seek((long long)sizeof words_ + (long long)sizeof(Fvector3d) * field.size() * t);
+  file_.readAll(field.data(), field.size());
+  return field;
+}
+
+void WriteDeformationField_AsAwhole(const std::string &path, const FieldFrames &fields) {
+  OutputFile file(path);
+  for (const int word : {fields[0]->rows(), fields[0]->slices(), int(fields.size())})
+    file.value(word);
+  for (const Volume<Fvector3d> *field : fields) file.write(field->data(), field->size());
+  file.close();
+}
+
+void WriteDeformationField_AsSeparate(const std::string &prefix, const FieldFrames &fields) {
+  for (size_t t = 0; t < fields.size(); t++) {
+    const std::string name = prefix + ".t" + std::to_string(t);
+    printf("\n\nsubject image : %s\n", name.c_str());
+    WriteDeformationField(name, *fields[t]);
+  }
+}
+
+void OpenDeformationField(SequenceFieldFile &previous, float confidence,
+                          const FieldFrames &fields) {
+  printf("Last_image_size=%d Last_z_size=%d\n", previous.side(), previous.slices());
+  printf("t_size=%d\n", previous.frames());
+  const float ratio = float(previous.slices()) / fields[0]->slices(),
+              factor = (1 - confidence) + double(confidence) * (1 / ratio);
+  for (int t = 0; t < std::min<int>(previous.frames(), fields.size()); t++) {
+    carryField(previous.frame(t), ratio, factor, *fields[t]);
+    clampToVolume(*fields[t]);
+  }
 }
 
 void clampToVolume(Volume<Fvector3d> &field) {

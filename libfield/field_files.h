@@ -5,6 +5,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "libvolume/files.h"
 
@@ -37,6 +38,34 @@ void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &fie
 // Fills the field from one on another grid: the voxel at index p takes `factor` times what the old
 // field holds at ratio * p. Voxels for which the old field has no value keep theirs.
 void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<Fvector3d> &field);
+
+// The fields of a sequence of volumes, wherever they are kept. All have one size.
+using FieldFrames = std::vector<Volume<Fvector3d> *>;
+
+// A sequence field file, whose frames are read one at a time. Ends the program when the size words
+// are below 1 or announce more than the file holds.
+class SequenceFieldFile {
+ public:
+  explicit SequenceFieldFile(const std::string &path);
+
+  int side() const { return words_[0]; }
+  int slices() const { return words_[1]; }
+  int frames() const { return words_[2]; }
+  Volume<Fvector3d> frame(int t);
+
+ private:
+  InputFile file_;
+  int words_[3];
+};
+
+void WriteDeformationField_AsAwhole(const std::string &path, const FieldFrames &fields);
+// One sized field file for each frame, its number from 0 behind the prefix.
+void WriteDeformationField_AsSeparate(const std::string &prefix, const FieldFrames &fields);
+
+// Takes over the fields of a coarser run, scaled by their number of slices. `confidence` is the
+// share of a displacement that is converted to the new, smaller voxels. Frames that only one of the
+// runs has are left out.
+void OpenDeformationField(SequenceFieldFile &previous, float confidence, const FieldFrames &fields);
 
 // Takes over the field of a coarser run, scaled by its number of slices. Of its displacements,
 // `unscaledShare` keeps the length that it has in the old voxels, the rest that in the new ones.

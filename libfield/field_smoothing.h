@@ -104,12 +104,25 @@ class RowSmoother {
   std::vector<Fvector3d> sums_;
 };
 
-// One pass over the field. The offsets are those of a cube of side 3.
+// One pass over each of several fields of one size, the n-th with the n-th rule. The offsets are
+// those of a cube of side 3.
+template <class Rule>
+void smoothInPlace(const FieldFrames &fields, const std::vector<Ivector3d> &offsets,
+                   const std::vector<Rule> &rules) {
+  if (fields.empty()) return;
+  orderedPipelines(fields.size(), fields[0]->slices(), fields[0]->rows(), 1, [&] {
+    std::vector<RowSmoother<Rule>> smoothers;
+    for (size_t n = 0; n < fields.size(); n++)
+      smoothers.emplace_back(*fields[n], offsets, rules[n]);
+    return [smoothers = std::move(smoothers)](int n, int slice, int row) mutable {
+      smoothers[n](slice, row);
+    };
+  });
+}
 template <class Rule>
 void smoothInPlace(Volume<Fvector3d> &field, const std::vector<Ivector3d> &offsets,
                    const Rule &rule) {
-  orderedPipeline(field.slices(), field.rows(), 1,
-                  [&] { return RowSmoother<Rule>(field, offsets, rule); });
+  smoothInPlace(FieldFrames{&field}, offsets, std::vector<Rule>{rule});
 }
 
 // One plain pass with the factor 0.5.

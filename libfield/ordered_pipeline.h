@@ -31,26 +31,35 @@ class RowsDone {
   std::condition_variable changed_;
 };
 
-// Calls work(slice, row) for every row with the effect of doing slice after slice, row after row,
-// provided that two calls touch common voxels only when their rows are at most `lag` apart. Every
-// thread makes its own `work` with makeWork().
+// Calls work(volume, slice, row) for every row of several volumes, which have nothing in common. In
+// each of them this has the effect of doing slice after slice, row after row, provided that two
+// calls touch common voxels only when their rows are at most `lag` apart. Every thread makes its
+// own `work` with makeWork().
 //
 // A thread works on a slice of its own, and a row waits until the slice before is `lag` rows ahead:
 // then of two calls that touch each other, the one that comes first in the order is always made
 // first.
 template <class MakeWork>
-void orderedPipeline(int slices, int rows, int lag, MakeWork makeWork) {
-  std::vector<RowsDone> done(slices);
+void orderedPipelines(int volumes, int slices, int rows, int lag, MakeWork makeWork) {
+  std::vector<RowsDone> done(size_t(volumes) * slices);
 #pragma omp parallel
   {
     auto work = makeWork();
     // Slices start in ascending order, or a thread could wait for one that nobody has taken.
 #pragma omp for schedule(monotonic : dynamic, 1)
-    for (int slice = 0; slice < slices; slice++)
+    for (int n = 0; n < volumes * slices; n++)
       for (int row = 0; row < rows; row++) {
-        if (slice > 0) done[slice - 1].waitFor(std::min(row + lag + 1, rows));
-        work(slice, row);
-        done[slice].set(row + 1);
+        if (n >= volumes) done[n - volumes].waitFor(std::min(row + lag + 1, rows));
+        work(n % volumes, n / volumes, row);
+        done[n].set(row + 1);
       }
   }
+}
+
+// The same for a single volume: work(slice, row).
+template <class MakeWork>
+void orderedPipeline(int slices, int rows, int lag, MakeWork makeWork) {
+  orderedPipelines(1, slices, rows, lag, [&] {
+    return [work = makeWork()](int, int slice, int row) mutable { work(slice, row); };
+  });
 }

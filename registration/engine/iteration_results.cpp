@@ -6,16 +6,19 @@
 #include "registration/engine/attribute_bytes.h"
 #include "registration/engine/tissue_attributes.h"
 
-void WriteImgAttribute(const std::string &prefix, const Volume<ImgAttribute> &attributes) {
-  WriteImg(prefix + "_Tissue", byteOf(attributes, &ImgAttribute::Tiss));
-  WriteImg(prefix + "_Edge", byteOf(attributes, &ImgAttribute::Edge));
-  WriteImg(prefix + "_Geometric", byteOf(attributes, &ImgAttribute::Geom));
-  WriteImg(prefix + "_VNvolume", byteOf(attributes, &ImgAttribute::VNvlm));
-  WriteImg(prefix + "_CSFBG", byteOf(attributes, &ImgAttribute::CSFBG));
+void WriteImgAttribute(const std::string &prefix, const Volume<ImgAttribute> &attributes,
+                       const std::string &frame) {
+  WriteImg(prefix + "_Tissue" + frame, byteOf(attributes, &ImgAttribute::Tiss));
+  WriteImg(prefix + "_Edge" + frame, byteOf(attributes, &ImgAttribute::Edge));
+  WriteImg(prefix + "_Geometric" + frame, byteOf(attributes, &ImgAttribute::Geom));
+  WriteImg(prefix + "_VNvolume" + frame, byteOf(attributes, &ImgAttribute::VNvlm));
+  WriteImg(prefix + "_CSFBG" + frame, byteOf(attributes, &ImgAttribute::CSFBG));
 }
 
 std::string resultName(const std::string &stem, const Stage &stage) {
-  return stem + std::to_string(stage.rate) + "." + std::to_string(stage.iteration);
+  const std::string name =
+      stem + std::to_string(stage.rate) + "." + std::to_string(stage.iteration);
+  return stage.frame < 0 ? name : name + ".t" + std::to_string(stage.frame);
 }
 
 unsigned char tissueLabel(unsigned char value) {

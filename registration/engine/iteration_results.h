@@ -7,12 +7,15 @@
 #include "libmesh/mesh_files.h"
 #include "libvolume/files.h"
 
-// Writes the attribute image set "prefix_Tissue", "prefix_Edge" and so on.
-void WriteImgAttribute(const std::string &prefix, const Volume<ImgAttribute> &attributes);
+// Writes the attribute image set "prefix_Tissue", "prefix_Edge" and so on; of a sequence's frame
+// with its number behind.
+void WriteImgAttribute(const std::string &prefix, const Volume<ImgAttribute> &attributes,
+                       const std::string &frame = "");
 
 // The end of a result's name. Results made before the first iteration have the number 999.
 struct Stage {
   int rate, iteration;
+  int frame = -1;  // of a sequence, from 0
 };
 constexpr int beforeIterations = 999;
 std::string resultName(const std::string &stem, const Stage &stage);
