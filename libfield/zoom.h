@@ -33,22 +33,29 @@ Volume<T> Scale3DImageByResampling(const Volume<T> &volume, const Fvector3d &cen
   return result;
 }
 
-// The same, interpolated.
+// Every voxel takes the interpolated value at source(row, column, slice).
+template <class T, class Source>
+Volume<T> interpolatedFrom(const Volume<T> &volume, Source source) {
+  auto result = Volume<T>::like(volume);
+#pragma omp parallel for
+  for (int k = 0; k < volume.slices(); k++)
+    for (int i = 0; i < volume.rows(); i++)
+      for (int j = 0; j < volume.columns(); j++) {
+        const Fvector3d p = source(i, j, k);
+        result[k][i][j] = InterpolatedIntensity(volume, p.x, p.y, p.z);
+      }
+  return result;
+}
+
+// The same as Scale3DImageByResampling, interpolated.
 template <class T>
 Volume<T> Scale3DImageByLinearInterpolation(const Volume<T> &volume, const Fvector3d &center,
                                             float XY_Enlarge, float Z_Enlarge) {
   printf("XY_Enlarge=%f  Z_Enlarge=%f\n", XY_Enlarge, Z_Enlarge);
   printf("center.x=%f center.y=%f center.z=%f\n", center.x, center.y, center.z);
-  auto result = Volume<T>::like(volume);
-#pragma omp parallel for
-  for (int k = 0; k < volume.slices(); k++) {
-    const float slice = center.z + (k - volume.slices() / 2) / Z_Enlarge;
-    for (int i = 0; i < volume.rows(); i++) {
-      const float row = center.x + (i - volume.rows() / 2) / XY_Enlarge;
-      for (int j = 0; j < volume.columns(); j++)
-        result[k][i][j] = InterpolatedIntensity(
-            volume, row, center.y + (j - volume.columns() / 2) / XY_Enlarge, slice);
-    }
-  }
-  return result;
+  return interpolatedFrom(volume, [&](int i, int j, int k) {
+    return Fvector3d{center.x + (i - volume.rows() / 2) / XY_Enlarge,
+                     center.y + (j - volume.columns() / 2) / XY_Enlarge,
+                     center.z + (k - volume.slices() / 2) / Z_Enlarge};
+  });
 }

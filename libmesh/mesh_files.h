@@ -54,6 +54,10 @@ struct MeshVertices {
 
 using Faces = std::vector<Ivector3d>;  // the three corners of each triangle, counted from 0
 
+// The model's mesh, as contour-mesh-import names it.
+constexpr char modelVertexFile[] = "MDL.ver.norm.nbr";
+constexpr char modelFaceFile[] = "MDL.faces.hi";
+
 // Both end the program when the file does not hold such a mesh, and name the option that may be
 // wrong.
 MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option = 'h');

@@ -157,7 +157,8 @@ PartLinks DetermineNewNeighborhoodsForCloseRegions(const std::vector<Fvector3d> 
   for (int v = 0; v < vertices; v++)
     if (link[v] >= 0) links.Back_New_nbr_BetweenRegions[link[v]] = v;
   for (int v = 0; v < vertices; v++)
-    if (link[v] < 0 && linkedNeighbours(v) == neighbours[v].size() - 1) printf("%4d\n", v);
+    if (link[v] < 0 && linkedNeighbours(v) == neighbours[v].size() - 1)
+      printf("%s%4d\n", rules.gap, v);
   return links;
 }
 

@@ -60,6 +60,7 @@ struct LinkRules {
   int dropPasses = 0;  // and loses it when two or more of its neighbours have none
   float zScale = 1;    // slices are that much farther apart than rows
   const char *summary = "Total num";
+  const char *gap = "";  // in front of a vertex without a partner among vertices with one
 };
 PartLinks DetermineNewNeighborhoodsForCloseRegions(const std::vector<Fvector3d> &positions,
                                                    const NeighbourRows &neighbours,

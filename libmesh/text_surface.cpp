@@ -39,11 +39,11 @@ TextSurface readTextSurface(const std::string &path, TextForm form, bool withFac
   TextReader text(path);
   TextSurface surface;
   const int vertices = text.count();
-  int faces = form == TextForm::countsFirst ? text.count() : 0;
+  if (form == TextForm::countsFirst) surface.faceCount = text.count();
   for (int v = 0; v < vertices; v++) surface.vertices.push_back(text.point());
   if (!withFaces) return surface;
-  if (form == TextForm::standard) faces = text.count();
-  for (int f = 0; f < faces; f++) {
+  if (form == TextForm::standard) surface.faceCount = text.count();
+  for (int f = 0; f < surface.faceCount; f++) {
     const int a = text.count(), b = text.count(), c = text.count();
     surface.faces.push_back({a, b, c});
   }

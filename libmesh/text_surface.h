@@ -14,6 +14,7 @@ enum class TextForm { standard, countsFirst };
 struct TextSurface {
   std::vector<Fvector3d> vertices;
   Faces faces;
+  int faceCount = 0;  // as the text tells it, as far as that was read
 };
 
 // Without `withFaces` reading ends behind the vertices. A text that ends early ends the program.

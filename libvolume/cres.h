@@ -52,6 +52,9 @@ struct KappaEstimate {
 // Curvature at the first of n points from a quadric fitted to all of them. Coordinates are relative
 // to that point; the next two points span the tangent plane.
 KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d reference);
+// The same, but a surface through too few points, or through points on one line, counts as flat
+// where the other ends the program.
+KappaEstimate curvatureOrFlat(const Fvector3d *points, int n);
 
 // One measure of curvature for each inner point of the surface P[row][column]: 0: -k1, 1: k2,
 // 2: |k1 k2|, 3: k2 - k1; any other mode draws a grid. The neighbourhood grows until the residual

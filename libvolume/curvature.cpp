@@ -18,9 +18,9 @@ Fvector3d normalized(Fvector3d v) {
   return dividedByLength(v, Fvector3dmag(v));
 }
 
-}  // namespace
+constexpr int terms = 6;  // of a quadric
 
-KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d) {
+KappaEstimate fitQuadric(const Fvector3d *points, int n, bool mayBeFlat) {
   // The point's own frame: e1 and e2 in the tangent plane, e3 across it.
   const Fvector3d e1 = normalized(points[1]);
   const float t = dot(e1, points[2]);
@@ -31,7 +31,6 @@ KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d) {
     local.push_back({dot(e1, points[i]), dot(e2, points[i]), dot(e3, points[i])});
 
   // Normal equations of z = a x^2 + b y^2 + c x y + d x + e y + f, indexed from 1.
-  constexpr int terms = 6;
   double normal[terms + 1][terms + 1] = {}, solution[terms + 1] = {};
   for (const auto &[x, y, z] : local) {
     const double term[terms] = {x * x, y * y, x * y, x, y, 1};
@@ -44,6 +43,9 @@ KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d) {
     normal[1][1] += std::pow(x, 4);
     normal[2][2] += std::pow(y, 4);
   }
+  if (mayBeFlat)
+    for (int r = 1; r <= terms; r++)
+      if (std::count(normal[r] + 1, normal[r] + terms + 1, 0) == terms) return {};
   double *rows[terms + 1], parity;
   for (int r = 0; r <= terms; r++) rows[r] = normal[r];
   int indx[terms + 1];
@@ -63,6 +65,16 @@ KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d) {
     residual += error * error;
   }
   return {float(H), float(K), float(H - root), float(H + root), float(residual)};
+}
+
+}  // namespace
+
+KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d) {
+  return fitQuadric(points, n, false);
+}
+
+KappaEstimate curvatureOrFlat(const Fvector3d *points, int n) {
+  return n < terms ? KappaEstimate{} : fitQuadric(points, n, true);
 }
 
 namespace {

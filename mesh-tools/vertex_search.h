@@ -4,8 +4,6 @@
 #include "libmesh/mesh_files.h"
 #include "mesh-tools/box_around.h"
 
-constexpr char modelVertexFile[] = "MDL.ver.norm.nbr";
-
 // Calls use(slice, row, column) for the first voxel at which found(slice, row, column) is true: at
 // the vertex, then in growing boxes around it, at most `reach` voxels away.
 template <class T, class Found, class Use>

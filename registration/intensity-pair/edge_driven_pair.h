@@ -4,7 +4,7 @@
 #pragma once
 
 #include "registration/engine/earlier_searches.h"
-#include "registration/engine/edge_volumes.h"
+#include "libvolume/plane_edges.h"
 #include "registration/engine/pair_registration.h"
 #include "registration/engine/similarity.h"
 

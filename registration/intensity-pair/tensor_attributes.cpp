@@ -8,7 +8,7 @@
 #include "libvolume/files.h"
 #include "libvolume/gaussian_filter.h"
 #include "libvolume/tensors.h"
-#include "registration/engine/edge_volumes.h"
+#include "libvolume/plane_edges.h"
 
 Volume<DTItensor> DownSampleDTI(const Volume<DTItensor> &tensors, int side, int slices, float rate,
                                 TensorSampling how, float sliceRatio) {

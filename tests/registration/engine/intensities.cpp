@@ -1,4 +1,4 @@
-#include "registration/engine/edge_volumes.h"
+#include "libvolume/plane_edges.h"
 #include "registration/engine/intensity_attributes.h"
 #include "tests/support/support.h"
 

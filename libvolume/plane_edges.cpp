@@ -1,4 +1,4 @@
-#include "registration/engine/edge_volumes.h"
+#include "libvolume/plane_edges.h"
 
 void printPlanes(int n, int interval, const char *format) {
   for (int plane = 0; plane < n; plane += interval) printf(format, plane);
