@@ -1,0 +1,170 @@
+// Deforms a model surface of a bone onto a patient's surface of the same bone.
+#include "libmesh/text_surface.h"
+#include "surface-models/landmarks.h"
+#include "surface-models/surface_fit.h"
+
+namespace {
+
+struct Settings {
+  FitSettings fit;
+  int STEPPNT_UserInput = 1;
+  bool Brenhal_Form = false, UseStatusOnVer = false;
+};
+
+const std::string usage = fitUsage(
+    "bone-mesh-match <patient_surf>", "RlrixyzhabmvtewcInYSO",
+    {{"Y",
+      "patient_surf is saved as Brenhal's form: the numbers of vertices and triangles are put"},
+     {"S <int>", "resampling point number (i.e. 1,2,..,10)"},
+     {"O", "to match open surface in model to open surface in object"}});
+
+Settings readSettings(int argc, char **argv) {
+  Settings s;
+  s.fit.max_nbr = -1;
+  s.fit.Edge_threshold = 160;
+  readCommandLine(argc, argv, 1, usage.c_str(),
+                  fitOptions(s.fit, {{'h', &s.fit.max_nbr},
+                                     ignoredOption('f', true),
+                                     ignoredOption('s', true),
+                                     ignoredOption('x', true),
+                                     ignoredOption('y', true),
+                                     ignoredOption('z', true),
+                                     ignoredOption('d', false),
+                                     {'w', &s.fit.Edge_threshold},
+                                     ignoredOption('I', false),
+                                     {'c', &s.fit.smoothFactor},
+                                     ignoredOption('n', false),
+                                     {'Y', &s.Brenhal_Form},
+                                     {'S', &s.STEPPNT_UserInput, 1},
+                                     {'O', &s.UseStatusOnVer}}));
+  printSettings(s.fit);
+  printf(" Edge_threshold=%f\n Step_UseInput=%d\n\nsmoothFactor=%f\nBrenhal_Form=%d\n",
+         s.fit.Edge_threshold, s.STEPPNT_UserInput, s.fit.smoothFactor, s.Brenhal_Form);
+  printf("UseStatusOnVer=%d\n", s.UseStatusOnVer);
+  if (s.fit.max_nbr < 0) {
+    s.fit.max_nbr = readMaxNbrSize();
+    printf("max_nbr=%d\n", s.fit.max_nbr);
+  }
+  return s;
+}
+
+enum Status : unsigned char { onBorder = 0, within = 1 };
+
+// An edge of a single triangle is a border.
+void DetermineOpeningOrClosingStatusOnVertex(std::vector<unsigned char> &status,
+                                             const Faces &faces) {
+  puts("test start");
+  std::vector<std::pair<int, int>> edges;
+  for (const auto &[a, b, c] : faces)
+    for (const auto &[p, q] : {std::minmax(a, b), std::minmax(b, c), std::minmax(c, a)})
+      edges.push_back({p, q});
+  std::sort(edges.begin(), edges.end());
+  puts("test middle");
+  for (size_t first = 0, next; first < edges.size(); first = next) {
+    for (next = first + 1; next < edges.size() && edges[next] == edges[first];) next++;
+    if (next == first + 1) status[edges[first].first] = status[edges[first].second] = onBorder;
+  }
+  puts("test end");
+}
+
+Landmarks Read3DlandmarksTO1D(const std::string &path, const Settings &settings) {
+  const TextSurface surface =
+      readTextSurface(path, settings.Brenhal_Form ? TextForm::countsFirst : TextForm::standard,
+                      settings.UseStatusOnVer);
+  const int landmarks = int(surface.vertices.size());
+  printf("There are %d landmarks!\n", landmarks);
+  if (landmarks == 0) fail("%s: the surface has no vertices", path.c_str());
+  checkPositions(path, surface.vertices);
+  if (settings.Brenhal_Form || settings.UseStatusOnVer)
+    printf("landmark_faceNum=%5d\n", surface.faceCount);
+  Landmarks result = {rowsFirst(surface.vertices), std::vector<unsigned char>(landmarks, within)};
+  if (!settings.UseStatusOnVer) return result;
+
+  int least = 10000;
+  for (const auto &[a, b, c] : surface.faces) least = std::min({least, a - 1, b - 1, c - 1});
+  printf("face order min=%d\n", least);
+  const int first = least < 0 ? 0 : 1;
+  Faces faces;
+  for (const auto &[a, b, c] : surface.faces) {
+    if (std::max({a, b, c}) - first >= landmarks)
+      fail("%s: a triangle has the corner %d, but there are %d vertices", path.c_str(),
+           std::max({a, b, c}), landmarks);
+    faces.push_back({a - first, b - first, c - first});
+  }
+  DetermineOpeningOrClosingStatusOnVertex(result.kinds, faces);
+  return result;
+}
+
+class BoneRules final : public FitRules {
+ public:
+  BoneRules(const Settings &settings, const Surface &surface, const PartLinks &links,
+            const Landmarks &landmarks, const std::vector<unsigned char> &status)
+      : FitRules(settings.fit, surface, &links.New_nbr_BetweenRegions),
+        STEPPNT_UserInput_(settings.STEPPNT_UserInput),
+        landmarks_(landmarks),
+        status_(status),
+        forces_(surface.mesh.count()) {}
+
+  int range(int, float ratio) const override {
+    return shrinkingRange(float(settings.search_resolution), ratio, 4);
+  }
+  void prepare(const Step &step) override {
+    if (step.ratio > 0.7) STEPPNT_UserInput_ = 1;
+    printf("before landmark_verNum=%d\ncurrent_ver=%d\n", landmarks_.count(), surface.mesh.count());
+    Landmarks sampled;
+    for (int l = 0; l < landmarks_.count(); l += STEPPNT_UserInput_)
+      sampled.add(landmarks_.points[l], landmarks_.kinds[l]);
+    const std::vector<Fvector3d> &positions = surface.mesh.positions;
+    SearchTheNearestVertexForEachLandmark(forces_, positions, status_, sampled,
+                                          {10000000, STEPPNT_UserInput_});
+    constexpr float beyond = 1000000000;
+    SearchTheNearestLandmarkForEachVertex(
+        forces_, positions, status_, sampled, {beyond, STEPPNT_UserInput_},
+        [](int v) { printf("HERE!!! i=%d Selected=%d   min=%f\n", v, -1, beyond); });
+  }
+  Schedule schedule(const Step &step) const override {
+    const int rings = maxLevel(step);
+    return {std::max(1, step.shift() / 10), rings, searchedNum(step, 2.5),
+            std::min(1, int(2 * step.ratio)), std::max(1, int((2 - step.ratio) * rings))};
+  }
+  int sweepStep() const override { return STEPPNT_UserInput_; }
+  bool visits(const Visit &visit, const Step &step, const Schedule &schedule) const override {
+    return FitRules::visits(visit, step, schedule) ||
+           !isZero(forces_.forceByLandmarks[visit.vertex]);
+  }
+  bool force(int s, const Step &, Fvector3d &shift) const override {
+    shift = (forces_.forceByLandmarks[s] + forces_.forceToLandmarks[s]) / 2;
+    return true;
+  }
+  float rate(int, const Step &step) const {
+    return settings.Deform_RATE + settings.Deform_RATE * step.ratio;
+  }
+
+ private:
+  int STEPPNT_UserInput_;
+  const Landmarks &landmarks_;
+  const std::vector<unsigned char> &status_;
+  LandmarkForces forces_;
+};
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  const Settings settings = readSettings(argc, argv);
+  Surface surface = readModel("", settings.fit.max_nbr);
+  std::vector<Fvector3d> &positions = surface.mesh.positions;
+  const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
+  const PartLinks links =
+      DetermineNewNeighborhoodsForCloseRegions(positions, surface.mesh.neighbours, parts, {3.8});
+  const Landmarks landmarks = Read3DlandmarksTO1D(argv[1], settings);
+  if (!settings.Brenhal_Form) MoveModel2CenterOfSubject(positions, landmarks);
+  std::vector<unsigned char> status(positions.size(), within);
+  if (settings.UseStatusOnVer) DetermineOpeningOrClosingStatusOnVertex(status, surface.faces);
+
+  puts("main part!\n");
+  BoneRules rules(settings, surface, links, landmarks, status);
+  SurfaceFit<BoneRules>(surface, rules).run([&](int number) {
+    SaveResults(surface, positions, number);
+  });
+  return 0;
+}

@@ -1,0 +1,128 @@
+// Fits a model surface of the brain's ventricles to a subject: to edges that it finds itself.
+#include "libvolume/plane_edges.h"
+#include "surface-models/pose_search.h"
+#include "surface-models/region_rules.h"
+#include "surface-models/zoomed_edges.h"
+
+namespace {
+
+constexpr int side = 256;
+
+struct Settings {
+  FitSettings fit;
+  bool segmented = false, StatisticsEmployedOrNot = false;
+  float CannyGuassianSigma = 2.5f, display_scale = 1, enlargeRate = 1.8f, Z_THICKINK = 2,
+        LinearRate = 0.1f;
+  int display_flashNum = 2, BinaryThreshold = 100;
+  std::string MdlDirtory = "./";
+};
+
+const std::string usage = fitUsage(
+    "kolt3D <data_file>", "SRlrcfsixyzhabmvtedwguk",
+    {{"S", "tell the program the input image is segmented image, then result will be better"},
+     {"c <float>", "Guassian variance (2.0)"},
+     {"v <int>", "Max neighbor size to describe the local connection of the current point (8)"},
+     {"g <float>", "the scaling value for ventricle detection"},
+     {"u <float>", "z directional scaling (2.0 for 124 slices or 4.0 for 57 slices)"},
+     {"k <int>", "binarization threshold"}});
+
+Settings readSettings(int argc, char **argv) {
+  Settings s;
+  s.fit.max_nbr = 10;
+  s.fit.Statistical_factor = 0.1f;
+  readCommandLine(argc, argv, 1, usage.c_str(),
+                  fitOptions(s.fit, {{'S', &s.segmented},
+                                     {'c', &s.CannyGuassianSigma},
+                                     {'f', &s.display_flashNum},
+                                     {'s', &s.display_scale},
+                                     ignoredOption('x', true),
+                                     ignoredOption('y', true),
+                                     ignoredOption('z', true),
+                                     {'d', &s.StatisticsEmployedOrNot},
+                                     {'w', &s.fit.Edge_threshold},
+                                     {'g', &s.enlargeRate},
+                                     {'u', &s.Z_THICKINK},
+                                     {'j', &s.LinearRate},
+                                     {'k',
+                                      [&](const char *value) {
+                                        s.BinaryThreshold =
+                                            limitToVoxel<int>(numberOrZero<double>('k', value));
+                                      }},
+                                     {'D', &s.MdlDirtory}}));
+  requirePositive('g', s.enlargeRate);
+  requirePositive('u', s.Z_THICKINK);
+  requireEdgeSigma('c', s.CannyGuassianSigma);
+  char more[200];
+  snprintf(more, sizeof more, " CannyGuassianSigma=%f\n flashNum=%d\n scale=%f\n",
+           s.CannyGuassianSigma, s.display_flashNum, s.display_scale);
+  printSettings(s.fit, more);
+  printf(" Edge_threshold=%f\n Z_THICKINK=%f\nLinearRate=%f\nBinaryThreshold=%d\n\n",
+         s.fit.Edge_threshold, s.Z_THICKINK, s.LinearRate, s.BinaryThreshold);
+  printf("Model directory: %s\n\n\n", s.MdlDirtory.c_str());
+  return s;
+}
+
+// The model was made for 124 slices.
+void halveModel(std::vector<Fvector3d> &positions, int slices) {
+  BackProject3Dver(positions, positions, {side, 124, {128, 128, float(slices / 2.0 - 2)}, 1, 2});
+  puts("model halved in z direction!");
+}
+
+Volume<unsigned char> findEdges(const Volume<unsigned char> &subject, const Zoom &zoom,
+                                const Settings &settings) {
+  const Volume<unsigned char> zoomed =
+      settings.segmented ? Scale3DSegmentedImageAndGetEdgeMapOfVentricle(subject, zoom)
+                         : Scale3DImageByLinearInterpolation(subject, zoom);
+  Volume<unsigned char> edges =
+      Cubic_edgeDetectionBy2DcannyMethod(zoomed, settings.CannyGuassianSigma);
+  ThresholdingInput3DImage(edges, settings.BinaryThreshold);
+  return edges;
+}
+
+void placeModel(Surface &surface, const RegionRules &rules) {
+  BallDegrees degrees(rules.targets, 6);
+  const std::vector<float> inSlice = valuesFrom(0.9f, 0.1f, 1.2f), shifts = {-6, -3, 0, 3, 6};
+  EstimatingScalingAndShiftOf3DSurfaceFromImg(
+      surface.mesh.positions,
+      {combinations(inSlice, inSlice, valuesFrom(0.9f, 0.05f, 1.2f)),
+       combinations(shifts, {0}, shifts)},
+      rules.sampleOfMain(10),
+      [&](int v, const Fvector3d &p) { return degrees(p, rules.kinds[v]) / surface.mesh.count(); });
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  const Settings settings = readSettings(argc, argv);
+  const auto subject = ReadImg<unsigned char>(argv[1], side, side);
+  Surface surface = readModel(settings.MdlDirtory, settings.fit.max_nbr);
+  std::vector<Fvector3d> &positions = surface.mesh.positions;
+  if (subject.slices() < 60) halveModel(positions, subject.slices());
+
+  printf("enlarge rate=%f\n", settings.enlargeRate);
+  const Zoom zoom = {side, subject.slices(), brightCentre(argv[1], subject), settings.enlargeRate,
+                     settings.Z_THICKINK};
+  const Volume<unsigned char> edges = findEdges(subject, zoom, settings);
+  WriteImg("EdgeMap.bin", edges);
+  printf("center.x=%f center.y=%f center.z=%f\n", zoom.center.x, zoom.center.y, zoom.center.z);
+
+  surface.mesh.normals = reversed(std::move(surface.mesh.normals));
+  const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
+  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
+      positions, surface.mesh.neighbours, parts, {3.3, 10, 2});
+  RegionRules rules(settings.fit, {2646, 0.5f, 0.08f, settings.LinearRate, false}, surface, parts,
+                    links, edges);
+  if (settings.StatisticsEmployedOrNot)
+    rules.correction = {settings.fit.max_nbr, settings.fit.Statistical_factor, settings.MdlDirtory,
+                        true};
+  if (settings.fit.EstimateTransformOrNot) {
+    placeModel(surface, rules);
+    SaveResults(surface, positions, beforeIterations);
+  }
+  SurfaceFit<RegionRules>(surface, rules).run([&](int number) {
+    std::vector<Fvector3d> inInput;
+    BackProject3Dver(positions, inInput, zoom);
+    SaveResults(surface, inInput, number);
+  });
+  return 0;
+}

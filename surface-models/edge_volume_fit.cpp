@@ -1,0 +1,53 @@
+#include "surface-models/edge_volume_fit.h"
+
+#include "libvolume/extent.h"
+
+namespace {
+
+constexpr int side = 256;
+
+}  // namespace
+
+EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const OptionLine &sizeOption,
+                             const char *sizeName, int neighbourhood, bool takesThreshold) {
+  const std::string usage = fitUsage(
+      "kolt3D <cor_file> <data_file>",
+      std::string("Rlrcfsixyzhabmvted") + (takesThreshold ? "w" : ""),
+      {{"c <int>", "grey-level value used to carve the result on the source image"}, sizeOption});
+  int display_carved = 255, display_flashNum = 2;
+  float display_scale = 1;
+  fit.max_nbr = 10;
+  fit.Statistical_factor = 0.1f;
+  fit.MaxNeighborSize = neighbourhood;
+  std::vector<Option> own = {{'c', &display_carved},         {'f', &display_flashNum},
+                             {'s', &display_scale},          ignoredOption('x', true),
+                             ignoredOption('y', true),       ignoredOption('z', true),
+                             {'d', &StatisticsEmployedOrNot}};
+  if (takesThreshold) own.push_back({'w', &fit.Edge_threshold});
+  readCommandLine(argc, argv, 2, usage.c_str(), fitOptions(fit, own));
+  if (!takesThreshold && fit.MaxNeighborSize == 0) showUsage(usage.c_str());
+  char more[200];
+  snprintf(more, sizeof more, " carvedV=%d\n flashNum=%d\n scale=%f\n", display_carved,
+           display_flashNum, display_scale);
+  printSettings(fit, more, sizeName);
+  if (takesThreshold) printf(" Edge_threshold=%f\n", fit.Edge_threshold);
+  printf("\n");
+
+  edges = ReadImg<unsigned char>(argv[1], side, side);
+  const auto data = ReadImg<unsigned char>(argv[2], side, side, edges.slices());
+  surface = readModel("", fit.max_nbr);
+  const Fvector3d center = contentCentroid(data, 10).mean();
+  printf("center.x=%f center.y=%f center.z=%f\n", center.x, center.y, center.z);
+  surface.mesh.normals = reversed(std::move(surface.mesh.normals));
+}
+
+void EdgeVolumeFit::save(int number) {
+  const std::vector<Fvector3d> &positions = surface.mesh.positions;
+  const std::vector<float> curvatures = calculate_curvature(positions, surface.mesh.neighbours);
+  SaveResults(surface, positions, number);
+  OutputFile file("Tulv.ver.norm.kappa" + std::to_string(number));
+  file.write(positions.data(), positions.size());
+  file.write(surface.mesh.normals.data(), positions.size());
+  file.write(curvatures.data(), curvatures.size());
+  file.close();
+}

@@ -1,0 +1,128 @@
+// Fits a model surface to a segmented structure: to landmarks first, then to the edges, too.
+#include "libfield/tissue_edges.h"
+#include "surface-models/landmark_places.h"
+#include "surface-models/landmarks.h"
+#include "surface-models/surface_fit.h"
+
+namespace {
+
+constexpr int side = 256;
+
+struct Settings {
+  FitSettings fit;
+  bool NoImgEdgeForIntialization = false, centred = false;
+  float SwithchSinceIterationRatio = 0.5f;
+  std::string MdlDirtory = "./";
+};
+
+const std::string usage =
+    fitUsage("landmark-mesh-fit <segmented_img> <manual_mark_img>", "RlrixyzhabmvtewIS",
+             {{"S", "Switch Since Certain Iteration Ratio"}});
+
+Settings readSettings(int argc, char **argv) {
+  Settings s;
+  readCommandLine(argc, argv, 2, usage.c_str(),
+                  fitOptions(s.fit, {ignoredOption('f', true),
+                                     ignoredOption('s', true),
+                                     ignoredOption('x', true),
+                                     ignoredOption('y', true),
+                                     ignoredOption('z', true),
+                                     ignoredOption('d', false),
+                                     {'w', &s.fit.Edge_threshold},
+                                     {'I', &s.NoImgEdgeForIntialization},
+                                     {'n', &s.centred},
+                                     {'S', &s.SwithchSinceIterationRatio},
+                                     {'D', &s.MdlDirtory}}));
+  printSettings(s.fit);
+  printf(" Edge_threshold=%f\n SwithchSinceIterationRatio=%f\n\n", s.fit.Edge_threshold,
+         s.SwithchSinceIterationRatio);
+  printf("modle directory: %s\n\n\n", s.MdlDirtory.c_str());
+  return s;
+}
+
+// The boundary of the structure, as 255.
+Volume<unsigned char> Get_EdgeFromTheSegmentedImg(const Volume<unsigned char> &labels) {
+  return classifyByFaceNeighbours(
+      labels, [](unsigned char label) { return label == tissue::greyMatter; },
+      [](bool inside, const FaceNeighbours &neighbours) {
+        return inside && neighbours.count(false) > 0 ? 255 : 0;
+      });
+}
+
+class LandmarkMeshRules final : public SearchRules {
+ public:
+  LandmarkMeshRules(const Settings &settings, const Surface &surface, const PartLinks &links,
+                    Targets targets, const Landmarks &landmarks)
+      : SearchRules(settings.fit, surface, &links.New_nbr_BetweenRegions, std::move(targets), 1),
+        lastForced_(settings.SwithchSinceIterationRatio),
+        landmarks_(landmarks),
+        forces_(surface.mesh.count()) {}
+
+  void prepare(const Step &step) override {
+    printf("before LandmarkNum=%d\n", landmarks_.count());
+    if (step.ratio > lastForced_) return;
+    const std::vector<Fvector3d> &positions = surface.mesh.positions;
+    SearchTheNearestVertexForEachLandmark(forces_, positions, kinds, landmarks_, {100000});
+    printf("selected=%d\n", int(std::count_if(forces_.multiple.begin(), forces_.multiple.end(),
+                                              [](int landmarks) { return landmarks > 0; })));
+    SearchTheNearestLandmarkForEachVertex(forces_, positions, kinds, landmarks_, {10000000},
+                                          printWithoutLandmark);
+  }
+  Schedule schedule(const Step &step) const override {
+    const int rings = maxLevel(step);
+    return {std::max(1, step.shift() / 10), rings, searchedNum(step, 2.5),
+            std::min(1, step.range / 40), std::max(1, int((2 - step.ratio) * rings))};
+  }
+  bool force(int s, const Step &step, Fvector3d &shift) const override {
+    const Fvector3d &by = forces_.forceByLandmarks[s], &to = forces_.forceToLandmarks[s];
+    if (step.ratio > lastForced_ || (isZero(by) && isZero(to))) return false;
+    shift = (by + to) / 2;
+    return true;
+  }
+  bool ownVoxelCountsMore() const override { return true; }
+  float score(float total, int count, int every) const { return every * total / count; }
+
+  float smoothing(int) const override { return 0; }
+  float rate(int, const Step &) const { return settings.Deform_RATE; }
+  float localShare(int, const Step &step) const override {
+    const double range = step.range;
+    return float(0.025 + 0.175 * std::exp(-range * range / 2 / 20 / 20));
+  }
+
+ private:
+  const float lastForced_;
+  const Landmarks &landmarks_;
+  LandmarkForces forces_;
+};
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  const Settings settings = readSettings(argc, argv);
+  const auto labels = ReadImg<unsigned char>(argv[1], side, side);
+  const auto marks = ReadImg<unsigned char>(argv[2], side, side, labels.slices());
+  Targets targets = edgesAndLandmarks(Get_EdgeFromTheSegmentedImg(labels), marks,
+                                      settings.fit.Edge_threshold, place::strongLandmark);
+  Surface surface = readModel(settings.MdlDirtory, settings.fit.max_nbr);
+  std::vector<Fvector3d> &positions = surface.mesh.positions;
+  const auto save = [&](int number) { SaveResults(surface, positions, number); };
+  if (settings.fit.EstimateTransformOrNot) {
+    const unsigned char edge = settings.NoImgEdgeForIntialization ? 0 : place::edge;
+    EstimatingScalingAndShiftOf3DSurfaceFromImg(positions, targets,
+                                                std::vector<unsigned char>(positions.size()),
+                                                {1, 3, scalingsPerAxis(), edge, place::landmark});
+    save(beforeIterations);
+  }
+
+  const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
+  const PartLinks links =
+      DetermineNewNeighborhoodsForCloseRegions(positions, surface.mesh.neighbours, parts, {10.8});
+  const Landmarks landmarks = Stack3DlandmarksTO1D(marks);
+  if (settings.centred) MoveModel2CenterOfSubject(positions, landmarks);
+  LandmarkMeshRules rules(settings, surface, links, std::move(targets), landmarks);
+  if (settings.fit.Statistical_factor > 0)
+    rules.correction = {settings.fit.max_nbr, settings.fit.Statistical_factor, settings.MdlDirtory,
+                        true, "cannot open file TraningResults.3D"};
+  SurfaceFit<LandmarkMeshRules>(surface, rules).run(save);
+  return 0;
+}

@@ -1,0 +1,100 @@
+// Landmarks pull on the vertices near them.
+#pragma once
+
+#include <cmath>
+#include <vector>
+
+#include "libmesh/nearest_point.h"
+#include "libvolume/volume_alloc.h"
+
+// Landmarks and vertices are of a few kinds, and only those of one kind belong together.
+struct Landmarks {
+  std::vector<Fvector3d> points;
+  std::vector<unsigned char> kinds;
+  int count() const { return int(points.size()); }
+  void add(const Fvector3d &point, unsigned char kind = 0) {
+    points.push_back(point);
+    kinds.push_back(kind);
+  }
+};
+
+// A landmark for each voxel whose value is not 0, slice by slice and row by row.
+Landmarks Stack3DlandmarksTO1D(const Volume<unsigned char> &image);
+
+struct LandmarkForces {
+  explicit LandmarkForces(int vertices)
+      : forceByLandmarks(vertices), forceToLandmarks(vertices), multiple(vertices) {}
+
+  std::vector<Fvector3d> forceByLandmarks;  // the mean way to the landmarks nearest to which it is
+  std::vector<Fvector3d> forceToLandmarks;  // the way to its nearest landmark
+  std::vector<int> multiple;                // how many landmarks are behind the mean
+};
+
+// Distances are squared, and rounded to single precision; of equally near ones the first one wins.
+inline float squaredLength(const Fvector3d &d) {
+  return d.x * d.x + d.y * d.y + d.z * d.z;
+}
+
+inline bool isZero(const Fvector3d &force) {
+  return force.x == 0 && force.y == 0 && force.z == 0;
+}
+
+struct PairingRules {
+  float beyond;  // squared distances from here on do not count
+  int step = 1;  // only every step-th vertex takes part
+};
+
+struct EqualWeights {
+  float operator()(const Fvector3d &, unsigned char) const { return 1; }
+};
+
+// Every landmark pulls on its nearest vertex, by weight(way, kind) times the way to it.
+template <class Weight = EqualWeights>
+void SearchTheNearestVertexForEachLandmark(LandmarkForces &forces,
+                                           const std::vector<Fvector3d> &positions,
+                                           const std::vector<unsigned char> &kinds,
+                                           const Landmarks &landmarks, const PairingRules &rules,
+                                           Weight weight = {}) {
+  forces.forceByLandmarks.assign(positions.size(), {0, 0, 0});
+  forces.multiple.assign(positions.size(), 0);
+  const NearestPoints vertices(positions, rules.step);
+  for (int l = 0; l < landmarks.count(); l++) {
+    const Fvector3d &landmark = landmarks.points[l];
+    const auto found = vertices.nearest(landmark, std::sqrt(rules.beyond), [&](int v) {
+      return kinds[v] == landmarks.kinds[l] ? squaredLength(landmark - positions[v])
+                                            : NearestPoints::anywhere;
+    });
+    if (!(found.distance < rules.beyond)) continue;
+    const Fvector3d way = landmark - positions[found.index];
+    Fvector3d &force = forces.forceByLandmarks[found.index];
+    force = force + way * weight(way, landmarks.kinds[l]);
+    forces.multiple[found.index]++;
+  }
+  for (size_t v = 0; v < positions.size(); v++)
+    if (forces.multiple[v] > 0)
+      forces.forceByLandmarks[v] = forces.forceByLandmarks[v] / float(forces.multiple[v]);
+}
+
+// Calls reportNone(vertex) for vertices without a landmark; their force is 0.
+template <class ReportNone>
+void SearchTheNearestLandmarkForEachVertex(LandmarkForces &forces,
+                                           const std::vector<Fvector3d> &positions,
+                                           const std::vector<unsigned char> &kinds,
+                                           const Landmarks &landmarks, const PairingRules &rules,
+                                           ReportNone reportNone) {
+  const NearestPoints points(landmarks.points);
+  for (int v = 0; v < int(positions.size()); v += rules.step) {
+    const auto found = points.nearest(positions[v], std::sqrt(rules.beyond), [&](int l) {
+      return kinds[v] == landmarks.kinds[l] ? squaredLength(landmarks.points[l] - positions[v])
+                                            : NearestPoints::anywhere;
+    });
+    const bool near = found.distance < rules.beyond;
+    if (!near) reportNone(v);
+    forces.forceToLandmarks[v] =
+        near ? landmarks.points[found.index] - positions[v] : Fvector3d{0, 0, 0};
+  }
+}
+void printWithoutLandmark(int vertex);
+
+// Moves the model's centre onto that of the landmarks. Without landmarks it stays.
+void MoveModel2CenterOfSubject(std::vector<Fvector3d> &positions, const Landmarks &landmarks);

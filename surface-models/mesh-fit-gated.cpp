@@ -1,0 +1,34 @@
+// Fits a model surface to an edge volume; the strength of an edge decides whom it attracts.
+#include "surface-models/edge_volume_fit.h"
+#include "surface-models/pose_search.h"
+#include "surface-models/region_rules.h"
+
+static void placeModel(Surface &surface, const RegionRules &rules) {
+  BallDegrees degrees(rules.targets, 3);
+  const std::vector<float> scalings = valuesFrom(0.85f, 0.05f, 1.35f);
+  EstimatingScalingAndShiftOf3DSurfaceFromImg(
+      surface.mesh.positions, {combinations(scalings, scalings, scalings), {{0, 0, 0}}},
+      rules.sampleOfMain(3), [&](int v, const Fvector3d &p) {
+        return degrees(p, rules.kinds[v]) > 0.1 ? 1.0f / surface.mesh.count() : 0;
+      });
+}
+
+int main(int argc, char **argv) {
+  EdgeVolumeFit run(
+      argc, argv,
+      {"v <int>", "max neighbor size to describe the local connection of the current point (8)"},
+      "MaxNeighborSize", 8, true);
+  Surface &surface = run.surface;
+  const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
+  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
+      surface.mesh.positions, surface.mesh.neighbours, parts, {3.3, 10, 2});
+  RegionRules rules(run.fit, {2399, 0.3f, 0.15f, 0.25f, true, " Delta=0.000000"}, surface, parts,
+                    links, run.edges);
+  if (run.StatisticsEmployedOrNot) rules.correction = run.correction();
+  if (run.fit.EstimateTransformOrNot) {
+    placeModel(surface, rules);
+    run.save(beforeIterations);
+  }
+  SurfaceFit<RegionRules>(surface, rules).run([&](int number) { run.save(number); });
+  return 0;
+}

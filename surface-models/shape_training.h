@@ -1,0 +1,14 @@
+// Learns a shape model from samples that correspond vertex by vertex.
+#pragma once
+
+#include "libmesh/shape_model.h"
+
+using Shape = std::vector<Fvector3d>;
+
+// Each vertex has a weight: the heavier it is, the more its movements decide what is typical.
+// Tells how far it is. Needs three samples at least.
+ShapeModel Training_3D_BasedOnEigenVector_ImprovedAgain(const std::vector<Shape> &samples,
+                                                        const std::vector<float> &weights);
+
+// The same without weights, from the covariance of all coordinates: for small meshes.
+ShapeModel Training_3D_BasedOnEigenVector(const std::vector<Shape> &samples);

@@ -1,0 +1,74 @@
+#include "surface-models/zoomed_edges.h"
+
+#include <cmath>
+#include <cstdio>
+
+#include "libfield/zoom.h"
+#include "libvolume/extent.h"
+#include "libvolume/fail.h"
+#include "libvolume/gaussian_filter.h"
+#include "libvolume/vector_geometry.h"
+
+Fvector3d Zoom::toInput(const Fvector3d &p) const {
+  return {center.x + (p.x - side / 2) / rate, center.y + (p.y - side / 2) / rate,
+          center.z + (p.z - slices / 2) / rate / Z_THICKINK};
+}
+
+void BackProject3Dver(const std::vector<Fvector3d> &from, std::vector<Fvector3d> &to,
+                      const Zoom &zoom) {
+  printf("center.x=%f center.y=%f center.z=%f\n", zoom.center.x, zoom.center.y, zoom.center.z);
+  to.resize(from.size());
+  for (size_t v = 0; v < from.size(); v++) to[v] = zoom.toInput(from[v]);
+}
+
+Fvector3d brightCentre(const char *path, const Volume<unsigned char> &volume) {
+  const Centroid centroid = contentCentroid(volume, 10);
+  if (centroid.empty()) fail("%s: no voxel is above 10", path);
+  const Fvector3d center = centroid.mean();
+  printf("center.x=%f center.y=%f center.z=%f\n", center.x, center.y, center.z);
+  return center;
+}
+
+Volume<unsigned char> Scale3DImageByLinearInterpolation(const Volume<unsigned char> &volume,
+                                                        const Zoom &zoom) {
+  return interpolatedFrom(volume, [&](int i, int j, int k) {
+    return zoom.toInput({float(i), float(j), float(k)});
+  });
+}
+
+Volume<unsigned char> Scale3DSegmentedImageAndGetEdgeMapOfVentricle(
+    const Volume<unsigned char> &labels, const Zoom &zoom) {
+  Volume<unsigned char> mask = labels.copy();
+  for (unsigned char &voxel : mask) voxel = voxel == 50 ? 255 : 0;
+  return Scale3DImageByLinearInterpolation(mask, zoom);
+}
+
+void ThresholdingInput3DImage(Volume<unsigned char> &volume, int threshold) {
+  printf("\n\nBinarize 3D image. thresholding=%d\n\n", threshold);
+  for (unsigned char &voxel : volume) voxel = voxel > threshold ? 255 : 0;
+}
+
+Volume<unsigned char> Get3dGradientFrom3dEdgeMap(const Volume<unsigned char> &volume, float sigma) {
+  GaussianFilter filter = {2, {}};
+  double sum = 0;
+  for (int i = -2; i <= 2; i++)
+    for (int j = -2; j <= 2; j++)
+      for (int k = -2; k <= 2; k++) {
+        filter.taps.push_back(
+            {i, j, k, std::exp(-(i * i + j * j + k * k) / (2.0 * sigma * sigma))});
+        sum += filter.taps.back().weight;
+      }
+  for (Tap &tap : filter.taps) tap.weight /= sum;
+
+  auto values = Volume<float>::like(volume);
+  std::copy(volume.begin(), volume.end(), values.begin());
+  const Volume<float> smooth = filterVolume(filter, values, [](int) {});
+  auto result = Volume<unsigned char>::like(volume);
+  for (int k = 2; k < volume.slices() - 2; k++) {
+    printf("k=%d\n", k);
+    for (int i = 2; i < volume.rows() - 2; i++)
+      for (int j = 2; j < volume.columns() - 2; j++)
+        result[k][i][j] = limitToVoxel<unsigned char>(smooth[k][i][j]);
+  }
+  return result;
+}

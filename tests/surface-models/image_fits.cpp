@@ -1,0 +1,117 @@
+#include <random>
+
+#include "surface-models/targets.h"
+#include "tests/surface-models/meshes.h"
+
+namespace {
+
+constexpr int side = 256;
+
+// 200 within the ball.
+void writeBall(const std::string &path, int slices, Fvector3d centre, float radius) {
+  writeFile(path, makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
+              const Fvector3d p = {float(i), float(j), float(k)};
+              return Fvector3dmag(p - centre) <= radius ? 200 : 0;
+            }));
+}
+
+// 255 on the surface of the ball.
+void writeShell(const std::string &path, int slices, Fvector3d centre, float radius) {
+  writeFile(path, makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
+              const Fvector3d p = {float(i), float(j), float(k)};
+              return std::fabs(Fvector3dmag(p - centre) - radius) < 0.6 ? 255 : 0;
+            }));
+}
+
+}  // namespace
+
+// The model lives in the zoomed space: about its middle, and 1.8 times as large.
+TEST(CavitySurfaceFit, FindsABall) {
+  WorkingFolder folder;
+  const Fvector3d centre = {110, 140, 33};
+  const float radius = 18;
+  writeBall("ball", 64, centre, radius);
+  writeModel(sphere(16, 84, {128, 128, 32}, 1.8f * radius - 4), 10);
+  const Outcome outcome = run("cavity-surface-fit", {"ball", "-u", "1", "-r", "12", "-a", "3"});
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  const MeshVertices fitted = readMeshVertices("Tulv.ver.norm.nbr24", 10);
+  EXPECT_LT(meanDistance(fitted.positions, centre, radius), 1);
+}
+
+TEST(EdgeVolumeFits, FindAShell) {
+  const struct {
+    std::string program;
+    TestMesh model;
+  } cases[] = {{"mesh-fit-gated", sphere(15, 147, {100, 120, 30}, 17)},
+               {"kolt3D", sphere(10, 0, {100, 120, 30}, 17)}};
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeShell("edges", 60, {100, 120, 30}, 20);
+    writeModel(c.model, 10);
+    const Outcome outcome = run(c.program, {"edges", "edges", "-r", "12", "-a", "3", "-l", "5"});
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    const MeshVertices fitted = readMeshVertices("Tulv.ver.norm.nbr29", 10);
+    EXPECT_LT(meanDistance(fitted.positions, {100, 120, 30}, 20), 1) << c.program;
+    const auto curvature = readFile<float>("Tulv.ver.norm.kappa29");
+    ASSERT_EQ(curvature.size(), 7 * fitted.positions.size());
+  }
+}
+
+// Without moves a result is the model, carried back from the space in which the program works.
+TEST(ImageFits, KeepAModelThatNothingMoves) {
+  const Fvector3d centre = {120, 130, 31};
+  const struct {
+    std::vector<std::string> command;
+    Fvector3d middle;     // of the working space
+    float inSlice, zoom;  // how much larger it is
+  } cases[] = {{{"cavity-surface-fit", "ball", "-g", "2", "-u", "1.5"}, {128, 128, 31}, 2, 3},
+               {{"mesh-fit-gated", "ball", "ball"}, centre, 1, 1},
+               {{"kolt3D", "ball", "ball"}, centre, 1, 1}};
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeBall("ball", 62, centre, 12);
+    const TestMesh model = sphere(6, 0, c.middle, 20);
+    writeModel(model, 10);
+    const Outcome outcome = run(
+        c.command[0], with({c.command.begin() + 1, c.command.end()}, {"-i", "1", "-m", "20000"}));
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    const MeshVertices result = readMeshVertices("Tulv.ver.norm.nbr0", 10);
+    ASSERT_EQ(result.count(), int(model.positions.size()));
+    for (int v = 0; v < result.count(); v++) {
+      const Fvector3d d = model.positions[v] - c.middle;
+      const Fvector3d expected = centre + Fvector3d{d.x / c.inSlice, d.y / c.inSlice, d.z / c.zoom};
+      ASSERT_LT(Fvector3dmag(result.positions[v] - expected), 0.01) << c.command[0] << ' ' << v;
+      // The normals of a file point inwards or outwards as those of a model do.
+      const Fvector3d &n = result.normals[v];
+      ASSERT_NEAR(std::fabs(n.x * d.x + n.y * d.y + n.z * d.z), 20, 0.5);
+    }
+    EXPECT_EQ(readText("Tulv.faces.hi0"), readText(modelFaceFile));
+  }
+}
+
+// What is known of a voxel must be what a look at the point itself would give.
+TEST(BallDegrees, AreThoseOfThePointsThemselves) {
+  std::mt19937 random(5);
+  const int rows = 20, columns = 17, slices = 23;
+  const Targets targets(rows, columns, slices, [&](int, int, int) { return random() % 8; });
+  const int radius = 3;
+  const std::vector<Fvector3d> ball = calculate_hood_special(radius);
+  for (bool ownVoxelCountsMore : {false, true}) {
+    BallDegrees degrees(targets, radius, ownVoxelCountsMore);
+    std::uniform_real_distribution<float> coordinate(-4, 26);
+    for (int n = 0; n < 60000; n++) {
+      Fvector3d p = {coordinate(random), coordinate(random), coordinate(random)};
+      if (n % 3 == 0) p.x = std::nextafter(std::round(p.x), -100.0f);
+      const int kind = n % 3;
+      int found = ownVoxelCountsMore && targets.at(p) >> kind & 1 ? 41 : 0;
+      Fvector3d sum = {0, 0, 0};
+      for (const Fvector3d &offset : ball)
+        if (targets.at(p + offset) >> kind & 1) {
+          found++;
+          sum = sum + offset;
+        }
+      const float expected = found ? float(1 - Fvector3dmag(sum / float(radius * found))) : 0;
+      ASSERT_EQ(degrees(p, kind), expected) << p.x << ' ' << p.y << ' ' << p.z;
+    }
+  }
+}

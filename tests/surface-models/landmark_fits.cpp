@@ -1,0 +1,141 @@
+#include <algorithm>
+
+#include "tests/surface-models/meshes.h"
+
+namespace {
+
+constexpr int side = 256;
+
+std::string textSurface(const TestMesh &mesh, int firstCorner = 1) {
+  std::string text = std::to_string(mesh.positions.size()) + "\n";
+  for (const Fvector3d &p : mesh.positions)
+    text += std::to_string(p.y) + " " + std::to_string(p.x) + " " + std::to_string(p.z) + "\n";
+  text += std::to_string(mesh.faces.size()) + "\n";
+  for (const Ivector3d &f : mesh.faces)
+    for (int corner : {f.x, f.y, f.z}) text += std::to_string(corner + firstCorner) + "\n";
+  return text;
+}
+
+TestMesh scaled(TestMesh mesh, Fvector3d centre, float factor) {
+  for (Fvector3d &p : mesh.positions) p = centre + (p - centre) * factor;
+  return mesh;
+}
+
+// Without the faces beyond this row.
+TestMesh openAt(TestMesh mesh, float row) {
+  const auto beyond = [&](const Ivector3d &f) {
+    return std::max({mesh.positions[f.x].x, mesh.positions[f.y].x, mesh.positions[f.z].x}) > row;
+  };
+  mesh.faces.erase(std::remove_if(mesh.faces.begin(), mesh.faces.end(), beyond), mesh.faces.end());
+  return mesh;
+}
+
+double meanDistance(const std::vector<Fvector3d> &a, const std::vector<Fvector3d> &b) {
+  double sum = 0;
+  for (size_t v = 0; v < a.size(); v++) sum += Fvector3dmag(a[v] - b[v]);
+  return sum / double(a.size());
+}
+
+}  // namespace
+
+TEST(BoneMeshMatch, BringsVerticesToThoseOfThePatient) {
+  const Fvector3d centre = {50, 60, 70};
+  const TestMesh model = sphere(8, 0, centre, 20), patient = scaled(model, centre, 1.1f);
+  for (const std::vector<std::string> &options :
+       {std::vector<std::string>{}, {"-S", "2"}, {"-O"}}) {
+    WorkingFolder folder;
+    writeModel(model, 7);
+    SaveMaxNbrSize(neighbourBoundFile, 7);
+    writeText("patient", textSurface(patient));
+    const Outcome outcome = run("bone-mesh-match", with({"patient", "-R", "0.01"}, options));
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    const MeshVertices result = readMeshVertices("Tulv.ver.norm.nbr24", 7);
+    EXPECT_LT(meanDistance(result.positions, patient.positions), 0.5);
+  }
+}
+
+// The patient's bone ends elsewhere than the model's. Only with -O its border attracts the model's.
+TEST(BoneMeshMatch, MatchesBorders) {
+  const Fvector3d centre = {50, 60, 70};
+  const TestMesh model = openAt(box(centre, {12, 8, 8}, {2, 2, 2}), 73),
+                 patient = openAt(box(centre, {14, 8, 8}, {2, 2, 2}), 77);
+  double gap[2];
+  for (int useStatus : {0, 1})
+    for (int firstCorner : {0, 1}) {
+      WorkingFolder folder;
+      writeModel(model, 8);
+      writeText("patient", textSurface(patient, firstCorner));
+      std::vector<std::string> command = {"patient", "-h", "8", "-R", "0.01", "-i", "10"};
+      if (useStatus) command.push_back("-O");
+      const Outcome outcome = run("bone-mesh-match", command);
+      ASSERT_EQ(outcome.status, 0) << outcome.err;
+      const MeshVertices result = readMeshVertices("Tulv.ver.norm.nbr9", 8);
+      double sum = 0;
+      int count = 0;
+      for (int v = 0; v < result.count(); v++)
+        if (model.positions[v].x == centre.x + 22) {
+          sum += std::fabs(result.positions[v].x - (centre.x + 26));
+          count++;
+        }
+      gap[useStatus] = sum / count;
+    }
+  EXPECT_LT(gap[1], gap[0]);
+}
+
+TEST(GlandSurfaceFit, FindsBothPartsOfAPainting) {
+  WorkingFolder folder;
+  // Each slice becomes five.
+  writeFile("painting", makeVolume<unsigned char>(side, side, 14, [](int k, int i, int j) {
+              const bool painted = k >= 4 && k < 10 && j >= 110 && j < 130;
+              return painted && i >= 80 && i < 100 ? 204 : painted && i >= 100 && i < 120 ? 255 : 0;
+            }));
+  const Fvector3d step = {2, 2, 0.4f};
+  writeModel(
+      joined(box({83, 112, 4.6f}, {8, 8, 12}, step), box({99.5f, 112, 4.6f}, {9, 8, 12}, step)), 9);
+  const Outcome outcome = run("gland-surface-fit", {"painting", "-a", "3"});
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  const int surface = 20 * 20 * 30 - 18 * 18 * 28;
+  EXPECT_NE(outcome.out.find("insideBoundaryNum=600, outsideBoundaryNum_Grey=" +
+                             std::to_string(surface - 18 * 28) +
+                             ", outsideBoundaryNum_White=" + std::to_string(surface - 20 * 30)),
+            std::string::npos);
+  const std::vector<Fvector3d> before = readMeshVertices(modelVertexFile, 9).positions,
+                               after = readMeshVertices("Tulv.ver.norm.nbr24", 9).positions;
+  const auto meanGap = [](const std::vector<Fvector3d> &positions) {
+    double sum = 0;
+    for (const Fvector3d &p : positions)
+      sum += std::min({std::fabs(p.x - 80), std::fabs(p.x - 100), std::fabs(p.x - 119.5f),
+                       std::fabs(p.y - 110), std::fabs(p.y - 129.5f), 5 * std::fabs(p.z - 3.6f),
+                       5 * std::fabs(p.z - 9.5f)});
+    return sum / double(positions.size());
+  };
+  EXPECT_LT(meanGap(after), 0.6 * meanGap(before));
+}
+
+// A structure with some landmarks on its surface.
+TEST(LandmarkFits, ComeNearerToTheLandmarks) {
+  const Fvector3d centre = {110, 130, 35};
+  const float radius = 18;
+  for (const std::string program : {"landmark-mesh-fit", "mesial-shape-fit"}) {
+    WorkingFolder folder;
+    writeFile("labels", makeVolume<unsigned char>(side, side, 70, [&](int k, int i, int j) {
+                const Fvector3d p = {float(i), float(j), float(k)};
+                return Fvector3dmag(p - centre) <= radius ? 150 : 0;
+              }));
+    std::vector<unsigned char> marks(side * side * 70);
+    for (const Fvector3d &p : sphere(2, 8, centre, radius).positions)
+      marks[(int(p.z + 0.5f) * side + int(p.x + 0.5f)) * side + int(p.y + 0.5f)] = 255;
+    writeFile("marks", marks);
+    const TestMesh model = sphere(8, 0, centre, radius - 5);
+    writeModel(model, 9);
+    const Outcome outcome = run(program, {"labels", "marks", "-r", "12", "-a", "3"});
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    EXPECT_NE(outcome.out.find("There are 50 landmarks!"), std::string::npos);
+    const MeshVertices result = readMeshVertices("Tulv.ver.norm.nbr24", 9);
+    EXPECT_LT(::meanDistance(result.positions, centre, radius), 2) << program;
+    if (program == "mesial-shape-fit") {
+      EXPECT_LT(meanDistance(readMeshVertices("Tulv.ver.norm.nbr-1", 9).positions, model.positions),
+                0.001);
+    }
+  }
+}
