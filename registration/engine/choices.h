@@ -99,7 +99,8 @@ class BestPull {
     best_ = {voxel, force, 1};
   }
   std::vector<Pull> pulls() const {
-    return degree_ > threshold_ ? std::vector<Pull>{best_} : std::vector<Pull>{};
+    return best_.weight > 0 && degree_ > threshold_ ? std::vector<Pull>{best_}
+                                                    : std::vector<Pull>{};
   }
 
  private:

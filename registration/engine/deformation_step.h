@@ -20,9 +20,8 @@
 template <class Attribute, class Rules>
 class Visitor {
  public:
-  Visitor(Frame<Attribute> &frame, const Volume<Fvector3d> &startField,
-          const SearchPlan<Rules> &plan)
-      : frame_(frame), startField_(startField), plan_(plan), search_(plan), local_(plan.around) {}
+  Visitor(Frame<Attribute> &frame, const SearchPlan<Rules> &plan)
+      : frame_(frame), plan_(plan), search_(plan), local_(plan.around) {}
 
   Match visit(int i) {
     const Ivector3d &p = frame_.MdlVer.voxels[i];
@@ -47,7 +46,7 @@ class Visitor {
     const Fvector3d *field = &frame_.field[p.z][p.x][p.y];
     const Fvector3d &force = frame_.MdlVer.forces[i];
     if (Fvector3dmag(force) != 0 && plan_.rules.usesForces(plan_.ratio))
-      return {plan_.rules.displacementByForce(force, startField_[p.z][p.x][p.y], *field,
+      return {plan_.rules.displacementByForce(force, frame_.startField[p.z][p.x][p.y], *field,
                                               plan_.ratio, plan_.reach),
               10000, Match::none, Match::none};
     const Fvector3d centre = toFloat(p);
@@ -57,45 +56,50 @@ class Visitor {
   }
 
   Frame<Attribute> &frame_;
-  const Volume<Fvector3d> &startField_;
   const SearchPlan<Rules> plan_;
   DisplacementSearch<Attribute, Rules> search_;
   LocalField local_;
 };
 
-// Visits driving voxels of a frame, whose list numbers ascend, with the effect of one after the
-// other.
+// Visits driving voxels, whose numbers ascend, with the effect of one after the other.
 template <class Attribute, class Rules>
-void visitAscending(Frame<Attribute> &frame, const Volume<Fvector3d> &startField,
-                    const SearchPlan<Rules> &plan, const int *voxels, int n, Match *matches) {
+void visitAscending(const Frames<Attribute> &frames, const SearchPlan<Rules> &plan,
+                    const std::vector<int> &voxels, Match *matches) {
   // Where each row's driving voxels begin among them.
-  const int rows = frame.field.rows(), slices = frame.field.slices();
-  std::vector<int> starts(size_t(slices) * rows + 1);
-  for (int v = 0; v < n; v++) {
-    const Ivector3d &p = frame.MdlVer.voxels[voxels[v]];
-    starts[size_t(p.z) * rows + p.x + 1]++;
-  }
+  const int rows = frames[0]->field.rows(), slices = frames[0]->field.slices();
+  const auto ofFrames = splitByFrame(voxels, frames, &Frame<Attribute>::MdlVer);
+  std::vector<int> starts(frames.size() * slices * rows + 1), numbers;
+  const auto place = [=](size_t frame, int slice, int row) {
+    return (frame * slices + slice) * rows + row;
+  };
+  for (size_t t = 0; t < frames.size(); t++)
+    for (int number : ofFrames[t]) {
+      const Ivector3d &p = frames[t]->MdlVer.voxels[number];
+      starts[place(t, p.z, p.x) + 1]++;
+      numbers.push_back(number);
+    }
   std::partial_sum(starts.begin(), starts.end(), starts.begin());
 
   // A visit changes vectors up to half the surroundings' side away and reads those one further.
-  orderedPipeline(slices, rows, plan.around.side / 2 * 2 + 1, [&] {
-    return [&, visitor = Visitor<Attribute, Rules>(frame, startField, plan)](int slice,
-                                                                             int row) mutable {
-      const size_t at = size_t(slice) * rows + row;
-      for (int v = starts[at]; v < starts[at + 1]; v++) matches[v] = visitor.visit(voxels[v]);
+  orderedPipelines(frames.size(), slices, rows, plan.around.side / 2 * 2 + 1, [&] {
+    std::vector<Visitor<Attribute, Rules>> visitors;
+    for (Frame<Attribute> *frame : frames) visitors.emplace_back(*frame, plan);
+    return [&, visitors = std::move(visitors)](int frame, int slice, int row) mutable {
+      const size_t at = place(frame, slice, row);
+      for (int v = starts[at]; v < starts[at + 1]; v++)
+        matches[v] = visitors[frame].visit(numbers[v]);
     };
   });
 }
 
-// The same for numbers that start once more from the beginning of the list.
+// The same for numbers that start once more from the beginning.
 template <class Attribute, class Rules>
-std::vector<Match> visitInOrder(Frame<Attribute> &frame, const Volume<Fvector3d> &startField,
-                                const SearchPlan<Rules> &plan, const std::vector<int> &voxels) {
+std::vector<Match> visitInOrder(const Frames<Attribute> &frames, const SearchPlan<Rules> &plan,
+                                const std::vector<int> &voxels) {
   std::vector<Match> matches(voxels.size());
-  const int n = voxels.size(),
-            wrap = std::is_sorted_until(voxels.begin(), voxels.end()) - voxels.begin();
-  visitAscending(frame, startField, plan, voxels.data(), wrap, matches.data());
-  visitAscending(frame, startField, plan, voxels.data() + wrap, n - wrap, matches.data() + wrap);
+  const auto wrap = std::is_sorted_until(voxels.begin(), voxels.end());
+  visitAscending(frames, plan, {voxels.begin(), wrap}, matches.data());
+  visitAscending(frames, plan, {wrap, voxels.end()}, matches.data() + (wrap - voxels.begin()));
   return matches;
 }
 
@@ -126,13 +130,11 @@ void reportVisits(const Rules &rules, const Surroundings &around, int n,
 }
 
 template <class Attribute, class Rules>
-void visitDrivingVoxels(Registration<Attribute> &run, const Rules &rules,
-                        const Surroundings &around, const Candidates &candidates, float threshold,
-                        int reach) {
-  const int n = run.MdlVer.size();
-  const std::vector<int> visited = voxelsToVisit(n, run.Start_Search_Point);
-  const SearchPlan<Rules> plan{rules, around, candidates, threshold, reach, run.ratio_iteration};
-  reportVisits(rules, around, n, visited, visitInOrder(run, run.startField, plan, visited));
+void visitDrivingVoxels(const Frames<Attribute> &frames, const SearchPlan<Rules> &plan,
+                        int &Start_Search_Point) {
+  const int n = countVoxels(frames, &Frame<Attribute>::MdlVer);
+  const std::vector<int> visited = voxelsToVisit(n, Start_Search_Point);
+  reportVisits(plan.rules, plan.around, n, visited, visitInOrder(frames, plan, visited));
 }
 
 // The affine map that fits a movement of points best. Points that span no volume, or with two
@@ -147,8 +149,8 @@ void pullTowardsAffineMap(Volume<Fvector3d> &field, const Volume<Fvector3d> &sta
 
 template <class Attribute, class Rules>
 void AffinDeform3D(Registration<Attribute> &run, const Rules &rules, int resolution) {
-  if (run.startField.size() == 0) run.startField = Volume<Fvector3d>::like(run.field);
-  std::copy(run.field.begin(), run.field.end(), run.startField.begin());
+  const Frames<Attribute> frames = {&run};
+  run.keepField();
   const std::vector<Fvector3d> startPositions = run.MdlVer.positions;
   const float ratio = run.ratio_iteration;
 
@@ -159,7 +161,7 @@ void AffinDeform3D(Registration<Attribute> &run, const Rules &rules, int resolut
   printf("SMR_THR=%f\n", threshold);
   printf("before ObjVer_Num=%d\n", run.ObjVer.size());
   if (rules.settings.UsingForcesFromObject && rules.computesForces(ratio))
-    SearchTheNearestVertexForEachLandmark_March2003(run, rules, threshold, shift + 1);
+    SearchTheNearestVertexForEachLandmark_March2003(frames, rules, threshold, shift + 1);
 
   const int increment = std::max(1, shift / 3);
   const Surroundings around = surroundingsOf(2 * shift + 3, rules, run.field, rules.proportions);
@@ -167,7 +169,8 @@ void AffinDeform3D(Registration<Attribute> &run, const Rules &rules, int resolut
   rules.printSubvolume();
   rules.printSearch(increment, shift, run.MdlVer.size(), resolution);
   const Candidates candidates = rules.candidates(shift, increment);
-  visitDrivingVoxels(run, rules, around, candidates, threshold, shift);
+  visitDrivingVoxels(frames, SearchPlan<Rules>{rules, around, candidates, threshold, shift, ratio},
+                     run.Start_Search_Point);
 
   run.updatePositions();
   run.Transform = affineMovement(startPositions, run.MdlVer.positions, rules.dimensions);

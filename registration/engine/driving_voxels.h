@@ -6,20 +6,23 @@
 #include "libvolume/files.h"
 #include "registration/engine/matching.h"
 
-// The voxels whose attributes pass the rule. A volume that shows them, 255 at each, goes to the
-// mask file.
+// The voxels that the rule chooses; it can also say how many times each counts. A volume that shows
+// them goes to the mask file: 255 at each, or one of its attributes.
 template <class Attribute, class Rule>
-DrivingVoxels<Attribute> selectDrivingVoxels(const Volume<Attribute> &attributes, Rule isChosen,
-                                             const std::string &maskFile) {
+DrivingVoxels<Attribute> selectDrivingVoxels(const Volume<Attribute> &attributes, Rule timesChosen,
+                                             const std::string &maskFile,
+                                             unsigned char Attribute::*shown = nullptr) {
   DrivingVoxels<Attribute> chosen;
   auto mask = Volume<unsigned char>::like(attributes);
   for (int k = 0; k < attributes.slices(); k++)
     for (int i = 0; i < attributes.rows(); i++)
       for (int j = 0; j < attributes.columns(); j++) {
-        if (!isChosen(attributes[k][i][j])) continue;
-        chosen.voxels.push_back({i, j, k});
-        chosen.attributes.push_back(attributes[k][i][j]);
-        mask[k][i][j] = 255;
+        const Attribute &voxel = attributes[k][i][j];
+        const int times = timesChosen(voxel);
+        if (times == 0) continue;
+        chosen.voxels.insert(chosen.voxels.end(), times, {i, j, k});
+        chosen.attributes.insert(chosen.attributes.end(), times, voxel);
+        mask[k][i][j] = shown ? voxel.*shown : 255;
       }
   WriteImg(maskFile, mask);
   return chosen;

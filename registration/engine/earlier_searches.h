@@ -30,20 +30,21 @@ std::vector<std::vector<Pull>> nearestPulls(const Frame<Attribute> &frame, const
                                             Accepts accepts, Report report) {
   const Volume<int> numbers = numbersAtPositions(frame.MdlVer.positions, frame.field.rows(),
                                                  frame.field.columns(), frame.field.slices());
-  std::vector<std::vector<Pull>> pulls;
-  for (int k : visited) {
-    const Ivector3d &s = frame.ObjVer.voxels[k];
-    int accepted = -1;
-    for (int n = 0; n < area.pixelNumIn_MyHood && accepted < 0; n += stride) {
-      const Ivector3d &o = area.MyHood[n], q = {s.x + o.x, s.y + o.y, s.z + o.z};
+  std::vector<std::vector<Pull>> pulls(visited.size());
+  std::vector<int> accepted(visited.size(), -1);
+#pragma omp parallel for schedule(dynamic, 16)
+  for (size_t v = 0; v < visited.size(); v++) {
+    const Ivector3d &s = frame.ObjVer.voxels[visited[v]];
+    for (int n = 0; n < area.pixelNumIn_MyHood && accepted[v] < 0; n += stride) {
+      const Ivector3d &o = area.MyHood[n], q = s + o;
       if (!numbers.contains(q.z, q.x, q.y) || numbers[q.z][q.x][q.y] == 0) continue;
       const int m = numbers[q.z][q.x][q.y] - 1;
-      if (!accepts(k, m, q)) continue;
-      pulls.push_back({{m, {float(-o.x), float(-o.y), float(-o.z)}, 1}});
-      accepted = n;
+      if (!accepts(visited[v], m, q)) continue;
+      pulls[v] = {{m, {float(-o.x), float(-o.y), float(-o.z)}, 1}};
+      accepted[v] = n;
     }
-    report(k, accepted);
   }
+  for (size_t v = 0; v < visited.size(); v++) report(visited[v], accepted[v]);
   return pulls;
 }
 
@@ -52,15 +53,19 @@ std::vector<int> everyFewVoxels(int n);
 
 // The threshold is the least similarity of two driving voxels.
 template <class Attribute, class Rules>
-void SearchTheNearestVertexForEachLandmark(Frame<Attribute> &frame, const Rules &rules,
+void SearchTheNearestVertexForEachLandmark(const Frames<Attribute> &frames, const Rules &rules,
                                            const SearchArea &area, float threshold) {
   puts("image setting");
-  auto accepts = [&](int k, int m, const Ivector3d &) {
-    return rules.attracts(frame.MdlVer.attributes[m], frame.ObjVer.attributes[k], threshold);
-  };
-  averagePulls(
-      nearestPulls(frame, area, 1, everyFewVoxels(frame.ObjVer.size()), accepts, [](int, int) {}),
-      frame.MdlVer.forces);
+  const auto visited = splitByFrame(everyFewVoxels(countVoxels(frames, &Frame<Attribute>::ObjVer)),
+                                    frames, &Frame<Attribute>::ObjVer);
+  for (size_t t = 0; t < frames.size(); t++) {
+    Frame<Attribute> &frame = *frames[t];
+    auto accepts = [&](int k, int m, const Ivector3d &) {
+      return rules.attracts(frame.MdlVer.attributes[m], frame.ObjVer.attributes[k], threshold);
+    };
+    averagePulls(nearestPulls(frame, area, 1, visited[t], accepts, [](int, int) {}),
+                 frame.MdlVer.forces);
+  }
 }
 
 // The model's attributes at the voxels to which the field moves them; 0 where it moves none.

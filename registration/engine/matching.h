@@ -27,7 +27,13 @@ template <class Attribute>
 struct Frame {
   Volume<Attribute> model, subject;
   Volume<Fvector3d> field;
+  Volume<Fvector3d> startField;  // the field as the current step found it
   DrivingVoxels<Attribute> MdlVer, ObjVer;
+
+  void keepField() {
+    if (startField.size() == 0) startField = Volume<Fvector3d>::like(field);
+    std::copy(field.begin(), field.end(), startField.begin());
+  }
 
   // Where the field has moved the model's driving voxels.
   void updatePositions() {
@@ -39,13 +45,42 @@ struct Frame {
   }
 };
 
+// All frames of a registration. Their driving voxels are numbered through, frame after frame.
+template <class Attribute>
+using Frames = std::vector<Frame<Attribute> *>;
+
+template <class Attribute>
+int countVoxels(const Frames<Attribute> &frames,
+                DrivingVoxels<Attribute> Frame<Attribute>::*voxels) {
+  int count = 0;
+  for (const Frame<Attribute> *frame : frames) count += (frame->*voxels).size();
+  return count;
+}
+
+// Ascending numbers of such voxels as those that they have in their own frames.
+template <class Attribute>
+std::vector<std::vector<int>> splitByFrame(const std::vector<int> &numbers,
+                                           const Frames<Attribute> &frames,
+                                           DrivingVoxels<Attribute> Frame<Attribute>::*voxels) {
+  std::vector<std::vector<int>> result;
+  auto number = numbers.begin();
+  int first = 0;
+  for (const Frame<Attribute> *frame : frames) {
+    const int next = first + (frame->*voxels).size();
+    result.emplace_back();
+    for (; number != numbers.end() && *number < next; number++)
+      result.back().push_back(*number - first);
+    first = next;
+  }
+  return result;
+}
+
 // The state of a pair registration.
 template <class Attribute>
 struct Registration : Frame<Attribute> {
-  Volume<Fvector3d> startField;  // the field as the current step found it
-  float ratio_iteration = 0;     // the share of the iterations already begun
-  int Start_Search_Point = 0;    // the driving voxel that the next step visits first
-  DenseMatrix Transform;         // the affine part of the last step
+  float ratio_iteration = 0;   // the share of the iterations already begun
+  int Start_Search_Point = 0;  // the driving voxel that the next step visits first
+  DenseMatrix Transform;       // the affine part of the last step
 };
 
 // exp(-d^2 / (2 sigma^2)), the square of the distance in single precision.

@@ -47,7 +47,8 @@ struct MatchingRules {
 
   // The least similarity of driving voxels, given the ratio of iterations done.
   virtual float threshold(float ratio) const { return (1 - ratio) * 0.8 + 0.001; }
-  int mostSubjectVoxels = 20000;  // that look for model voxels to pull
+  int mostSubjectVoxels = 20000;                  // that look for model voxels to pull
+  const char *imageSetting = "   image setting";  // what the log says before they do
   // Until when the subject's forces are computed, and until when they are used.
   virtual bool computesForces(float ratio) const { return ratio <= 0.85; }
   virtual bool usesForces(float ratio) const { return computesForces(ratio); }

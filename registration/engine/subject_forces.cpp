@@ -34,13 +34,9 @@ int averagePulls(const std::vector<std::vector<Pull>> &pulls, std::vector<Fvecto
   return pulled;
 }
 
-void meanForces(const std::vector<std::vector<Pull>> &pulls, int subjectVoxels,
-                std::vector<Fvector3d> &forces) {
-  int matches = 0;
-  for (const auto &ofOneVoxel : pulls) matches += ofOneVoxel.size();
+void printPulls(int matches, int subjectVoxels, int pulled, int modelVoxels) {
   printf("   TotalMatchingPoints=%d (%f)\n", matches, percentage(matches, subjectVoxels));
-  const int pulled = averagePulls(pulls, forces);
-  printf("   TotalMdlPntMatched=%d (%f)\n", pulled, percentage(pulled, forces.size()));
+  printf("   TotalMdlPntMatched=%d (%f)\n", pulled, percentage(pulled, modelVoxels));
 }
 
 std::vector<int> spreadSample(int n, int modelVoxels, int most) {

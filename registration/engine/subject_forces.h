@@ -15,9 +15,8 @@ Volume<int> numbersAtPositions(const std::vector<Fvector3d> &positions, int rows
 // is how many are pulled.
 int averagePulls(const std::vector<std::vector<Pull>> &pulls, std::vector<Fvector3d> &forces);
 
-// The same, and prints what share of the subject's and the model's voxels took part.
-void meanForces(const std::vector<std::vector<Pull>> &pulls, int subjectVoxels,
-                std::vector<Fvector3d> &forces);
+// Prints what share of the subject's and the model's driving voxels took part.
+void printPulls(int matches, int subjectVoxels, int pulled, int modelVoxels);
 
 // At most `most` of n subject driving voxels, evenly spread, and not more than half as many as the
 // model has.
@@ -91,18 +90,27 @@ std::vector<std::vector<Pull>> pullsOfSubject(const Frame<Attribute> &frame, con
 }
 
 template <class Attribute, class Rules>
-void SearchTheNearestVertexForEachLandmark_March2003(Registration<Attribute> &run,
+void SearchTheNearestVertexForEachLandmark_March2003(const Frames<Attribute> &frames,
                                                      const Rules &rules, float threshold,
                                                      int reach) {
-  const Surroundings around = surroundingsOf(2 * reach + 1, rules, run.field);
+  const Surroundings around = surroundingsOf(2 * reach + 1, rules, frames[0]->field);
   printf("   nbr num:%d with rad %d <- sampling step=%d\n", int(around.offsets.size()), around.side,
          around.stride);
-  puts("   image setting");
-  const std::vector<int> visited =
-      spreadSample(run.ObjVer.size(), run.MdlVer.size(), rules.mostSubjectVoxels);
+  puts(rules.imageSetting);
+  const int subjectVoxels = countVoxels(frames, &Frame<Attribute>::ObjVer),
+            modelVoxels = countVoxels(frames, &Frame<Attribute>::MdlVer);
+  const auto visited =
+      splitByFrame(spreadSample(subjectVoxels, modelVoxels, rules.mostSubjectVoxels), frames,
+                   &Frame<Attribute>::ObjVer);
   const int increment = std::max(1, reach / 3);
   printf("   incre=%d\n", increment);
   const Candidates candidates = rules.candidates(reach, increment);
-  meanForces(pullsOfSubject(run, rules, around, candidates, threshold, reach, visited),
-             run.ObjVer.size(), run.MdlVer.forces);
+  int matches = 0, pulled = 0;
+  for (size_t t = 0; t < frames.size(); t++) {
+    const auto pulls =
+        pullsOfSubject(*frames[t], rules, around, candidates, threshold, reach, visited[t]);
+    for (const auto &ofOneVoxel : pulls) matches += ofOneVoxel.size();
+    pulled += averagePulls(pulls, frames[t]->MdlVer.forces);
+  }
+  printPulls(matches, subjectVoxels, pulled, modelVoxels);
 }

@@ -57,19 +57,27 @@ unsigned char exactShare(int count, int n) {
   return atMost255(count * 255 * 1.2 / n);
 }
 
+SelectionThresholds relaxedThresholds(float ratio) {
+  return {static_cast<unsigned char>(255 * ((1 - ratio) * 0.9)),
+          static_cast<unsigned char>(255 * (2 * ratio * 0.4)), 63, 255, 63};
+}
+
 void Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius,
                                const VoxelProportions &proportions) {
   puts("Compute geometric features for each edge voxel.");
-  const std::vector<Fvector3d> ball = describingBall(radius, proportions);
+  describeTissue(attributes, describingBall(radius, proportions), marginsOf(radius, proportions));
+}
+
+void describeTissue(Volume<ImgAttribute> &attributes, const std::vector<Fvector3d> &ball,
+                    const Margins &margins) {
   const int n = ball.size();
   const BallCounts counts(attributes, ball, [](const ImgAttribute &a) {
     return Counts{a.Tiss != tissue::whiteMatter, a.Tiss == tissue::ventricle,
                   a.Tiss <= tissue::fluid};
   });
-  describeEdges(attributes, counts, marginsOf(radius, proportions),
-                [n](ImgAttribute &a, const Counts &inBall) {
-                  a.Geom = roundedShare(inBall[0], n);
-                  a.VNvlm = exactShare(inBall[1], n);
-                  a.CSFBG = exactShare(inBall[2], n);
-                });
+  describeEdges(attributes, counts, margins, [n](ImgAttribute &a, const Counts &inBall) {
+    a.Geom = roundedShare(inBall[0], n);
+    a.VNvlm = exactShare(inBall[1], n);
+    a.CSFBG = exactShare(inBall[2], n);
+  });
 }

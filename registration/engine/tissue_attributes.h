@@ -96,7 +96,26 @@ void describeEdges(Volume<Attribute> &attributes, const BallCounts &counts, cons
       }
 }
 
+// Bounds for the attributes of driving voxels.
+struct SelectionThresholds {
+  unsigned char geometric, band, ventricle, ventricleMost, fluid;
+
+  bool operator()(const ImgAttribute &a) const {
+    const int bandFloor = band / 1.1;
+    return a.Edge != 0 && a.VNvlm <= ventricleMost &&
+           (a.Geom > geometric || (a.Geom < band && a.Geom > bandFloor) || a.VNvlm > ventricle ||
+            a.CSFBG > fluid);
+  }
+};
+
+constexpr SelectionThresholds subjectThresholds = {229, 102, 63, 255, 63};
+// Those for the model at first, and from when on its driving voxels are chosen anew.
+constexpr SelectionThresholds firstThresholds = {229, 102, 21, 255, 63};
+SelectionThresholds relaxedThresholds(float ratio);
+
 // Describes the ball around every boundary voxel in Geom (not white matter), VNvlm (ventricle) and
 // CSFBG (fluid and background). Voxels in the margins keep what they had.
 void Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius,
                                const VoxelProportions &proportions);
+void describeTissue(Volume<ImgAttribute> &attributes, const std::vector<Fvector3d> &ball,
+                    const Margins &margins);

@@ -9,9 +9,3 @@ Volume<ImgAttribute> TissuePair::computeAttributes(const Volume<unsigned char> &
   Compute_GeometricFeatures(attributes, radius, proportions);
   return attributes;
 }
-
-SelectionThresholds TissuePair::modelThresholds(float ratio) const {
-  if (ratio <= focusRatio) return {229, 102, 21, 255, 63};
-  return {static_cast<unsigned char>(255 * ((1 - ratio) * 0.9)),
-          static_cast<unsigned char>(255 * (2 * ratio * 0.4)), 63, 255, 63};
-}

@@ -8,18 +8,6 @@
 #define TISSUE_PAIR_USAGE \
   "USAGE: " PROGRAM " <model.segmented.image> <obj.segmented.image> \n" BASIC_PAIR_USAGE
 
-// Bounds for the attributes of driving voxels.
-struct SelectionThresholds {
-  unsigned char geometric, band, ventricle, ventricleMost, fluid;
-
-  bool operator()(const ImgAttribute &a) const {
-    const int bandFloor = band / 1.1;
-    return a.Edge != 0 && a.VNvlm <= ventricleMost &&
-           (a.Geom > geometric || (a.Geom < band && a.Geom > bandFloor) || a.VNvlm > ventricle ||
-            a.CSFBG > fluid);
-  }
-};
-
 struct TissuePair : PairProgram<ImgAttribute> {
   TissuePair() { expectedInput = tissue::expectedLabels; }
   std::vector<Option> options() override {
@@ -39,8 +27,9 @@ struct TissuePair : PairProgram<ImgAttribute> {
     return attributes;
   }
 
-  SelectionThresholds modelThresholds(float ratio) const;
-  static constexpr SelectionThresholds subjectThresholds = {229, 102, 63, 255, 63};
+  SelectionThresholds modelThresholds(float ratio) const {
+    return ratio > focusRatio ? relaxedThresholds(ratio) : firstThresholds;
+  }
   void selectModel(Run &run) const override {
     Select3DEdgePointsInModelTO1D(run, modelThresholds(run.ratio_iteration));
   }

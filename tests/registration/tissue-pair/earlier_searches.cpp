@@ -52,7 +52,7 @@ TEST(EarlierSearches, PullTheNearestThatIsSimilar) {
   const SearchArea area(6);
   TissuePair rules;
   auto run = smallRun(white, white);
-  SearchTheNearestVertexForEachLandmark(run, rules, area, 0.5f);
+  SearchTheNearestVertexForEachLandmark(Frames<ImgAttribute>{&run}, rules, area, 0.5f);
   EXPECT_EQ(forces(run), "(0 0 0)(-1 0 0)(0 0 0)");
 
   // The later form tries every second offset, and passes over the voxel at (1, 0, 0).

@@ -239,7 +239,8 @@ TEST(Engine, StepEqualsThePlainLoops) {
     run.startField = run.field.copy();
     const Field &start = run.startField;
 
-    SearchTheNearestVertexForEachLandmark_March2003(run, rules, threshold, shift + 1);
+    SearchTheNearestVertexForEachLandmark_March2003(Frames<ImgAttribute>{&run}, rules, threshold,
+                                                    shift + 1);
     PlainStep step{rules, plain, threshold};
     step.forces(shift + 1);
     int pulled = 0;
@@ -253,7 +254,11 @@ TEST(Engine, StepEqualsThePlainLoops) {
     const int n = run.MdlVer.size();
     for (int k = 0; k < n; k += 3) step.visit((run.Start_Search_Point + k) % n, shift, start);
     const Surroundings around = surroundingsOf(2 * shift + 3, rules, run.field);
-    visitDrivingVoxels(run, rules, around, rules.candidates(shift, 1), threshold, shift);
+    const Candidates candidates = rules.candidates(shift, 1);
+    visitDrivingVoxels(
+        Frames<ImgAttribute>{&run},
+        SearchPlan<TissuePair>{rules, around, candidates, threshold, shift, run.ratio_iteration},
+        run.Start_Search_Point);
     EXPECT_FALSE(sameBits(run.field, start));
     EXPECT_TRUE(sameBits(run.field, plain.field)) << ratio;
   }
