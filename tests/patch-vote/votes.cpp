@@ -38,6 +38,11 @@ const std::vector<Program> programs = {
     {"patch-vote-descriptor", channels, true, 1, true, {}, true},
 };
 
+const Program &find(const std::string &name) {
+  return *std::find_if(programs.begin(), programs.end(),
+                       [&](const Program &program) { return program.name == name; });
+}
+
 // What a command line says; every program takes its share of it.
 struct Vote {
   int firstAtlas = 1, lastAtlas = 3, atlases = 3;
@@ -313,9 +318,36 @@ TEST_F(Votes, WeighByDistance) {
   vote.scale = "0.03375";
   for (const auto &[threshold, share] : {std::pair{"0.5", 0.731059}, std::pair{"0.7", 1.0}}) {
     vote.threshold = threshold;
-    const Program &split = programs[1];
+    const Program &split = find("patch-vote-split");
     ASSERT_EQ(run(split.name, vote.arguments(split)).status, 0);
     EXPECT_NEAR(readFloatImage<2>(vote.result(split, 1)).voxels[6 * width + 6], share, 1e-6);
+  }
+}
+
+// All ways to compare add a millionth, which decides about patches that are alike.
+TEST_F(Votes, HaveExactThresholds) {
+  writeBox({5, 5, 4, 4});
+  const auto texture = [](int, int i, int j) { return noise(0, i, j, 0); };
+  writeTarget(1, texture);
+  writeAtlas(1, 1, texture, [](int, int, int) { return 1; });
+  const struct {
+    const char *program, *threshold;
+    bool passes;
+  } cases[] = {{"patch-vote-split", "1", true},
+               {"patch-vote-split", "1.000002", false},
+               {"patch-vote-moments", "0.9999995", false},
+               {"patch-vote-moments", "0.99999", true},
+               {"patch-vote-descriptor", "0.000001", false},
+               {"patch-vote-descriptor", "0.0000011", true}};
+  Vote vote;
+  vote.lastAtlas = vote.atlases = 1;
+  for (const auto &c : cases) {
+    const Program &program = find(c.program);
+    vote.threshold = c.threshold;
+    ASSERT_EQ(run(c.program, vote.arguments(program)).status, 0);
+    const float share = readFile<float>(vote.result(program, 1))[6 * width + 6];
+    EXPECT_TRUE(c.passes ? share == 1 : std::isnan(share))
+        << c.program << " " << c.threshold << ": " << share;
   }
 }
 
@@ -330,7 +362,7 @@ TEST_F(Votes, PartsAddUp) {
   vote.lastAtlas = vote.atlases = 1;
   vote.search = 3;
   vote.lastSlice = 2;
-  const Program &split = programs[1];
+  const Program &split = find("patch-vote-split");
   const auto stack = [&](const std::string &name) {
     for (vote.part = 1; vote.part <= vote.parts; vote.part++, vote.cuts = 0)
       ASSERT_EQ(run(split.name, vote.arguments(split)).status, 0);
@@ -356,10 +388,8 @@ TEST_F(Votes, CutAllSlicesInOrder) {
   const auto expectCuts = [&](const std::string &program, const std::string &command,
                               const std::string &last,
                               const std::vector<std::pair<std::string, std::string>> &cuts) {
-    const auto found = std::find_if(programs.begin(), programs.end(),
-                                    [&](const Program &p) { return p.name == program; });
     std::filesystem::remove("log");
-    run(program, vote.arguments(*found));
+    run(program, vote.arguments(find(program)));
     std::string expected;
     for (const auto &[volume, slice] : cuts)
       for (const char *number : {"1", "2"})
@@ -389,30 +419,31 @@ TEST_F(Votes, CutAllSlicesInOrder) {
 TEST_F(Votes, StopBeforeAnythingIsStarted) {
   writeTarget(2, [](int, int, int) { return 1; });
   standIns.logTo("log");
-  const auto expectStop = [&](size_t program, const char *reason,
+  const auto expectStop = [&](const char *program, const char *reason,
                               const std::function<void(Vote &)> &change) {
     Vote vote;
     change(vote);
-    const Outcome outcome = run(programs[program].name, vote.arguments(programs[program]));
+    const Outcome outcome = run(program, vote.arguments(find(program)));
     EXPECT_EQ(outcome.status, 1) << reason;
     EXPECT_NE(outcome.err.find(reason), std::string::npos) << reason << ": " << outcome.err;
     EXPECT_FALSE(exists("log")) << reason;
   };
-  expectStop(1, "TestingROI.txt", [](Vote &) {});
+  expectStop("patch-vote-split", "TestingROI.txt", [](Vote &) {});
   writeText("TestingROI.txt", "1 2 3\n");
-  expectStop(1, "TestingROI.txt", [](Vote &) {});
+  expectStop("patch-vote-split", "TestingROI.txt", [](Vote &) {});
   writeBox({0, 0, 5, 5});
-  expectStop(1, "NumberofDivision", [](Vote &v) { v.parts = 0; });
-  expectStop(1, "part 4 of 3", [](Vote &v) { v.parts = 3, v.part = 4; });
-  expectStop(1, "DivisionThisThreadMaster", [](Vote &v) { v.part = 0; });
-  expectStop(1, "PatchSize: 4", [](Vote &v) { v.patch = 4; });
-  expectStop(0, "PatchSize: -1", [](Vote &v) { v.patch = -1; });
-  expectStop(1, "SearchVolumeSize", [](Vote &v) { v.search = 0; });
-  expectStop(1, "SearchOffSet", [](Vote &v) { v.aside = -1; });
-  expectStop(1, "WeightPara", [](Vote &v) { v.scale = "0"; });
-  expectStop(1, "Atlases 1 to 4", [](Vote &v) { v.lastAtlas = 4; });
-  expectStop(1, "Slices 2 to 3", [](Vote &v) { v.firstSlice = 2, v.lastSlice = 3; });
-  expectStop(0, "Slices 0 to 1", [](Vote &v) { v.firstSlice = 0; });
+  expectStop("patch-vote-split", "NumberofDivision", [](Vote &v) { v.parts = 0; });
+  expectStop("patch-vote-split", "part 4 of 3", [](Vote &v) { v.parts = 3, v.part = 4; });
+  expectStop("patch-vote-split", "DivisionThisThreadMaster", [](Vote &v) { v.part = 0; });
+  expectStop("patch-vote-split", "PatchSize: 4", [](Vote &v) { v.patch = 4; });
+  expectStop("patch-vote-moments", "PatchSize: -1", [](Vote &v) { v.patch = -1; });
+  expectStop("patch-vote-split", "SearchVolumeSize", [](Vote &v) { v.search = 0; });
+  expectStop("patch-vote-split", "SearchOffSet", [](Vote &v) { v.aside = -1; });
+  expectStop("patch-vote-split", "WeightPara", [](Vote &v) { v.scale = "0"; });
+  expectStop("patch-vote-split", "Atlases 1 to 4", [](Vote &v) { v.lastAtlas = 4; });
+  expectStop("patch-vote-split", "Slices 2 to 3",
+             [](Vote &v) { v.firstSlice = 2, v.lastSlice = 3; });
+  expectStop("patch-vote-moments", "Slices 0 to 1", [](Vote &v) { v.firstSlice = 0; });
 }
 
 TEST_F(Votes, NeverUseSlicesOfAnotherPatient) {
@@ -420,7 +451,7 @@ TEST_F(Votes, NeverUseSlicesOfAnotherPatient) {
   const auto texture = [](int k, int i, int j) { return noise(k, i, j, 0); };
   writeTarget(1, texture);
   for (int a = 1; a <= 3; a++) writeAtlas(a, 1, texture, texture);
-  const Program &split = programs[1];
+  const Program &split = find("patch-vote-split");
   Vote vote;
   ASSERT_EQ(run(split.name, vote.arguments(split)).status, 0);
   std::filesystem::remove(vote.result(split, 1));
