@@ -16,6 +16,8 @@ struct TrackRule {
   Ivector3d voxel(int /*t*/, const Ivector3d & /*start*/, const Ivector3d &before) const {
     return before;
   }
+  // Replaces some of the track's vectors before they are filtered.
+  void adjust(const std::vector<Ivector3d> & /*track*/, FrameVectors & /*vectors*/) const {}
   // How far the vector is pulled; `voxel` is an index into the frame's data.
   float share(int /*t*/, size_t /*voxel*/) const { return factor; }
   // Whether the positions to which the vectors lead are filtered, instead of the vectors.
@@ -52,6 +54,7 @@ void smoothAlongTracks(const FieldFrames &fields, const GuassianSmooth &filter, 
           const Ivector3d p = track[t] = t == 0 ? start : rule.voxel(t, start, track[t - 1]);
           vectors[t] = origin(t) + toLanes((*fields[t])[p.z][p.x][p.y]);
         }
+        rule.adjust(track, vectors);
         filter(vectors.data() + leftOut, scratch);
         for (int t = rule.firstPulled; t < frames; t++) {
           const Ivector3d &p = track[t];

@@ -25,29 +25,34 @@ std::vector<Option> searchOptions(PairSettings &s) {
   };
 }
 
-std::vector<Option> basicOptions(PairSettings &s) {
+std::vector<Option> volumeOptions(PairSettings &s) {
   return searchOptions(s) + std::vector<Option>{
                                 ignoredOption('l', true),
                                 {'b', &s.statistics.Statistical_factor},
                                 {'t', &s.AddMthdOfAvoidingContraction},
-                                {'e', &s.EstimateTransformOrNot},
                                 {'d', &s.StatisticsEmployedOrNot},
                                 {'O', &s.originalObject},
-                                {'S', &s.surface},
                                 {'h', &s.statistics.max_nbr, 0},
                             };
 }
 
+std::vector<Option> basicOptions(PairSettings &s) {
+  return volumeOptions(s) +
+         std::vector<Option>{{'e', &s.EstimateTransformOrNot}, {'S', &s.surface}};
+}
+
+Option edgeSmoothingOption(SmoothingSettings &s) {
+  return followedBy({'E', &s.SmoothingTimes}, [&s] {
+    constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
+    if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;
+    printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n", s.SmoothingTimes,
+           OverSmoothTimes, s.GMVN_EDGE, 180);
+  });
+}
+
 std::vector<Option> furtherOptions(PairSettings &s) {
   return {
-      followedBy({'E', &s.smoothing.SmoothingTimes},
-                 [&] {
-                   SmoothingSettings &smoothing = s.smoothing;
-                   constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
-                   if (smoothing.SmoothingTimes > OverSmoothTimes) smoothing.GMVN_EDGE = 180;
-                   printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n",
-                          smoothing.SmoothingTimes, OverSmoothTimes, smoothing.GMVN_EDGE, 180);
-                 }),
+      edgeSmoothingOption(s.smoothing),
       {'N', &s.UsingForcesFromObject, false},
       {'B', &s.BigVN},
       {'U', &s.InitialUpdate},
@@ -59,20 +64,20 @@ std::vector<Option> furtherOptions(PairSettings &s) {
   };
 }
 
-void printFileSettings(const PairSettings &s) {
+void printFileSettings(const PairSettings &s, bool folder) {
   printf(" smoothFactor=%f\n", s.smoothFactor);
-  printf(" Model directory: %s\n", s.statistics.MdlDirtory.c_str());
+  if (folder) printf(" Model directory: %s\n", s.statistics.MdlDirtory.c_str());
   printf(" Sampling rate: %f\n", s.XYZres);
 }
 
-void printBasicSettings(const PairSettings &s) {
+void printBasicSettings(const PairSettings &s, bool folder) {
   printf(
       "\n\n search_resolution=%d\n iter=%d\n Deform_RATE=%f\n Affine_Degree=%f\n "
       "Statistical_factor=%f\n MatchingDegreeOfMdlOnImgEdge=%f\n AddMthdOfAvoidingContraction=%d\n",
       s.search_resolution, s.iterations, s.Deform_RATE, s.Affine_Degree,
       s.statistics.Statistical_factor, s.MatchingDegreeOfMdlOnImgEdge,
       s.AddMthdOfAvoidingContraction);
-  printFileSettings(s);
+  printFileSettings(s, folder);
   printf(" InputOriginalObjImg=%d\n\n", !s.originalObject.empty());
   if (!s.originalObject.empty()) puts(" Warping result on orignal image will be saved!");
 }

@@ -37,14 +37,18 @@ struct PairSettings : MatchingSettings {
 
 std::vector<Option> operator+(std::vector<Option> options, const std::vector<Option> &more);
 
-// Options of all pair registrations, of those in space, and of those for tissue but for the oldest.
-// The settings must outlive them.
+// Options of all registrations, of those in space, of pairs, and of those for tissue but for the
+// oldest. The settings must outlive them.
 std::vector<Option> searchOptions(PairSettings &settings);
+std::vector<Option> volumeOptions(PairSettings &settings);
 std::vector<Option> basicOptions(PairSettings &settings);
 std::vector<Option> furtherOptions(PairSettings &settings);
+// -E: from some number of passes on, grey matter next to ventricle counts like white matter there.
+Option edgeSmoothingOption(SmoothingSettings &settings);
 
-void printFileSettings(const PairSettings &settings);
-void printBasicSettings(const PairSettings &settings);
+// Not all programs have a model folder.
+void printFileSettings(const PairSettings &settings, bool folder = true);
+void printBasicSettings(const PairSettings &settings, bool folder = true);
 void printMatchingSettings(const PairSettings &settings);
 void printFurtherSettings(const PairSettings &settings);
 
@@ -68,15 +72,19 @@ void printFurtherSettings(const PairSettings &settings);
   "\t -F                     : read deformation field from file in the " \
   "local directory\n"
 
+#define STATISTICS_USAGE                                                             \
+  "\t -d                     : add statistics information to constrain deformation " \
+  "procedure\n"
+
+#define ORIGINAL_USAGE "\t -O <string>            : file name for orignal object image\n"
+
+#define NEIGHBOURS_USAGE "\t -h <int>               : number of maximum neighborhood (13)\n"
+
 #define BASIC_PAIR_USAGE                                                                         \
   SEARCH_USAGE                                                                                   \
   "\t -e                     : add estimation procedure for estimating scaling and shift of 3D " \
-  "model from image data\n"                                                                      \
-  "\t -d                     : add statistics information to constrain deformation "             \
-  "procedure\n" FIELD_USAGE                                                                      \
-  "\t -O <string>            : file name for orignal object image\n"                             \
-  "\t -S <string>            : model surface file name (dir/MDL.ver.norm.nbr).\n"                \
-  "\t -h <int>               : number of maximum neighborhood (13)\n"
+  "model from image data\n" STATISTICS_USAGE FIELD_USAGE ORIGINAL_USAGE                          \
+  "\t -S <string>            : model surface file name (dir/MDL.ver.norm.nbr).\n" NEIGHBOURS_USAGE
 
 #define UPDATE_USAGE                                                                           \
   "\t -U                     : update initial VerMdl by the result from the last resolution\n" \

@@ -10,3 +10,28 @@ int hierarchicalSmoothing(int AdditionalSmth, float rate, float ratio, int itera
   printf("level=%f:  iter=%d  hierarchicalSmth=%d\n", rate, iteration, times);
   return times;
 }
+
+GridSize gridAtRate(const PairSettings &settings, int slices) {
+  const int side = settings.Img_XY;
+  const GridSize grid = {limitToVoxel<int>(side / settings.XYZres),
+                         limitToVoxel<int>(slices / settings.XYZres)};
+  printf("Im_XY=%d\n Img_Z=%d\n", side, slices);
+  printf("image_size=%d\n z_size=%d\n", grid.side, grid.slices);
+  return grid;
+}
+
+void requireVoxels(const GridSize &grid, const PairSettings &settings, int slices) {
+  const int side = settings.Img_XY;
+  if (grid.side < 1 || grid.slices < 1)
+    fail("option -s: a sampling rate of %g leaves nothing of %d x %d x %d voxels", settings.XYZres,
+         side, side, slices);
+}
+
+int ballRadiusAt(float rate, double atFullResolution) {
+  return std::max(3, int(1.0 / rate * atFullResolution));
+}
+
+void tellWhenFew(int drivingVoxels, const char *path, const char *expectedInput) {
+  if (drivingVoxels < 4)
+    fprintf(stderr, "%s: only %d driving voxels%s\n", path, drivingVoxels, expectedInput);
+}

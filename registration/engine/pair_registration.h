@@ -39,6 +39,18 @@ struct GridSize {
   int side, slices;
 };
 
+// The size of the run's grid for a model of so many slices, which goes to the log, too.
+GridSize gridAtRate(const PairSettings &settings, int slices);
+// Ends the program when the sampling rate leaves nothing of the model.
+void requireVoxels(const GridSize &grid, const PairSettings &settings, int slices);
+
+// Without four driving voxels the affine movement has no solution, and the run ends with that
+// message. This one names the file, and what was expected in it.
+void tellWhenFew(int drivingVoxels, const char *path, const char *expectedInput);
+
+// The radius of the balls that describe a voxel's surroundings, given that at full resolution.
+int ballRadiusAt(float rate, double atFullResolution);
+
 // The field that a run leaves to the next.
 constexpr char fieldFile[] = "DeformationField.float.img";
 
@@ -66,14 +78,8 @@ struct PairProgram : MatchingRules<Attribute> {
     return ReadImg<Voxel>(path, settings.Img_XY, settings.Img_XY);
   }
   virtual void readWithModel(const std::string & /*modelPath*/, int /*slices*/) {}
-  // The size of the run's grid, which goes to the log, too.
   virtual GridSize gridSize(const Input &model) const {
-    const int side = settings.Img_XY;
-    const GridSize grid = {limitToVoxel<int>(side / settings.XYZres),
-                           limitToVoxel<int>(model.slices() / settings.XYZres)};
-    printf("Im_XY=%d\n Img_Z=%d\n", side, model.slices());
-    printf("image_size=%d\n z_size=%d\n", grid.side, grid.slices);
-    return grid;
+    return gridAtRate(settings, model.slices());
   }
   virtual Input sample(const Input &volume, int side, int slices) const {
     return sampleVolume(volume, settings.XYZres, side, slices);
@@ -123,9 +129,8 @@ struct PairProgram : MatchingRules<Attribute> {
   virtual void saveWarped(const Run &run, const Stage &stage) const = 0;
   virtual void afterResults(const Run &, int /*iteration*/) const {}
 
-  // The radius of the balls that describe a voxel's surroundings, given that at full resolution.
   int ballRadius(double atFullResolution) const {
-    return std::max(3, int(1.0 / settings.XYZres * atFullResolution));
+    return ballRadiusAt(settings.XYZres, atFullResolution);
   }
 };
 
@@ -142,12 +147,12 @@ class PairRegistration {
     run_.model = program_.describe(model_, "MdlImg");
     model_ = {};
     program_.selectModel(run_);
-    tellWhenFew(run_.MdlVer.size(), argv[1]);
+    tellWhenFew(run_.MdlVer.size(), argv[1], program_.expectedInput);
     printf("\n\n^^^^ %s input!\n", program_.subjectRead);
     run_.subject = program_.describe(subject_, "ObjImg");
     subject_ = {};
     program_.selectSubject(run_);
-    tellWhenFew(run_.ObjVer.size(), argv[2]);
+    tellWhenFew(run_.ObjVer.size(), argv[2], program_.expectedInput);
     findStart();
     program_.beforeIterations(run_);
     for (int i = 0; i < settings_.iterations; i++) iterate(i);
@@ -158,13 +163,6 @@ class PairRegistration {
   }
 
  private:
-  // Without four the affine movement has no solution, and the run ends with that message.
-  void tellWhenFew(int drivingVoxels, const char *path) const {
-    if (drivingVoxels < 4)
-      fprintf(stderr, "%s: only %d driving voxels%s\n", path, drivingVoxels,
-              program_.expectedInput);
-  }
-
   // All files are read before the first one is written.
   void readInput(const std::string &modelPath, const char *subjectPath) {
     printf("\n\n%s : %s\n", program_.modelName, modelPath.c_str());
@@ -173,9 +171,7 @@ class PairRegistration {
     program_.readWithModel(modelPath, model.slices());
 
     const GridSize grid = program_.gridSize(model);
-    if (grid.side < 1 || grid.slices < 1)
-      fail("option -s: a sampling rate of %g leaves nothing of %d x %d x %d voxels",
-           settings_.XYZres, model.rows(), model.columns(), model.slices());
+    requireVoxels(grid, settings_, model.slices());
     run_.field = Volume<Fvector3d>(grid.side, grid.side, grid.slices);
     model_ = program_.sample(model, grid.side, grid.slices);
     subject_ = program_.sample(program_.read(subjectPath), grid.side, grid.slices);

@@ -1,0 +1,232 @@
+// The body of the registrations of segmented sequences: one run matches the frames of a subject to
+// those of a model at one sampling rate, and leaves its fields to the next run.
+//
+// A program is a record that derives from SequenceProgram, overrides what it does otherwise and has
+// its usage text as `usage`. It is `final`, so that its matching rules are compiled into the loops.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <type_traits>
+
+#include "registration/engine/earlier_searches.h"
+#include "registration/engine/pair_registration.h"
+#include "registration/engine/series_smoothing.h"
+#include "registration/engine/similarity.h"
+
+struct SequenceSettings : PairSettings {
+  int t_size = 5;
+  float SigmaT_Initial = 1;  // printed; changes nothing
+  SeriesSmoothing series;
+
+  SequenceSettings() { OutputTemporayResults = false; }
+};
+
+// The state of the run.
+struct Sequence {
+  std::vector<Frame<ImgAttribute>> frames;
+  std::vector<Volume<unsigned char>> masks;  // of the model; empty without
+  float ratio_iteration = 0;                 // the share of the iterations already begun
+  int Start_Search_Point = 0;                // the driving voxel that the next step visits first
+
+  Frames<ImgAttribute> all();
+  FieldFrames fields();
+  AttributeFrames models() const;
+};
+
+struct FrameFile {
+  std::string path;
+  int number;  // in the log
+};
+
+// The files for the frames of one role, and what the log calls them.
+struct FrameFiles {
+  const char *kind, *content;
+  std::vector<FrameFile> frames;
+
+  // Before the first frame a program may have looked for its size.
+  void printFirst() const;
+  void print() const;
+};
+
+struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
+  SequenceSettings settings;
+
+  SequenceProgram() { imageSetting = "image setting"; }
+  virtual std::vector<Option> options() = 0;
+  virtual void printSettings() const = 0;
+
+  // Where frame t is found, counted from 0.
+  int names = 2;                    // on the command line: the model's and the subject's
+  bool subjectHasOwnSlices = true;  // or as many as the model
+  virtual FrameFile modelFile(const std::string &prefix, int t) const = 0;
+  virtual FrameFile subjectFile(const std::string &prefix, int t) const = 0;
+  virtual std::vector<Volume<unsigned char>> readMasks(const GridSize &) const { return {}; }
+  virtual void readMore(const GridSize &) {}
+
+  // Changes to the tissue boundaries of a frame, and to the description of all.
+  virtual void limitEdges(Volume<ImgAttribute> &) const {}
+  virtual void completeDescription(const std::vector<Volume<ImgAttribute> *> &,
+                                   const Margins &) const {}
+
+  // The share of the previous fields' displacements that is converted to this run's voxels.
+  virtual float confidence() const { return settings.ConfidenceOnLastDeformation; }
+  virtual void beforeIterations(Sequence &) {}
+  virtual int searchRadius(float ratio) const {
+    return searchRadiusAt(ratio, settings.search_resolution);
+  }
+  static constexpr bool bestMatches = false;  // subject voxels pull the best model voxel
+  static constexpr bool movesAffinely = true;
+  virtual void smoothFields(Sequence &sequence) const = 0;  // also once at the end
+  virtual void smoothAfterStep(Sequence &sequence) const = 0;
+  float coarsestSeparateFields = 2;  // the rate up to which each frame's field has a file
+
+  bool attracts(const ImgAttribute &model, const ImgAttribute &subject,
+                float threshold) const override {
+    return similarity(subject, model) > threshold;
+  }
+  float agreement(const ImgAttribute &model, const ImgAttribute &subject) const override {
+    return similarity(subject, model);
+  }
+  float addWeight(float sum, bool more) const override { return sum + (more ? 1.2 : 1.0); }
+  float weight(float distance, int sigma) const override { return gaussianWeight(distance, sigma); }
+  Fvector3d displacementByForce(const Fvector3d &force, const Fvector3d &, const Fvector3d &,
+                                float ratio, int) const override {
+    return scaledForce(force, ratio);
+  }
+  void printSearch(int increment, int shift, int voxels, int) const override {
+    printf("incre=%d  max=%d   searched Num=%d\n", increment, shift + 1, voxels);
+  }
+  void printSurroundings(const Surroundings &) const override {}
+};
+
+// The options and the first settings in the log that all sequence programs have.
+std::vector<Option> sequenceOptions(SequenceSettings &settings);
+void printSequenceSettings(const SequenceSettings &settings, bool folder = true);
+
+int countSlices(const std::string &path, const SequenceSettings &settings);
+// A frame at the run's sampling rate. What a short file lacks is 0.
+Volume<unsigned char> readFrame(const std::string &path, const SequenceSettings &settings,
+                                const GridSize &grid, int slices);
+
+// Usage lines, in the groups that the programs put together.
+#define SEQUENCE_USAGE                                                                          \
+  SEARCH_USAGE STATISTICS_USAGE FIELD_USAGE ORIGINAL_USAGE NEIGHBOURS_USAGE                     \
+      "\t -T <int>               : the number of sequence images (default: 5)\n"                \
+      "\t -V <float>             : constraints(smoothness) on t dimension. The input value is " \
+      "used "                                                                                   \
+      "for Guassian variance; smaller value, smaller constraint on t; (default: 1.0)\n"         \
+      "\t -U                     : update MdlVer by the result from the last resolution!\n"
+
+#define SEQUENCE_SMOOTHING_USAGE                                                            \
+  "\t -P                     : use Predict-based Smooth Mdl to smooth deformation field \n" \
+  "\t -Y                     : Output temporary warping results\n"
+
+// All of a run but the deformation step, which takes a search radius.
+class SequenceRun {
+ public:
+  using Step = std::function<void(Sequence &, const SearchArea &, int resolution)>;
+
+  SequenceRun(SequenceProgram &program, Step step)
+      : program_(program), settings_(program.settings), step_(step) {}
+  void run(char **argv);
+
+ private:
+  using Role = Volume<ImgAttribute> Frame<ImgAttribute>::*;
+
+  void readInput(char **argv);
+  void readFrames(const FrameFiles &files, int slices);
+  void describe(const FrameFiles &files, Role role, const std::string &prefix);
+  void selectModel();
+  void selectSubject();
+  void findStart();
+  void iterate(int i, const SearchArea &area);
+  void saveResults(int iteration);
+  void writeFields();
+
+  SequenceProgram &program_;
+  SequenceSettings &settings_;
+  const Step step_;
+  Sequence sequence_;
+  GridSize grid_;
+  FrameFiles model_{"model image", "Segmented modle image", {}},
+      subject_{"subject image", "Segmented subject image", {}},
+      original_{"Original subject image", "original subject image", {}};
+  // By the files' paths: one file can serve several frames.
+  std::map<std::string, Volume<unsigned char>> volumes_;
+  std::map<std::string, Volume<ImgAttribute>> described_;
+  std::unique_ptr<SequenceFieldFile> previous_;
+};
+
+// The all-frames fit, which only the log needs, and one for each frame. A frame in which nothing
+// drives stays as it is.
+std::vector<DenseMatrix> fitAffineMovements(const Frames<ImgAttribute> &frames,
+                                            const std::vector<std::vector<Fvector3d>> &before);
+
+// Corrects the first driving voxels, whatever their frame.
+void correctPositions(const Frames<ImgAttribute> &frames, const SequenceSettings &settings);
+
+template <class Program>
+void AffinDeform3D(Sequence &sequence, const Program &rules, const SearchArea &area,
+                   int resolution) {
+  const Frames<ImgAttribute> frames = sequence.all();
+  const float ratio = sequence.ratio_iteration;
+  std::vector<std::vector<Fvector3d>> before;
+  for (Frame<ImgAttribute> *frame : frames) {
+    frame->keepField();
+    before.push_back(frame->MdlVer.positions);
+  }
+
+  const int shift = std::max(1, resolution / 2);
+  printf("Shift=%d\n", shift);
+  const float threshold = rules.threshold(ratio);
+  printf("SMR_THR=%f\n", threshold);
+  printf("before ObjVer_Num=%d\n", countVoxels(frames, &Frame<ImgAttribute>::ObjVer));
+  if (rules.computesForces(ratio)) {
+    if constexpr (Program::bestMatches)
+      SearchTheNearestVertexForEachLandmark_March2003(frames, rules, threshold, shift + 1);
+    else
+      SearchTheNearestVertexForEachLandmark(frames, rules, area, threshold);
+  }
+
+  const int increment = std::max(1, shift / 3);
+  const Surroundings around = surroundingsOf(2 * shift + 3, rules, frames[0]->field);
+  printf("nbr num:%d with rad %d\n", around.side, int(around.offsets.size()));
+  rules.printSearch(increment, shift, countVoxels(frames, &Frame<ImgAttribute>::MdlVer),
+                    resolution);
+  const Candidates candidates = rules.candidates(shift, increment);
+  puts("Suggested Weights on t Directions ... ");
+  printf("%d:  %f\n", 0, 1.0);
+  visitDrivingVoxels(frames,
+                     SearchPlan<Program>{rules, around, candidates, threshold, shift, ratio},
+                     sequence.Start_Search_Point);
+
+  if constexpr (Program::movesAffinely) {
+    for (Frame<ImgAttribute> *frame : frames) frame->updatePositions();
+    const std::vector<DenseMatrix> maps = fitAffineMovements(frames, before);
+    printf("\n\nGlobalConstraint by matrix %f\n", 0.0);
+    const float share = rules.localShare(ratio);
+    printf("\nConsistence on All T:  Iteration ratio %f -> LocalRatio=%f\n", ratio, share);
+    for (size_t t = 0; t < frames.size(); t++)
+      pullTowardsAffineMap(frames[t]->field, frames[t]->startField, maps[t], share);
+  } else {
+    puts("\n\nGlobal linear constraints not added!\n\n");
+  }
+  rules.smoothAfterStep(sequence);
+  for (Frame<ImgAttribute> *frame : frames) frame->updatePositions();
+  correctPositions(frames, rules.settings);
+}
+
+template <class Program>
+int registerSequence(const char *name, int argc, char **argv) {
+  static_assert(std::is_final_v<Program>, "the loops would call its rules one by one");
+  letWaitingThreadsSleep(argv);
+  puts(name);
+  Program program;
+  readCommandLine(argc, argv, program.names, Program::usage, program.options());
+  SequenceRun(program, [&](Sequence &sequence, const SearchArea &area, int resolution) {
+    AffinDeform3D(sequence, program, area, resolution);
+  }).run(argv);
+  return 0;
+}
