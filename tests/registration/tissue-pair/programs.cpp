@@ -2,8 +2,8 @@
 #include <filesystem>
 
 #include "libfield/field_files.h"
-#include "libfield/trilinear.h"
 #include "libvolume/vector_geometry.h"
+#include "tests/registration/differences.h"
 #include "tests/support/phantom.h"
 #include "tests/support/support.h"
 
@@ -13,16 +13,6 @@ constexpr int side = 64, slices = 32;
 using Labels = std::vector<unsigned char>;
 
 const Labels model = phantom(side, slices), shifted = phantom(side, slices, {2});
-
-// How many voxels differ when each is carried along the field to the subject.
-int differences(const Labels &model, const Labels &subject, const Volume<Fvector3d> &field) {
-  Volume<unsigned char> volume(side, side, slices);
-  std::copy(subject.begin(), subject.end(), volume.begin());
-  const auto warped = warpVolume(volume, field, false);
-  int n = 0;
-  for (size_t i = 0; i < model.size(); i++) n += model[i] != warped.data()[i];
-  return n;
-}
 
 int differencesBefore(const Labels &model, const Labels &subject) {
   return differences(model, subject, Volume<Fvector3d>(side, side, slices));

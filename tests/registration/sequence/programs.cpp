@@ -1,0 +1,279 @@
+#include <filesystem>
+#include <map>
+
+#include "libfield/field_files.h"
+#include "libvolume/vector_geometry.h"
+#include "tests/registration/differences.h"
+#include "tests/support/phantom.h"
+#include "tests/support/support.h"
+
+namespace {
+
+constexpr int side = 64, slices = 32;
+using Labels = std::vector<unsigned char>;
+
+const Labels model = phantom(side, slices), shifted = phantom(side, slices, {2});
+
+const char *const fieldFile = "DeformationField.float.img";
+
+struct Program {
+  const char *name;
+  bool cycle = false;  // takes the frames of one heart instead of a model's and a subject's
+
+  Outcome operator()(const std::vector<std::string> &options) const {
+    const auto names =
+        cycle ? std::vector<std::string>{"subject"} : std::vector<std::string>{"model", "subject"};
+    return run(name, with(with(names, options), {"-X", "64"}));
+  }
+};
+const Program warp = {"tissue-sequence-warp"}, pair = {"tissue-series-pair"},
+              anchored = {"beat-cycle-anchored", true}, chained = {"beat-cycle-chained", true};
+
+void writeFrames(const std::string &prefix, const std::vector<Labels> &frames) {
+  for (size_t t = 0; t < frames.size(); t++) writeFile(prefix + std::to_string(t + 1), frames[t]);
+}
+
+// The three frames of a model, and of a subject that lies two rows further or moves back and forth.
+void writeInput(bool moves = false) {
+  writeFrames("model", {model, model, model});
+  writeFrames("subject", {moves ? model : shifted, shifted, moves ? model : shifted});
+}
+
+void writeConstantFields(const Fvector3d &v, int frames, int side, int slices) {
+  Volume<Fvector3d> field(side, side, slices);
+  std::fill(field.begin(), field.end(), v);
+  WriteDeformationField_AsAwhole(fieldFile, FieldFrames(frames, &field));
+}
+
+std::map<std::string, std::string> contents() {
+  std::map<std::string, std::string> files;
+  for (const auto &entry : std::filesystem::directory_iterator("."))
+    files[entry.path().filename()] = readText(entry.path());
+  return files;
+}
+
+}  // namespace
+
+TEST(Sequence, ProgramsUndoAMotion) {
+  const struct {
+    Program program;
+    std::vector<std::string> options;
+    double rest;
+    std::vector<std::pair<const Labels *, const Labels *>> pairs;  // of model and subject
+  } cases[] = {
+      {warp, {"-C"}, 1 / 3.0, {{&model, &shifted}, {&model, &shifted}, {&model, &shifted}}},
+      {anchored, {"-L", "0"}, 0.5, {{&model, &model}, {&model, &shifted}, {&model, &model}}},
+      {chained, {"-L", "0"}, 0.6, {{&model, &shifted}, {&shifted, &model}, {&model, &model}}},
+  };
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeInput(c.program.cycle);
+    const Outcome outcome = c.program(with(c.options, {"-T", "3", "-i", "15"}));
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    SequenceFieldFile fields(fieldFile);
+    ASSERT_EQ(fields.frames(), 3);
+    int before = 0, after = 0;
+    for (int t = 0; t < 3; t++) {
+      const auto &[from, to] = c.pairs[t];
+      before += differences(*from, *to, Volume<Fvector3d>(side, side, slices));
+      after += differences(*from, *to, fields.frame(t));
+    }
+    EXPECT_LT(after, before * c.rest) << c.program.name;
+    // Each frame's field has a file of its own, too.
+    const std::string all = readText(fieldFile);
+    const size_t frame = all.size() / 3 - 4;
+    for (int t = 0; t < 3; t++)
+      EXPECT_TRUE(readText(fieldFile + (".t" + std::to_string(t))) ==
+                  all.substr(0, 8) + all.substr(12 + t * frame, frame));
+  }
+}
+
+// The first frame of an anchored cycle, and the faces of all, do not move.
+TEST(Sequence, EqualFramesStayInPlace) {
+  for (const Program &program : {warp, anchored}) {
+    WorkingFolder folder;
+    writeFrames("model", {model, model});
+    writeFrames("subject", {model, model});
+    std::vector<std::string> options = {"-T", "2", "-i", "8"};
+    if (!program.cycle) options.push_back("-C");
+    ASSERT_EQ(program(options).status, 0);
+    SequenceFieldFile fields(fieldFile);
+    for (int t = 0; t < 2; t++) {
+      const auto field = fields.frame(t);
+      EXPECT_LT(differences(model, model, field), int(model.size()) / 40) << program.name;
+      if (!program.cycle) continue;
+      double sum = 0;
+      for (int k = 0; k < slices; k++)
+        for (int i = 0; i < side; i++)
+          for (int j = 0; j < side; j++) {
+            const double length = Fvector3dmag(field[k][i][j]);
+            sum += length;
+            const bool held = t == 0 || k == 0 || k == slices - 1 || i == 0 || i == side - 1 ||
+                              j == 0 || j == side - 1;
+            ASSERT_TRUE(length == 0 || !held);
+          }
+      EXPECT_LT(sum / model.size(), 0.02);
+    }
+  }
+}
+
+TEST(Sequence, TakesOverTheFieldsOfACoarserRun) {
+  const struct {
+    Program program;
+    std::vector<std::string> options;
+    float factor;
+  } cases[] = {{warp, {}, 1},
+               {warp, {"-E", "4"}, 1.5},
+               {pair, {}, 1},
+               {pair, {"-C", "1"}, 2},
+               {chained, {"-C", "0.5"}, 1.5}};
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeInput();
+    writeConstantFields({1, -2, 0.5}, 3, 16, 8);  // the last frame is one too many
+    const Outcome outcome = c.program(with(c.options, {"-s", "2", "-F", "-i", "0", "-T", "2"}));
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    EXPECT_NE(outcome.out.find(c.program.cycle ? "Updated by results in the last resolution!"
+                                               : "No initial update on MdlVer!"),
+              std::string::npos);
+    SequenceFieldFile fields(fieldFile);
+    for (int t = 0; t < 2; t++) {
+      const Fvector3d v = fields.frame(t)[8][15][16];
+      EXPECT_NEAR(v.x, c.factor, 1e-5) << c.program.name;
+      EXPECT_NEAR(v.y, -2 * c.factor, 1e-5);
+      EXPECT_NEAR(v.z, 0.5 * c.factor, 1e-5);
+    }
+  }
+}
+
+// A path that the subject's own motion carries on by a row from frame to frame stands still when
+// the fields lead back by as much.
+TEST(Sequence, SmoothingFollowsTheSubjectsMotion) {
+  WorkingFolder folder;
+  writeInput();
+  Volume<Fvector3d> correspondence(side, side, slices);
+  std::fill(correspondence.begin(), correspondence.end(), Fvector3d{1, 0, 0});
+  WriteImg("Field.1.img.RigSubj1ToNext", correspondence);
+  WriteImg("Field.1.img.RigSubj2ToNext", correspondence);
+  std::vector<Volume<Fvector3d>> stored;
+  for (int t = 0; t < 3; t++) {
+    stored.emplace_back(side, side, slices);
+    std::fill(stored[t].begin(), stored[t].end(), Fvector3d{float(-t), 0, 0});
+  }
+  for (const Program &program : {warp, pair}) {
+    WriteDeformationField_AsAwhole(fieldFile, {&stored[0], &stored[1], &stored[2]});
+    const Outcome outcome = program({"-F", "-i", "0", "-T", "3"});
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    EXPECT_NE(outcome.out.find("Correspondence field: Field.1.img.RigSubj2ToNext\n"),
+              std::string::npos);
+    SequenceFieldFile fields(fieldFile);
+    for (int t = 0; t < 3; t++) EXPECT_NEAR(fields.frame(t)[16][30][30].x, -t, 1e-4);
+  }
+}
+
+TEST(Sequence, PairsTheFramesOfACycle) {
+  const struct {
+    Program program;
+    int models[3], subjects[3];
+  } cases[] = {{anchored, {1, 1, 1}, {1, 2, 3}}, {chained, {1, 2, 3}, {2, 3, 1}}};
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeFrames("subject", {model, shifted, phantom(side, slices, {0, 1})});
+    ASSERT_EQ(c.program({"-i", "0", "-T", "3"}).status, 0);
+    for (int t = 0; t < 3; t++) {
+      const std::string frame = std::to_string(t);
+      EXPECT_TRUE(readText("MdlImg_Tissue" + frame) ==
+                  readText("subject" + std::to_string(c.models[t])));
+      EXPECT_TRUE(readText("ObjImg_Tissue" + frame) ==
+                  readText("subject" + std::to_string(c.subjects[t])));
+    }
+  }
+}
+
+TEST(Sequence, MaskedEdgesDriveLateInARun) {
+  WorkingFolder folder;
+  writeInput();
+  writeFrames("mask", {Labels(model.size(), 1), Labels(model.size(), 0), Labels(model.size(), 0)});
+  const Outcome outcome = warp({"-M", "mask", "-C", "-T", "3", "-i", "5", "-s", "2"});
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_TRUE(readText("MdlImg_FocuedEdges0") == readText("MdlImg_Edge0"));
+  EXPECT_FALSE(readText("MdlImg_FocuedEdges1") == readText("MdlImg_Edge1"));
+  // Each of them counts six times.
+  int edges = 0, driving = 0;
+  for (char voxel : readText("MdlImg_Edge0")) edges += voxel != 0;
+  for (char voxel : readText("MdlImg_FocuedEdges1")) driving += voxel != 0;
+  EXPECT_NE(outcome.out.find("There are " + std::to_string(6 * edges + 2 * driving) +
+                             " focused edge points in model image!"),
+            std::string::npos);
+
+  // Without its first file there is no mask, which the program says.
+  std::filesystem::remove("mask1");
+  EXPECT_EQ(warp({"-M", "mask", "-T", "3", "-i", "0", "-s", "2"}).err,
+            "mask1 cannot be opened: no mask regions\n");
+}
+
+TEST(Sequence, EveryNumberOfThreadsGivesTheSameFilesAndLines) {
+  const char *const before = getenv("OMP_NUM_THREADS");
+  const std::string threadsBefore = before ? before : "";
+  const std::pair<Program, std::vector<std::string>> cases[] = {
+      {warp, {"-C", "-E", "2"}}, {anchored, {"-A", "-E", "2"}}, {chained, {"-L", "0.6"}}};
+  for (const auto &[program, options] : cases) {
+    std::map<std::string, std::string> files[2];
+    std::string lines[2];
+    for (int i : {0, 1}) {
+      setenv("OMP_NUM_THREADS", i ? "8" : "1", 1);
+      WorkingFolder folder;
+      writeInput(true);
+      const Outcome outcome = program(with(options, {"-i", "4", "-T", "3"}));
+      ASSERT_EQ(outcome.status, 0) << outcome.err;
+      lines[i] = outcome.out;
+      files[i] = contents();
+    }
+    EXPECT_TRUE(lines[0] == lines[1]) << program.name;
+    EXPECT_TRUE(files[0] == files[1]) << program.name;
+  }
+  setenv("OMP_NUM_THREADS", threadsBefore.c_str(), 1);
+}
+
+TEST(Sequence, ShortFramesEndInEmptySlices) {
+  WorkingFolder folder;
+  writeInput();
+  writeFile("model2", Labels(model.begin(), model.begin() + model.size() / 2));
+  ASSERT_EQ(warp({"-C", "-i", "0", "-T", "2"}).status, 0);
+  const std::string tissue = readText("MdlImg_Tissue1");
+  EXPECT_TRUE(tissue.substr(0, tissue.size() / 2) == readText("model2"));
+  EXPECT_EQ(tissue.find_first_not_of('\0', tissue.size() / 2), std::string::npos);
+}
+
+TEST(Sequence, ErrorsNameTheirCauseAndLeaveNothing) {
+  const struct {
+    const char *missing;
+    std::vector<std::string> options;
+    const char *message;
+  } cases[] = {
+      {"model2", {"-C"}, "./model2: No such file or directory\n"},
+      {"subject2", {"-C"}, "subject2: No such file or directory\n"},
+      {"", {}, "Field.1.img.RigSubj1ToNext: No such file or directory\n"},
+      {"", {"-C", "-F"}, "DeformationField.float.img: No such file or directory\n"},
+      {"", {"-C", "-O", "grey"}, "grey1: No such file or directory\n"},
+      {"", {"-C", "-d"}, "./MDL.ver.norm.nbr: No such file or directory\n"},
+      {"", {"-T", "101"}, "option -T: more than 100 frames\n"},
+      {"", {"-T", "0"}, "option -T: '0' is not a value it takes\n"},
+      {"", {"-s", "0"}, "option -s: 0 is not above 0\n"},
+      {"",
+       {"-s", "40"},
+       "option -s: a sampling rate of 40 leaves nothing of 64 x 64 x 32 voxels\n"},
+  };
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeInput();
+    std::filesystem::remove(c.missing);
+    const auto before = contents();
+    const Outcome outcome = warp(with({"-T", "2"}, c.options));
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_EQ(outcome.err, c.message);
+    EXPECT_TRUE(contents() == before) << c.message;
+  }
+  expectRefusal("tissue-sequence-warp", {"model"}, true);
+  expectRefusal("beat-cycle-chained", {}, true);
+}
