@@ -1,0 +1,104 @@
+#include "libvolume/vectors.h"
+#include "tests/viewers/screen.h"
+
+namespace {
+
+// Of the 600 units that the window is wide.
+constexpr double pixelsPerUnit = 512 / 600.0;
+
+bool isMesh(const Colour &c) {
+  return c == Colour{110, 180, 110};
+}
+bool isArrow(const Colour &c) {
+  return c.red >= 240 && c.blue <= 60;
+}
+bool isLabel(const Colour &c) {
+  return c == Colour{255, 107, 255};
+}
+
+class ArrowViewer : public testing::Test {
+ protected:
+  static void SetUpTestSuite() { screen = new TestScreen; }
+  static void TearDownTestSuite() { delete screen; }
+
+  std::vector<std::string> arguments(const Fvector3d &displacement) {
+    writeFile("field", std::vector<Fvector3d>(100 * 100 * 40, displacement));
+    return {"-I", "field", "-T", "-R", "1,1,1", "-D", "100,100"};
+  }
+  static void expectSpan(const Picture &picture, const ColourTest &matches, double from,
+                         double to) {
+    const PixelArea area = picture.area(matches);
+    EXPECT_NEAR(area.left, 256 + from * pixelsPerUnit, 1.6);
+    EXPECT_NEAR(area.right, 256 + to * pixelsPerUnit, 1.6);
+    if (HasFailure()) picture.save("arrows");
+  }
+
+  static TestScreen *screen;
+  WorkingFolder folder;
+};
+TestScreen *ArrowViewer::screen;
+
+TEST_F(ArrowViewer, showsTheGridWhereTheFieldCarriesIt) {
+  expectSpan(Viewer(*screen, "displacement-arrow-viewer", arguments({0, 0, 0})).picture(), isMesh,
+             -49, 46);
+  expectSpan(Viewer(*screen, "displacement-arrow-viewer", arguments({30, 0, 0})).picture(), isMesh,
+             -19, 76);
+}
+
+TEST_F(ArrowViewer, showsArrows) {
+  Viewer viewer(*screen, "displacement-arrow-viewer", with(arguments({4, 0, 0}), {"-G", "20"}));
+  viewer.picture();
+  viewer.after([&] { viewer.key("b"); });
+  const Picture picture = viewer.after([&] { viewer.key("space"); });
+  // Nodes 1, 21 ... 81, each in the middle of 12 units.
+  expectSpan(picture, isArrow, -55, 37);
+  int arrows = 0;
+  const int row = picture.area(isArrow).top;
+  for (int x = 1; x < picture.width; x++)
+    arrows += isArrow(picture.at(x, row)) && !isArrow(picture.at(x - 1, row));
+  EXPECT_EQ(arrows, 5);
+}
+
+TEST_F(ArrowViewer, turnsAndChangesPlanes) {
+  Viewer viewer(*screen, "displacement-arrow-viewer", arguments({0, 0, 0}));
+  const Picture front = viewer.picture();
+  // "Z SLICE = 20": the last letter ends 3 units before the place of a thirteenth.
+  const PixelArea label = front.area(isLabel);
+  EXPECT_NEAR(label.right - label.left, 93 * pixelsPerUnit, 3);
+
+  viewer.press(1);
+  const Picture side = viewer.after([&] { viewer.moveBy(90, 0); });
+  viewer.release(1);
+  EXPECT_LT(side.area(isMesh).right - side.area(isMesh).left, 5);
+  const Picture across = viewer.after([&] { viewer.key("x"); });
+  EXPECT_NEAR(across.area(isMesh).right - across.area(isMesh).left, 35 * pixelsPerUnit, 3);
+
+  viewer.key("Escape");
+  EXPECT_EQ(viewer.exitStatus(), 0);
+}
+
+TEST_F(ArrowViewer, answersQuestionsOnTheTerminal) {
+  Viewer viewer(*screen, "displacement-arrow-viewer", arguments({1, 2, 3}),
+                "2.9 51.7 33\nwhat now\n5 5 500\n0 0 0\nnothing\n");
+  viewer.picture();
+  viewer.key("q");
+  viewer.key("t");  // finds no number before the end of the input
+  EXPECT_GT(viewer.after([&] { viewer.key("y"); }).area(isLabel).count, 0);
+  viewer.key("Escape");
+  EXPECT_EQ(viewer.exitStatus(), 0);
+  const std::string output = viewer.output();
+  const size_t first = output.find("the Vector is: (1,2,3)");
+  ASSERT_NE(first, std::string::npos);
+  EXPECT_NE(output.find("the Vector is: (0,0,0)", first), std::string::npos);
+}
+
+TEST_F(ArrowViewer, refusesBeforeAWindowOpens) {
+  arguments({0, 0, 0});
+  expectRefusal("displacement-arrow-viewer", {"-I", "missing"});
+  expectRefusal("displacement-arrow-viewer", {"-I", "field", "-D", "0"});
+  const Outcome help = run("displacement-arrow-viewer", {"-G", "3", "-H"});
+  EXPECT_EQ(help.status, 0);
+  EXPECT_EQ(help.out.find("Undefined value"), std::string::npos);
+}
+
+}  // namespace

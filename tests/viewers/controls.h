@@ -1,0 +1,24 @@
+// The window of fiducial-reorient-gui without a user: controls are pressed by their names. Knows
+// nothing of X, whose headers other headers don't survive.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "viewers/reorient/orientation.h"
+
+class Controls {
+ public:
+  Controls(Orientation &orientation, const std::string &input, const std::string &output);
+  ~Controls();
+
+  void press(const std::string &name);
+  void click(View view, int x, int y);
+  // Grey levels of a view's picture.
+  std::vector<unsigned char> picture(View view, int columns, int rows) const;
+
+ private:
+  struct Toolkit;
+  std::unique_ptr<Toolkit> toolkit_;
+};

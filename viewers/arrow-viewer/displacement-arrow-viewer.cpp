@@ -1,0 +1,357 @@
+// Shows one plane after the other of a vector field, as a deformed grid or as arrows.
+#include <GL/freeglut.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+
+#include "libvolume/command_line.h"
+#include "libvolume/voxel_value.h"
+#include "viewers/arrow-viewer/slice_drawing.h"
+#include "viewers/arrow-viewer/stroke_font.h"
+
+namespace {
+
+std::string fforwardVF = DEFAULT_FIELD;
+int dX = 256, dY = 256, dZ;
+Fvector3d voxelSize = {0.9766f, 0.9766f, 1.5f};
+bool SWITCHXY = false;
+PlaneSettings plane;
+
+std::unique_ptr<WarpVolume> vec;
+float scaleXYZ = 1;
+bool VIEW_MESH = true, VIEW_BOX = true;
+bool planeIsCurrent = false;  // what its list holds is what the settings ask for
+GLuint planeList, boxList;
+
+// The turn in degrees that each redisplay adds while a button is held.
+Fvector3d turn = {0, 0, 0};
+enum { noButton, left, middle, right } wBut = noButton;
+int xCor, yCor;
+
+void printUsage(const char *name) {
+  printf(
+      "This program is for visualizing vector field\n"
+      "vector field format: xyz,xyz,......(all floats)\n\n"
+      "\nUSAGE: \n"
+      "%s -I<vect.file> -C<RR,GG,BB> -D<XX,YY> -t<float>"
+      " -R<RXX,RYY,RZZ> -G<GAP> -U<float,float,float> -S -T -Z<float>-H\n"
+      "  -I<vect.file>: input vector field file path\n"
+      "  -C<RR,GG,BB> : display color for the mesh of vector field\n"
+      "                 default: RR=110, GG=180, BB=110\n"
+      "  -D<XX,YY>: Dimension X-Y of the input, default 256x256\n "
+      "  -t<float>: threshold for displaying vectors, default : 0.0\n"
+      "  -R<RXX,RYY,RZZ>: resolution of X-Y-Z of the input,\n"
+      "                    default 0.9766x0.9766x1.5\n "
+      "  -G<GAP>  : the gap to draw the mesh, default = 5\n"
+      "  -U<float,float,float>: the vector value to be ignored, i.e. when a vector's\n"
+      "             X==Y==Z == this value, regard it as UNDEFINED.\n"
+      "             Default: -5000\n"
+      "  -S: to switch the x and y of the vector coordinates\n"
+      "  -T: indicate the data are displacement, need to be translated\n"
+      "  -Z<float>: a factor to zoom the vector, default: 1.5\n"
+      "  -H       : print help information\n "
+      "\n\n  In the window, <Esc> exit, <space bar> toggle vector/mesh\n\n"
+      " For visualizing vector field in 3D demonstration:\n"
+      "     type : %s -S \n\n\n\n\n",
+      name, name);
+}
+
+constexpr char help[] =
+    "\n------------------------------------------\n\n\n\n"
+    "\n            key in the window \n"
+    "\n------------------------------------------\n\n\n\n"
+    " 'h' :  this Help information\n\n"
+    " 'r' :  reverse the vector 180 degrees\n"
+    " 'q' :  inquiry a voxel\n"
+    " 't' :  set threshold value for viewing the vectors\n\n"
+    " 'x'/'X'/'y'/'Y'/'z'/'Z': \n"
+    "        change view to X/Y/Z direction\n"
+    " 'Up'/'Down'    :  change volume slice\n"
+    " 'Left'/'Rigth' :  chage grid\n\n"
+    " ' ' :  toggle mesh / vector field\n"
+    " 'm' :  toggle mesh background grid in mesh view mode\n"
+    "\n------------------------------------------\n\n\n\n";
+
+void readOptions(int argc, char **argv) {
+  int red = 110, green = 180, blue = 110;
+  Fvector3d &undefined = plane.undefined;
+  // What cannot be read keeps its value.
+  const auto number = [](char letter, float &target) {
+    return Option(letter,
+                  [letter, &target](const char *text) { readGivenNumbers(letter, text, &target); });
+  };
+  readCommandLine(argc, argv, 0, "",
+                  {{'I', &fforwardVF},
+                   lenientOption('C', &red, &green, &blue),
+                   lenientOption('D', &dX, &dY),
+                   number('t', plane.THRESH_LEN),
+                   lenientOption('R', &voxelSize.x, &voxelSize.y, &voxelSize.z),
+                   lenientOption('G', &plane.GAP),
+                   lenientOption('U', &undefined.x, &undefined.y, &undefined.z),
+                   {'S', &SWITCHXY},
+                   {'T', &plane.ABSOLUTE_POS, false},
+                   number('Z', plane.ZOOMS),
+                   {'H', [&] {
+                      printUsage(argv[0]);
+                      exit(0);
+                    }}});
+  requirePositive('D', dX, dY);
+  plane.GAP = std::max(plane.GAP, 1);
+  const auto level = [](int value) { return static_cast<unsigned char>(value) / 255.0f; };
+  plane.meshColour = {level(red), level(green), level(blue)};
+  printf("Undefined value X is set to be = %g\n", undefined.x);
+  printf("Undefined value Y is set to be = %g\n", undefined.y);
+  printf("Undefined value Z is set to be = %g\n", undefined.z);
+}
+
+void draw(const std::vector<Stroke> &strokes) {
+  for (const Stroke &stroke : strokes) {
+    glBegin(GL_LINE_STRIP);
+    for (const ColouredPoint &point : stroke) {
+      glColor3fv(&point.colour.x);
+      glVertex3fv(&point.position.x);
+    }
+    glEnd();
+  }
+}
+
+void drawPlane() {
+  if (!planeIsCurrent) {
+    glNewList(planeList, GL_COMPILE);
+    draw(VIEW_MESH ? meshStrokes(*vec, plane) : arrowStrokes(*vec, plane));
+    glEndList();
+    planeIsCurrent = true;
+  }
+  glCallList(planeList);
+}
+
+void drawBox() {
+  glCallList(boxList);
+  glColor3f(0.3f, 1, 1);
+  prString3D(-30, -30, -10, "0");
+  glColor3f(1, 0, 0);
+  prString3D(280, -20, -10, "X");
+  prString3D(-20, 280, -10, "Y");
+  prString3D(0, 0, 78, "Z");
+}
+
+// The window's lower left corner is (0, 0). The text does not turn with the volume.
+void prString(int x, int y, const char *text) {
+  glPushMatrix();
+  glLoadIdentity();
+  prString3D(x - 256, y - 256, 80, text);
+  glPopMatrix();
+}
+
+void drawPageNum() {
+  char text[40];
+  snprintf(text, sizeof text, "%c SLICE = %d", plane.VIEW, plane.zSlice);
+  glColor3f(1, 0.42f, 1);
+  prString(12, 520, text);
+}
+
+void onDisplay() {
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  glDrawBuffer(GL_BACK);
+  glShadeModel(GL_SMOOTH);
+  glMatrixMode(GL_MODELVIEW);
+  GLfloat before[16];
+  glGetFloatv(GL_MODELVIEW_MATRIX, before);
+  glLoadIdentity();
+  glRotatef(turn.x, 1, 0, 0);
+  glRotatef(turn.y, 0, 1, 0);
+  glRotatef(turn.z, 0, 0, 1);
+  glMultMatrixf(before);
+
+  glPushMatrix();
+  glScalef(scaleXYZ, scaleXYZ, scaleXYZ);
+  glTranslatef(-dX / 2.0f, -dY / 2.0f, -dZ / 2.0f);
+  glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
+  drawPlane();
+  if (VIEW_BOX) drawBox();
+  drawPageNum();
+  glutSwapBuffers();
+  glPopMatrix();
+}
+
+void onReshape(int w, int h) {
+  glViewport(0, 0, w, h);
+  glMatrixMode(GL_PROJECTION);
+  glLoadIdentity();
+  glOrtho(-300, 300, -300, 300, 1, 480);
+  gluLookAt(0, 0, 240, 0, 0, 0, 0, 1, 0);
+  glMatrixMode(GL_MODELVIEW);
+  glLoadIdentity();
+  glScalef(voxelSize.x, voxelSize.y, voxelSize.z);
+  glClearColor(0, 0, 0, 0);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+}
+
+// Asks until the answer consists of numbers. False at the end of the input.
+template <class... Number>
+bool ask(const char *question, const char *format, Number *...numbers) {
+  for (;;) {
+    fputs(question, stdout);
+    fflush(stdout);
+    const int given = scanf(format, numbers...);
+    if (given == int(sizeof...(numbers))) return true;
+    if (given == EOF) return false;
+    for (int c; (c = getchar()) != '\n';)
+      if (c == EOF) return false;
+  }
+}
+
+void informationDesk() {
+  printf("You've entered inquery mode\n\n");
+  float x, y, z;
+  while (ask("\n-------------\n input grid location (X Y Z) : \n"
+             " (Example 2  51  33 , and 0 0 0 to finish)\n",
+             "%f %f %f", &x, &y, &z) &&
+         !(x == 0 && y == 0 && z == 0)) {
+    const Pt3d v =
+        vec->getVectorAt(limitToVoxel<int>(x), limitToVoxel<int>(y), limitToVoxel<int>(z));
+    printf("  --- the Vector is: (%g,%g,%g)\n", v.x, v.y, v.z);
+  }
+  printf("\n\n");
+  fflush(stdout);
+}
+
+void onKeyStroke(unsigned char key, int, int) {
+  constexpr unsigned char escape = 27;
+  switch (key) {
+    case escape:
+      printf("\n \nFeed back to " CONTACT " \n\n");
+      exit(0);
+    case ' ':
+      VIEW_MESH = !VIEW_MESH;
+      planeIsCurrent = false;
+      break;
+    case ',':
+    case '<':
+      scaleXYZ /= 1.1f;
+      break;
+    case '.':
+    case '>':
+      scaleXYZ *= 1.1f;
+      break;
+    case 'b':
+    case 'B':
+      VIEW_BOX = !VIEW_BOX;
+      break;
+    case 'd':
+      glClearColor(1, 0, 0, 0);
+      break;
+    case 'h':
+      fputs(help, stdout);
+      fflush(stdout);
+      break;
+    case 'q':
+      informationDesk();
+      break;
+    case 'r':
+      plane.ZOOMS = -plane.ZOOMS;
+      planeIsCurrent = false;
+      break;
+    case 't':
+      ask("\n\nInput threshold length for display vector:\n", "%f", &plane.THRESH_LEN);
+      printf("\n");
+      fflush(stdout);
+      planeIsCurrent = false;
+      break;
+    case 'x':
+    case 'X':
+    case 'y':
+    case 'Y':
+    case 'z':
+    case 'Z':
+      plane.VIEW = char(toupper(key));
+      planeIsCurrent = false;
+      break;
+  }
+  glutPostRedisplay();
+}
+
+void onSpecialKey(int key, int, int) {
+  const PlaneSettings before = plane;
+  if (key == GLUT_KEY_LEFT && plane.GAP > 1) plane.GAP--;
+  if (key == GLUT_KEY_RIGHT && plane.GAP < dX / 10) plane.GAP++;
+  if (key == GLUT_KEY_UP) plane.zSlice++;
+  if (key == GLUT_KEY_DOWN && plane.zSlice > 0) plane.zSlice--;
+  if (plane.GAP != before.GAP || plane.zSlice != before.zSlice) planeIsCurrent = false;
+  glutPostRedisplay();
+}
+
+void onMouseClick(int button, int state, int x, int y) {
+  if (state == GLUT_UP) {
+    wBut = noButton;
+    turn = {0, 0, 0};
+    return;
+  }
+  if (button == GLUT_LEFT_BUTTON) wBut = left;
+  if (button == GLUT_MIDDLE_BUTTON) wBut = middle;
+  if (button == GLUT_RIGHT_BUTTON) wBut = right;
+  xCor = x;
+  yCor = y;
+}
+
+void onMouseMove(int x, int y) {
+  const int dx = x - xCor, dy = y - yCor;
+  if (wBut == left) {
+    turn = {float(dy), float(dx), 0};
+    xCor = x;
+    yCor = y;
+  } else if (wBut == right) {
+    // Towards where the pointer goes around the middle; the farther, the faster.
+    const bool upright = abs(dx) <= abs(dy);
+    turn = {0, 0,
+            float(upright ? (x <= 256 ? dy / 10 : -dy / 10) : (y <= 256 ? -dx / 10 : dx / 10))};
+  }
+  glutPostRedisplay();
+}
+
+void InitEnvironment() {
+  glEnable(GL_DEPTH_TEST);
+  glDepthFunc(GL_LESS);
+  glDisable(GL_CULL_FACE);
+  glClearColor(0, 0, 0, 0);
+  glClearDepth(1);
+  glShadeModel(GL_SMOOTH);
+  glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+  glEnable(GL_LINE_SMOOTH);
+  glEnable(GL_POLYGON_SMOOTH);
+
+  planeList = glGenLists(2);
+  boxList = planeList + 1;
+  glNewList(boxList, GL_COMPILE);
+  draw(boxStrokes({float(dX), float(dY), float(dZ)}));
+  glEndList();
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  readOptions(argc, argv);
+  if (argc == 1) printf("This is only a demo. \n  Type %s -H to get help \n\n\n", argv[0]);
+  vec = std::make_unique<WarpVolume>(fforwardVF, dX, dY, voxelSize.x, voxelSize.y, voxelSize.z,
+                                     SWITCHXY);
+  dZ = vec->getZdim();
+  plane.zSlice = dZ / 2;
+  fflush(stdout);
+
+  glutInit(&argc, argv);
+  glutInitDisplayMode(GLUT_RGB | GLUT_DOUBLE | GLUT_DEPTH);
+  glutInitWindowSize(512, 512);
+  glutInitWindowPosition(600, 400);
+  glutCreateWindow("Vector Field 3D Visualization");
+  InitEnvironment();
+  glutDisplayFunc(onDisplay);
+  fontInit();
+  glutReshapeFunc(onReshape);
+  glutKeyboardFunc(onKeyStroke);
+  glutSpecialFunc(onSpecialKey);
+  glutMouseFunc(onMouseClick);
+  glutMotionFunc(onMouseMove);
+  glutMainLoop();
+}

@@ -1,0 +1,88 @@
+// Turns a volume upright by hand: points that should lie level or plumb are marked in three views.
+#include <X11/Xlib.h>
+
+#include <clocale>
+#include <filesystem>
+
+#include "libvolume/command_line.h"
+#include "libvolume/files.h"
+#include "viewers/reorient/byte_volumes.h"
+#include "viewers/reorient/window.h"
+
+namespace {
+
+const char usage[] =
+    "Usage: %s <input_file> <output_file> \n\t -w <width> \n\t -h <height> \n\t -g <gamma_value> \n"
+    "\t -x <xres> -y <yres> -z <zres>\n"
+    "\t -2 ( divides by the argument--then truncates. If argument>256, then calculates max "
+    "intensity)\n"
+    "\t -c <colormap file> \n\t -o output file (outputs the converted 16-bit data to a file)\n";
+
+struct Settings {
+  int width = 256, height = 256;
+  Fvector3d resolution = {0.9375f, 0.9375f, 1.5f};
+  bool words = false;  // voxels have 16 bits
+  int scaling = 1;
+  std::string converted;
+  DisplaySettings display;
+};
+
+Settings readSettings(int argc, char **argv) {
+  Settings s;
+  std::string text = usage;
+  text.replace(text.find("%s"), 2, argv[0]);
+  readCommandLine(argc, argv, 2, text.c_str(),
+                  {{'w', &s.width},
+                   {'h', &s.height},
+                   {'g', &s.display.gamma},
+                   {'x', &s.resolution.x},
+                   {'y', &s.resolution.y},
+                   {'z', &s.resolution.z},
+                   {'c', &s.display.colourMap},
+                   followedBy({'2', &s.scaling}, [&] { s.words = true; }),
+                   {'o', &s.converted}},
+                  UnknownOption::showsUsage);
+  requirePositive('w', s.width);
+  requirePositive('h', s.height);
+  requirePositive('g', s.display.gamma);
+  requirePositive('x', s.resolution.x);
+  requirePositive('y', s.resolution.y);
+  requirePositive('z', s.resolution.z);
+  s.display.input = argv[1];
+  s.display.output = argv[2];
+  // Counted from the program's own folder, unless it is a full path.
+  s.display.documentation =
+      std::filesystem::canonical("/proc/self/exe").parent_path() / DOCUMENTATION;
+  return s;
+}
+
+Volume<unsigned char> readVolume(const std::string &path, const Settings &s) {
+  announceOpenFailure(path, "rb", "Failed opening first image.\n");
+  if (!s.words) return ReadImg<unsigned char>(path, s.height, s.width);
+  const auto values = ReadImg<short>(path, s.height, s.width);
+  auto bytes = Volume<unsigned char>::like(values);
+  fit_short2byte(values.data(), bytes.data(), s.width, s.height, values.slices(), s.scaling, 0);
+  return bytes;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  const Settings settings = readSettings(argc, argv);
+  printf("width=%d, height=%d, xres=%f, yres=%f, zres=%f\n", settings.width, settings.height,
+         settings.resolution.x, settings.resolution.y, settings.resolution.z);
+  Volume<unsigned char> image = readVolume(argv[1], settings);
+  if (!settings.converted.empty()) WriteImg(settings.converted, image);
+  Orientation orientation(std::move(image), settings.resolution);
+
+  XtSetLanguageProc(nullptr, nullptr, nullptr);
+  XtAppContext context;
+  int names = 1;
+  const Widget shell = XtVaOpenApplication(&context, const_cast<char *>("test"), nullptr, 0, &names,
+                                           argv, nullptr, applicationShellWidgetClass, nullptr);
+  setlocale(LC_NUMERIC, "C");  // the toolkit has taken over the user's decimal comma
+  ReorientWindow window(shell, orientation, settings.display);
+  XtRealizeWidget(shell);
+  fflush(stdout);
+  XtAppMainLoop(context);
+}
