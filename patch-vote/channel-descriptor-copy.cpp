@@ -1,5 +1,5 @@
 // Gives all feature maps of a patient the header of the first one.
-#include "patch-vote/arguments.h"
+#include "libvolume/arguments.h"
 #include "patch-vote/commands.h"
 
 int main(int argc, char **argv) {

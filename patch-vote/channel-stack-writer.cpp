@@ -2,7 +2,7 @@
 #include "libimage/float_image.h"
 #include "libimage/guard.h"
 #include "libimage/image_files.h"
-#include "patch-vote/arguments.h"
+#include "libvolume/arguments.h"
 
 int main(int argc, char **argv) {
   constexpr int channels = 23;

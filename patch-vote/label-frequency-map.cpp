@@ -1,8 +1,8 @@
 // The share of atlases that label each voxel.
 #include "libimage/float_image.h"
 #include "libimage/guard.h"
+#include "libvolume/arguments.h"
 #include "libvolume/fail.h"
-#include "patch-vote/arguments.h"
 #include "patch-vote/text_files.h"
 
 int main(int argc, char **argv) {

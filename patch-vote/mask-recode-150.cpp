@@ -3,7 +3,7 @@
 
 #include "libimage/guard.h"
 #include "libimage/image_files.h"
-#include "patch-vote/arguments.h"
+#include "libvolume/arguments.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 2, "Usage: \n%s inputImageFile  outputImageFile \n");

@@ -1,7 +1,7 @@
 // Writes an image in the form that the new name's ending asks for.
 #include "libimage/float_image.h"
 #include "libimage/guard.h"
-#include "patch-vote/arguments.h"
+#include "libvolume/arguments.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 2, "Usage: \n%s inputImageFile  outputImageFile \n");

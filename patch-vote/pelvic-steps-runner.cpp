@@ -1,6 +1,6 @@
 // Prepares a patient and the nine atlases for the votes: feature maps, rectum landmarks, alignment
 // by them, and the region of interest.
-#include "patch-vote/arguments.h"
+#include "libvolume/arguments.h"
 #include "patch-vote/commands.h"
 
 namespace {

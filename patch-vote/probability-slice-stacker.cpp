@@ -3,8 +3,8 @@
 
 #include "libimage/float_image.h"
 #include "libimage/guard.h"
+#include "libvolume/arguments.h"
 #include "libvolume/fail.h"
-#include "patch-vote/arguments.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 6,

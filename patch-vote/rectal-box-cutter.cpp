@@ -4,9 +4,9 @@
 
 #include "libimage/float_image.h"
 #include "libimage/guard.h"
+#include "libvolume/arguments.h"
 #include "libvolume/files.h"
 #include "libvolume/voxel_value.h"
-#include "patch-vote/arguments.h"
 #include "patch-vote/text_files.h"
 
 namespace {

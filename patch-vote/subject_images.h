@@ -2,7 +2,7 @@
 // brought into its frame.
 #pragma once
 
-#include "patch-vote/arguments.h"
+#include "libvolume/arguments.h"
 #include "patch-vote/commands.h"
 
 struct SubjectImages {

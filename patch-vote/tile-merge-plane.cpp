@@ -3,7 +3,7 @@
 
 #include "libimage/float_image.h"
 #include "libimage/guard.h"
-#include "patch-vote/arguments.h"
+#include "libvolume/arguments.h"
 
 int main(int argc, char **argv) {
   requireArguments(

@@ -1,4 +1,4 @@
-#include "patch-vote/arguments.h"
+#include "libvolume/arguments.h"
 #include "patch-vote/commands.h"
 
 int main(int argc, char **argv) {

@@ -1,7 +1,7 @@
 // Gives each voxel of a segmentation to the more probable one of two labels.
 #include "libimage/float_image.h"
 #include "libimage/guard.h"
-#include "patch-vote/arguments.h"
+#include "libvolume/arguments.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 5,

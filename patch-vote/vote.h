@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "patch-vote/arguments.h"
+#include "libvolume/arguments.h"
 
 struct VoteSettings {
   // Files. A '#' stands for the number of the atlas.

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <sstream>
 
-#include "tests/patch-vote/stand_ins.h"
+#include "tests/support/stand_ins.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <cmath>
 
-#include "tests/patch-vote/stand_ins.h"
 #include "tests/patch-vote/volumes.h"
+#include "tests/support/stand_ins.h"
 
 static const char parameters[] = R"((FixedImageDimension 3)
 (MovingImageDimension 3)

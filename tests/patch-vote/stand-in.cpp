@@ -1,10 +1,8 @@
-// Stands in for any program: it cuts slices like the extractors. With STAND_IN_LOG it only writes
-// its name and arguments there; with STAND_IN_FAILS a command that holds this text fails.
-#include <cstdlib>
+// Stands in for any program: it cuts slices like the extractors.
 #include <cstring>
-#include <filesystem>
-#include <fstream>
 #include <vector>
+
+#include "tests/support/stand_in_log.h"
 
 namespace {
 
@@ -49,10 +47,6 @@ void cutSlice(const std::string &volume, const std::string &output, int index, i
 }  // namespace
 
 int main(int argc, char **argv) {
-  std::string line = std::filesystem::path(argv[0]).filename();
-  for (int i = 1; i < argc; i++) line += std::string("|") + argv[i];
-  const char *log = getenv("STAND_IN_LOG"), *failing = getenv("STAND_IN_FAILS");
-  if (log) std::ofstream(log, std::ios::app) << line << "\n";
-  if (failing && line.find(failing) != std::string::npos) return 3;
-  if (!log) cutSlice(argv[1], argv[2], atoi(argv[3]), argc > 4 ? atoi(argv[4]) : 2);
+  if (!onlyLogs(argc, argv))
+    cutSlice(argv[1], argv[2], atoi(argv[3]), argc > 4 ? atoi(argv[4]) : 2);
 }

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "libimage/float_image.h"
-#include "tests/patch-vote/stand_ins.h"
+#include "tests/support/stand_ins.h"
 
 namespace {
 

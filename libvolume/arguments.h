@@ -1,4 +1,4 @@
-// Command lines of these programs: a fixed order of names and numbers, no options.
+// Command lines with a fixed order of names and numbers, without options.
 #pragma once
 
 #include <climits>
@@ -18,11 +18,20 @@ int toInteger(const char *text);
 // An argument and where its value goes; without a target it is accepted and changes nothing.
 struct Argument {
   const char *name;
-  std::variant<std::monostate, std::string *, int *, float *> target = {};
-  int atLeast = INT_MIN;  // for integers
+  std::variant<std::monostate, std::string *, int *, float *, double *> target = {};
+  int atLeast = INT_MIN;  // for integers, also those that are kept as text
 };
 
 std::vector<Argument> joined(std::vector<Argument> first, const std::vector<Argument> &more);
 
 // The usage text lists the arguments' names. More arguments than these are ignored.
 void readArguments(int argc, char **argv, const std::vector<Argument> &arguments);
+
+// The same for programs that print the names on standard output, a line each, below a heading.
+void readLabelledArguments(int argc, char **argv, const char *heading,
+                           const std::vector<Argument> &arguments);
+
+// The last of these arguments says how many more follow, at least one. They are returned.
+std::vector<std::string> readCountedArguments(int argc, char **argv, const char *heading,
+                                              const std::vector<Argument> &arguments,
+                                              const char *moreName);
