@@ -1,0 +1,67 @@
+#include "atlas/alignment.h"
+
+#include "atlas/subject_folder.h"
+#include "libimage/float_image.h"
+#include "libvolume/arguments.h"
+#include "libvolume/fail.h"
+
+AlignmentArguments::AlignmentArguments(int argc, char **argv) {
+  readLabelledArguments(argc, argv, "Parameter Error!",
+                        {{"Number of Images: ", &images, 1},
+                         {"Image List: ", &list},
+                         {"Number of Iterations in Low Res: ", &iterations[0]},
+                         {"Number of Iterations in Mid Res: ", &iterations[1]},
+                         {"Number of Iterations in High Res: ", &iterations[2]},
+                         {"Number of Iterations for Refinement: ", &refinements},
+                         {"With Affine Registration First? (0,1) ", &affine}});
+}
+
+void alignImages(const AlignmentArguments &arguments, const AlignmentRules &rules,
+                 ImageCommands &commands) {
+  const std::vector<std::string> names =
+      readNames(arguments.list, rules.wholeList ? toTheEnd : arguments.images);
+  const int count = int(names.size());
+  if (count == 0) fail("%s: it names no image", arguments.list.c_str());
+  const auto matched = [](int i) { return "Atlas" + std::to_string(i) + "_M"; };
+  const auto aligned = [&](int i) { return "Affine_" + matched(i); };
+
+  writeFloatImage(matched(1) + ".img", readFloatImage<3>(names[0]));
+  for (int i = 2; i <= count; i++)
+    commands.run({"tone-curve-align", names[0], names[i - 1], matched(i) + ".img"});
+  writeNames("AffineList.txt", count, [&](int i) { return aligned(i) + ".img"; });
+  if (count != arguments.images)
+    fail("%s: it names %d images, not %d", arguments.list.c_str(), count, arguments.images);
+
+  for (int i = 1; i <= count; i++) {
+    if (rules.announces) puts("Transforming...");
+    if (arguments.affine != 1) {
+      commands.copyPair(matched(i), aligned(i));
+      continue;
+    }
+    puts("Performing Affine Registration...");
+    commands.run({rules.flirt,
+                  "-ref",
+                  matched(1) + ".img",
+                  "-in",
+                  matched(i) + ".img",
+                  "-omat",
+                  "AffineMatrix" + std::to_string(i) + "to1.mat",
+                  "-out",
+                  aligned(i) + ".img",
+                  "-bins",
+                  "256",
+                  "-cost",
+                  "leastsq",
+                  "-searchrx",
+                  "-20",
+                  "20",
+                  "-searchry",
+                  "-20",
+                  "20",
+                  "-searchrz",
+                  "-20",
+                  "20",
+                  "-dof",
+                  "12"});
+  }
+}

@@ -1,0 +1,12 @@
+// Brings images to the grey levels and the position of the first one, and numbers them from 0.
+#include "atlas/alignment.h"
+#include "libimage/guard.h"
+
+int main(int argc, char **argv) {
+  const AlignmentArguments arguments(argc, argv);
+  ImageCommands commands;
+  guarded({}, [&] { alignImages(arguments, {"../flirt_old", false, false}, commands); });
+  for (int i = 0; i < arguments.images; i++)
+    commands.copyPair("Affine_Atlas" + std::to_string(i + 1) + "_M", "Img" + std::to_string(i));
+  return commands.exitStatus();
+}

@@ -1,0 +1,304 @@
+// Improves a series of atlases, one an age, with scans of many subjects. Built for two programs
+// that register the series, and two that make the final atlases.
+#include <algorithm>
+#include <cmath>
+
+#include "atlas/commands.h"
+#include "atlas/image_sum.h"
+#include "atlas/subject_folder.h"
+#include "libimage/guard.h"
+#include "libvolume/arguments.h"
+#include "libvolume/fail.h"
+
+namespace {
+
+struct Settings {
+  std::string subjects, side, slices, bandwidth, cutOff, iterations, years;
+  double timeStep;
+  std::vector<std::string> ageTexts;
+  std::vector<double> ages;
+
+  int lastPass() const { return toInteger(iterations.c_str()); }
+};
+
+struct Scan {
+  std::string image, field;  // the field leads to it from the subject's first scan
+  double weight;
+};
+
+// Scans and ages of the atlases are counted from 1, as in the files' names.
+struct Subject {
+  SubjectFolder folder;
+  bool takesPart;
+  int referenceScan, nearest;
+  double referenceAge, distance;  // from the subject's age to that of the nearest atlas
+  std::vector<std::vector<Scan>> selected = {};  // for every atlas
+
+  int direction() const { return distance < 0 ? -1 : distance > 0; }
+};
+
+Settings readSettings(int argc, char **argv) {
+  Settings s;
+  s.ageTexts = readCountedArguments(argc, argv, "Parameter Error!",
+                                    {{"Number of Subjects: ", &s.subjects, 1},
+                                     {"Size in X and Y Dimension: ", &s.side, 1},
+                                     {"Number of Slices in Z Dimension: ", &s.slices, 1},
+                                     {"Kernel Bandwidth: ", &s.bandwidth},
+                                     {"Cutoff Point wrt Kernel Bandwidth:", &s.cutOff},
+                                     {"Time Step Between two Atlas Point:", &s.timeStep},
+                                     {"Number of Iterations: ", &s.iterations, 0},
+                                     {"Number of Years: ", &s.years}},
+                                    "Ages: ");
+  for (const std::string &text : s.ageTexts) {
+    s.ages.push_back(strtod(text.c_str(), nullptr));
+    if (s.ages.size() > 1 && !(s.ages.back() > s.ages[s.ages.size() - 2]))
+      fail("Ages: %s is not above the age before it", text.c_str());
+  }
+  if (!(s.timeStep > 0)) fail("Time Step Between two Atlas Point: %s is not above 0", argv[6]);
+  if (s.ages.size() > 1 && (s.ages[1] - s.ages[0]) / s.timeStep < 10)
+    fprintf(stderr,
+            "Time Step Between two Atlas Point: %s hardly moves an atlas; it is expected in "
+            "hundredths, 0.02 for ages 2 apart\n",
+            argv[6]);
+  if (std::to_string(s.lastPass()) != s.iterations)
+    fprintf(stderr,
+            "Number of Iterations: typed as %s in place of %d, the final atlases will not find "
+            "their images\n",
+            s.iterations.c_str(), s.lastPass());
+  return s;
+}
+
+// Subjects below the first or above the last age count as lying on it.
+Subject placeSubject(const SubjectFolder &folder, const std::vector<double> &atlasAges) {
+  constexpr double oldestAtFirstScan = 86;
+  const std::vector<double> ages = readNumbersOf(folder.list("AgeList.txt"));
+  const auto reference =
+      std::find_if(ages.begin(), ages.end() - 1, [&](double age) { return age >= atlasAges[0]; });
+  const double age = std::clamp(*reference, atlasAges.front(), atlasAges.back());
+  size_t nearest = 0;
+  while (nearest + 1 < atlasAges.size() &&
+         std::abs(age - atlasAges[nearest + 1]) < std::abs(age - atlasAges[nearest]))
+    nearest++;
+  return {folder,
+          ages[0] <= std::min(atlasAges.back(), oldestAtFirstScan),
+          int(reference - ages.begin()) + 1,
+          int(nearest) + 1,
+          *reference,
+          atlasAges[nearest] - age};
+}
+
+std::vector<Subject> readSubjects(const Settings &settings) {
+  const std::vector<SubjectFolder> folders = findSubjects(toInteger(settings.subjects.c_str()));
+  std::vector<Subject> subjects;
+  for (const SubjectFolder &folder : folders)
+    subjects.push_back(placeSubject(folder, settings.ages));
+  for (const std::string &age : settings.ageTexts) {
+    const std::vector<SelectedScans> selection = readSelection(folders, age);
+    bool found = false;
+    for (size_t n = 0; n < folders.size(); n++) {
+      const auto &[images, weights] = selection[n];
+      const std::vector<std::string> fields =
+          readNames(folders[n].list("SelectedFieldList.txt", age), int(images.size()));
+      std::vector<Scan> scans;
+      for (size_t i = 0; i < images.size(); i++)
+        scans.push_back({folders[n].file(images[i]), folders[n].file(fields[i]), weights[i]});
+      if (subjects[n].takesPart && !scans.empty()) found = true;
+      subjects[n].selected.push_back(scans);
+    }
+    if (!found) fail("age %s: no subject that takes part has a scan for it", age.c_str());
+  }
+  return subjects;
+}
+
+std::string seriesField(int atlas) {
+  return "Field.1.img.1to" + std::to_string(atlas);
+}
+
+class GrowthTemplate {
+ public:
+  GrowthTemplate(const Settings &settings, const std::vector<Subject> &subjects)
+      : settings_(settings),
+        subjects_(subjects),
+        commands_(settings.side, settings.slices),
+        atlases_(int(settings.ages.size())) {}
+
+  int run();
+
+ private:
+  void estimateField(const Subject &subject);
+  void moveAtlas(const Subject &subject, const std::string &atlas);
+  void warpScans(const Subject &subject, int atlas);
+  std::string scanField(const Subject &subject, const Scan &scan);
+  void averageScans(int atlas);
+  void registerSeries();
+  void makeFinalAtlases();
+
+  // From one atlas to another one. Fields that have no file yet are made as `scratch`.
+  std::string fieldBetween(int from, int to, const std::string &scratch);
+  std::string subjectField(const Subject &subject) const {
+    return subject.folder.name() + "Fi" + pass_;
+  }
+  std::string warpedScan(int atlas, size_t number) const {
+    return settings_.ageTexts[atlas - 1] + "M" + pass_ + std::to_string(number);
+  }
+
+  const Settings &settings_;
+  const std::vector<Subject> &subjects_;
+  VolumeCommands commands_;
+  const int atlases_;
+  std::string pass_, series_ = "IniAtlas";    // the series that the pass begins with
+  std::vector<std::vector<double>> weights_;  // of the scans warped to every atlas in this pass
+};
+
+int GrowthTemplate::run() {
+  for (int pass = 0; pass <= settings_.lastPass(); pass++) {
+    pass_ = std::to_string(pass);
+    printf("---------------------- Iteration %d ------------------------\n", pass);
+    weights_.assign(atlases_, {});
+
+    puts("---------------- Estimating Fi for Each Subject -----------------");
+    commands_.run({"timepoint-mean-t1", settings_.subjects, settings_.side, settings_.slices,
+                   settings_.bandwidth, settings_.cutOff});
+    for (const Subject &subject : subjects_)
+      if (subject.takesPart) estimateField(subject);
+    puts("-------------- Finish Estimating Fi for each Subject -----------------");
+
+    puts("----------------- Begin to Update the Atlas ----------------------");
+    for (const Subject &subject : subjects_)
+      for (int u = 1; u <= atlases_ && subject.takesPart; u++) warpScans(subject, u);
+    series_ = "4DAtlas" + pass_;
+    for (int u = 1; u <= atlases_; u++) averageScans(u);
+    puts("----------------------- Finish Updating the Atlas ----------------------------");
+
+    puts(
+        "-------------------------- Updating Chi for Each Subject -------------------------------");
+    registerSeries();
+  }
+  makeFinalAtlases();
+  return commands_.exitStatus();
+}
+
+// Registers the subject's mean image to the nearest atlas, which is moved to the subject's age.
+void GrowthTemplate::estimateField(const Subject &subject) {
+  const std::string name = subject.folder.name();
+  std::string image = subject.folder.list("MeanT1.img");
+  if (subject.referenceScan > 1) {
+    commands_.warp(subject.folder.file(seriesField(subject.referenceScan) + ".reverse"), image,
+                   name + "MeanR");
+    image = name + "MeanR.img";
+  }
+  const std::string atlas = series_ + "0" + std::to_string(subject.nearest) + "_qmv.img.iso_y1";
+  if (subject.direction() == 0) {
+    commands_.copy(atlas, "TargetAtlas.img");
+    commands_.writeHeader("TargetAtlas");
+  } else {
+    moveAtlas(subject, atlas);
+  }
+  commands_.run({"DemonsRegistration", "-f", "TargetAtlas.img", "-m", image, "-s", "3", "-o",
+                 "DemonOut.hdr", "-e", "-O", subjectField(subject) + ".mhd"});
+}
+
+void GrowthTemplate::moveAtlas(const Subject &subject, const std::string &atlas) {
+  const std::string field =
+      fieldBetween(subject.nearest - subject.direction(), subject.nearest, "TargetField");
+  if (field != "TargetField") commands_.copy(field, "TargetField");
+  const std::string share = numberText(std::abs(subject.distance) / settings_.timeStep);
+  commands_.run({"displacement-thinning", "TargetField", settings_.side, settings_.slices, share,
+                 "SampledTargetField"});
+  commands_.warp("SampledTargetField", atlas, "TargetAtlas");
+  const std::string kept = subject.folder.name() + "SampledField";
+  commands_.copy("SampledTargetField", kept);
+  commands_.run({"warp-inverter", kept, kept + ".reverse", "-X", settings_.side});
+}
+
+std::string GrowthTemplate::fieldBetween(int from, int to, const std::string &scratch) {
+  if (to == 1) return seriesField(from) + ".reverse";
+  if (from == 1) return seriesField(to);
+  commands_.compose(seriesField(to), seriesField(from) + ".reverse", scratch);
+  return scratch;
+}
+
+// Carries the scans selected for an atlas into its space: from there to the nearest atlas, to the
+// subject's age, to its reference scan and to the scan.
+void GrowthTemplate::warpScans(const Subject &subject, int atlas) {
+  const std::string name = subject.folder.name(), field = subjectField(subject) + "VORMEX",
+                    toScan = name + "CMField";
+  commands_.run({"ConvertITKDemonToVORMEX", subjectField(subject) + ".mhd", field + ".mhd"});
+  const std::vector<Scan> &scans = subject.selected[atlas - 1];
+  for (size_t i = 0; i < scans.size(); i++) {
+    const std::string chain = settings_.ageTexts[atlas - 1] + name + "C" + std::to_string(i);
+    commands_.compose(scanField(subject, scans[i]), field + ".raw", chain + "1.raw");
+    if (subject.direction() > 0) puts("Sample Field Ind is 1");
+    if (subject.direction() == 0)
+      commands_.copy(chain + "1.raw", toScan);
+    else
+      commands_.compose(chain + "1.raw", name + "SampledField.reverse", toScan);
+
+    if (atlas == subject.nearest)
+      commands_.copy(toScan, chain + "2.raw");
+    else
+      commands_.compose(toScan, fieldBetween(atlas, subject.nearest, "TempSubField"),
+                        chain + "2.raw");
+    std::vector<double> &weights = weights_[atlas - 1];
+    commands_.warp(chain + "2.raw", scans[i].image, warpedScan(atlas, weights.size()));
+    weights.push_back(scans[i].weight);
+  }
+}
+
+// From the subject's reference scan to another one.
+std::string GrowthTemplate::scanField(const Subject &subject, const Scan &scan) {
+  const SubjectFolder &folder = subject.folder;
+  if (subject.referenceScan == 1) {
+    printf("%s With Time Point 1 Qualification\n", folder.name().c_str());
+    return scan.field;
+  }
+  printf("%s NOT with Time Point 1 Qualification\n", folder.name().c_str());
+  const std::string identity = folder.file("IdentityField"),
+                    reference = folder.file(seriesField(subject.referenceScan));
+  if (scan.field == identity) {
+    puts("Pass Dangerous Check Point!!!");
+    return reference + ".reverse";
+  }
+  if (scan.field == reference) return identity;
+  commands_.compose(scan.field, reference + ".reverse", "ExtraComposeField");
+  return "ExtraComposeField";
+}
+
+void GrowthTemplate::averageScans(int atlas) {
+  ImageSum mean;
+  const std::vector<double> &weights = weights_[atlas - 1];
+  for (size_t i = 0; i < weights.size(); i++)
+    mean.addWeighted(warpedScan(atlas, i) + ".hdr", weights[i]);
+  const std::string name = series_ + "0" + std::to_string(atlas) + "_qmv";
+  writeFloatImage(name + "_float.hdr", mean.image());
+  commands_.exportBytes(name + "_float.img", name);
+}
+
+void GrowthTemplate::registerSeries() {
+  for (int u = 2; u <= atlases_; u++)
+    for (const std::string &field : {seriesField(u), seriesField(u) + ".reverse"})
+      commands_.copy(field, field + "." + pass_);
+  commands_.run({SERIES, series_, settings_.years, settings_.side, settings_.iterations, "0.070",
+                 "0.75", "0", "0.58", "0.58", "0", "1", "1", "1"});
+}
+
+void GrowthTemplate::makeFinalAtlases() {
+  // Images of an earlier run with more scans would be taken for this one's.
+  for (int u = 1; u <= atlases_; u++)
+    for (size_t i = weights_[u - 1].size(); remove((warpedScan(u, i) + ".hdr").c_str()) == 0; i++)
+      remove((warpedScan(u, i) + ".img").c_str());
+  std::vector<std::string> command = {POLISH, settings_.iterations, settings_.years};
+  command.insert(command.end(), settings_.ageTexts.begin(), settings_.ageTexts.end());
+  commands_.run(command);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  const Settings settings = readSettings(argc, argv);
+  const std::vector<Subject> subjects = readSubjects(settings);
+  for (const Subject &subject : subjects)
+    printf("%g-----------%g      %d\n", subject.referenceAge, settings.ages[subject.nearest - 1],
+           subject.direction());
+  return guarded({}, [&] { return GrowthTemplate(settings, subjects).run(); });
+}

@@ -1,0 +1,32 @@
+// Sums over images in files, one of them in memory at a time.
+#pragma once
+
+#include "libimage/float_image.h"
+
+class ImageSum {
+ public:
+  // Every voxel of the sum becomes rule(image, sum). The first image gives the grid; the others
+  // must have its size. Returns the image.
+  template <class Rule>
+  FloatImage<3> add(const std::string &name, Rule rule) {
+    FloatImage<3> image =
+        first_.empty() ? readFloatImage<3>(name) : readFloatImageLike<3>(name, first_, sum_);
+    if (first_.empty()) {
+      first_ = name;
+      sum_ = FloatImage<3>(ImageGrid<3>(image));
+    }
+    for (size_t i = 0; i < image.voxels.size(); i++)
+      sum_.voxels[i] = rule(image.voxels[i], sum_.voxels[i]);
+    return image;
+  }
+  // The sum is the mean when the weights add up to 1.
+  FloatImage<3> addWeighted(const std::string &name, double weight) {
+    return add(name, [=](float image, float sum) { return float(image * weight + sum); });
+  }
+
+  FloatImage<3> &image() { return sum_; }
+
+ private:
+  std::string first_;
+  FloatImage<3> sum_;
+};

@@ -1,0 +1,38 @@
+// Scales the weights of the scans selected for an age: over all subjects they add up to 1.
+#include <cmath>
+
+#include "atlas/subject_folder.h"
+#include "libvolume/arguments.h"
+#include "libvolume/files.h"
+
+int main(int argc, char **argv) {
+  double value;
+  int count;
+  readLabelledArguments(
+      argc, argv, "Wrong Number of Parameters! ",
+      {{"Age to Normalize The Weight: ", &value}, {"Number of Subjects:", &count, 1}});
+  // The lists of an age are found by its text, here that of a whole number.
+  if (value != std::trunc(value) || std::abs(value) > INT_MAX)
+    fail("Age to Normalize The Weight: %s is not a whole number", argv[1]);
+  const std::string age = std::to_string(int(value));
+
+  const std::vector<SubjectFolder> subjects = findSubjects(count);
+  std::vector<std::vector<double>> weights;
+  double sum = 0, total = 0;
+  for (const SubjectFolder &subject : subjects) {
+    const int selected = readCount(subject.list("Num.txt", age));
+    weights.push_back(readNumbersOf(subject.list("WeightList.txt", age), selected));
+    for (double weight : weights.back()) sum += weight;
+    total += selected;
+  }
+
+  for (size_t n = 0; n < subjects.size(); n++) {
+    OutputFile file(subjects[n].list("NorWeight.txt", age));
+    for (double weight : weights[n]) file.print("%g\n", weight / sum);
+    file.close();
+  }
+  OutputFile file("./" + age + "TotalNum.txt");
+  file.print("%g", total);
+  file.close();
+  return 0;
+}

@@ -1,0 +1,23 @@
+// The mean of the images that a list names.
+#include "atlas/image_sum.h"
+#include "atlas/subject_folder.h"
+#include "libimage/guard.h"
+#include "libvolume/arguments.h"
+#include "libvolume/fail.h"
+
+int main(int argc, char **argv) {
+  requireArguments(argc, argv, 2,
+                   "Missing Parameters \nUsage: %sFile Contain all the Registered Image Names\n"
+                   "Output Average Brain Name\n");
+  const std::vector<std::string> names = readNames(argv[1]);
+  if (names.empty()) fail("%s: it names no image", argv[1]);
+  guarded({}, [&] {
+    ImageSum sum;
+    for (const std::string &name : names)
+      sum.add(name, [](float image, float sum) { return image + sum; });
+    const double count = names.size();
+    for (float &voxel : sum.image().voxels) voxel = float(voxel / count);
+    writeFloatImage(argv[2], sum.image());
+  });
+  return 0;
+}

@@ -1,0 +1,23 @@
+#include "atlas/mean_registration.h"
+
+#include "atlas/subject_folder.h"
+
+void registerToMean(const MeanRegistration &registration, CommandSequence &commands) {
+  double smoothing = registration.smoothing;
+  for (int pass = 0; pass <= registration.lastPass; pass++) {
+    printf("--------------- Iteration %d -----------------\n", pass);
+    bool allWorked = true;
+    for (int i = registration.firstImage; i <= registration.lastImage; i++) {
+      const std::string image = std::to_string(i);
+      const auto field = [&](int pass) {
+        return registration.fields + image + std::to_string(pass) + ".mhd";
+      };
+      std::vector<std::string> command =
+          registration.command(image, numberText(smoothing), field(pass));
+      if (pass > 0) command.insert(command.end(), {"-b", field(pass - 1)});
+      if (!commands.run(command)) allWorked = false;
+    }
+    registration.renewMean(pass, allWorked);
+    smoothing -= registration.smoothingStep;
+  }
+}

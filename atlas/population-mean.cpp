@@ -1,0 +1,71 @@
+// The mean of a group of images that are registered to it. Built with a last registration by
+// B-splines and without.
+#include "atlas/alignment.h"
+#include "atlas/mean_registration.h"
+#include "atlas/subject_folder.h"
+#include "libimage/float_image.h"
+#include "libimage/guard.h"
+
+namespace {
+
+constexpr bool splines = SPLINES;
+
+// Averages the listed images into the current mean.
+void renewMean(const std::string &list, int pass, ImageCommands &commands) {
+  const std::string mean = "AVG_Iter" + std::to_string(pass + 1) + ".img";
+  commands.run({"mean-volume-list", list, mean});
+  writeFloatImage("CurrentMeanImage.hdr", readFloatImage<3>(mean));
+}
+
+void registerBySplines(int images, ImageCommands &commands) {
+  for (int i = 1; i <= images; i++) {
+    const std::string image = std::to_string(i);
+    commands.run({"elastix", "-f", "CurrentMeanImage.img", "-m", "Affine_Atlas" + image + "_M.img",
+                  "-out", "./", "-p", "parameters_BSpline_3D.txt"});
+    commands.copyPair("result.0", "Aligned_Atlas" + image);
+    commands.copy("TransformParameters.0.txt", "TransformParameters_Img" + image + ".txt");
+  }
+}
+
+void makeMean(const AlignmentArguments &arguments, ImageCommands &commands) {
+  alignImages(arguments, {splines ? "flirt" : "./flirt", splines, true}, commands);
+  renewMean("AffineList.txt", 0, commands);
+  puts("After Getting the Current GroupMean Image");
+
+  writeNames("UpdateList.txt", arguments.images,
+             [](int i) { return "Aligned_Atlas" + std::to_string(i) + ".img"; });
+  const std::string iterations =
+      arguments.iterations[0] + "x" + arguments.iterations[1] + "x" + arguments.iterations[2];
+  MeanRegistration registration{
+      1,       arguments.images, arguments.refinements, 2.5, (2.5 - 1.6) / arguments.refinements,
+      "MField"};
+  registration.command = [&](const std::string &image, const std::string &smoothing,
+                             const std::string &field) -> std::vector<std::string> {
+    return {"DemonsRegistrationOld",
+            "-f",
+            "CurrentMeanImage.hdr",
+            "-m",
+            "Affine_Atlas" + image + "_M.hdr",
+            "-o",
+            "Aligned_Atlas" + image + ".hdr",
+            "-O",
+            field,
+            "-i",
+            iterations,
+            "-s",
+            smoothing,
+            "-e"};
+  };
+  registration.renewMean = [&](int pass, bool) { renewMean("UpdateList.txt", pass, commands); };
+  registerToMean(registration, commands);
+  if (splines) registerBySplines(arguments.images, commands);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  const AlignmentArguments arguments(argc, argv);
+  ImageCommands commands;
+  guarded({}, [&] { makeMean(arguments, commands); });
+  return commands.exitStatus();
+}

@@ -1,0 +1,22 @@
+// Makes every raw scan of every subject an image with a header.
+#include "atlas/commands.h"
+#include "atlas/subject_folder.h"
+#include "libvolume/arguments.h"
+
+int main(int argc, char **argv) {
+  int count, side, slices;
+  readLabelledArguments(argc, argv, "Wrong Number of Parameters! ",
+                        {{"Number of Subjects: ", &count, 1},
+                         {"X and Y Size: ", &side, 1},
+                         {"Z Size: ", &slices, 1}});
+  const std::vector<SubjectFolder> subjects = findSubjects(count);
+  const std::vector<int> scans = readScanCounts(subjects, 1);
+  VolumeCommands commands(std::to_string(side), std::to_string(slices));
+  for (size_t n = 0; n < subjects.size(); n++)
+    for (int k = 1; k <= scans[n]; k++) {
+      const std::string scan = subjects[n].file(subjects[n].scanName(k));
+      commands.copy(scan, scan + ".img");
+      commands.writeHeader(scan);
+    }
+  return commands.exitStatus();
+}

@@ -1,0 +1,107 @@
+// The first atlas of an age: the weighted mean of the scans selected for it, which are registered
+// to it. Built with a step that first matches the scans' grey levels and positions, and without.
+#include "atlas/image_sum.h"
+#include "atlas/mean_registration.h"
+#include "atlas/subject_folder.h"
+#include "libimage/guard.h"
+#include "libvolume/arguments.h"
+#include "libvolume/fail.h"
+
+namespace {
+
+constexpr bool matches = MATCHES;
+
+struct Settings {
+  int subjects, lastPass;
+  std::string age;
+  double smoothing;
+};
+
+struct Scan {
+  std::string name;
+  double weight;
+};
+
+std::vector<Scan> findScans(const Settings &settings) {
+  const std::vector<SubjectFolder> subjects = findSubjects(settings.subjects, "../");
+  const std::vector<SelectedScans> selection = readSelection(subjects, settings.age, "../");
+  std::vector<Scan> scans;
+  for (size_t n = 0; n < subjects.size(); n++)
+    for (size_t i = 0; i < selection[n].images.size(); i++)
+      scans.push_back({subjects[n].file(selection[n].images[i]), selection[n].weights[i]});
+  return scans;
+}
+
+FloatImage<3> weightedMean(const std::vector<Scan> &scans, const std::string &name) {
+  ImageSum sum;
+  for (size_t i = 0; i < scans.size(); i++)
+    sum.addWeighted(name + std::to_string(i) + ".hdr", scans[i].weight);
+  return std::move(sum.image());
+}
+
+// Leaves the scans as Img0 and so on, and returns their mean. Scans that are to be matched may
+// differ in size before.
+FloatImage<3> readScans(const std::vector<Scan> &scans, CommandSequence &commands) {
+  const auto copyName = [](int i) { return "Img" + std::to_string(i) + ".hdr"; };
+  const int count = int(scans.size());
+  ImageSum sum;
+  for (int i = 0; i < count; i++)
+    writeFloatImage(copyName(i), matches ? readFloatImage<3>(scans[i].name)
+                                         : sum.addWeighted(scans[i].name, scans[i].weight));
+  if (!matches) return std::move(sum.image());
+
+  writeNames("ImgL.txt", count, [&](int i) { return copyName(i - 1); });
+  commands.run({"equalize-twelve-dof", std::to_string(count), "ImgL.txt", "1", "1", "1", "1", "1"});
+  return weightedMean(scans, "Img");
+}
+
+void makeTemplate(const Settings &settings, CommandSequence &commands) {
+  const std::vector<Scan> scans = findScans(settings);
+  puts("Reading in all the images");
+  FloatImage<3> mean = readScans(scans, commands);
+  writeFloatImage("FirstMeanImage.hdr", mean);
+  writeFloatImage("CurrentMeanImage.hdr", mean);
+  puts("After Obtaining the First Mean Image");
+
+  MeanRegistration registration{
+      0, int(scans.size()) - 1, settings.lastPass, settings.smoothing, 0.2, "Field"};
+  registration.command = [](const std::string &image, const std::string &smoothing,
+                            const std::string &field) -> std::vector<std::string> {
+    return {"DemonsRegistration",
+            "-f",
+            "CurrentMeanImage.hdr",
+            "-m",
+            "Img" + image + ".hdr",
+            "-s",
+            smoothing,
+            "-o",
+            "Out" + image + ".hdr",
+            "-O",
+            field,
+            "-e"};
+  };
+  registration.renewMean = [&](int pass, bool allWorked) {
+    if (pass == 0 && !allWorked)
+      fail("without all registrations of the first pass there is no mean");
+    mean = weightedMean(scans, "Out");
+    writeFloatImage("CurrentMeanImage.hdr", mean);
+    writeFloatImage("MeanImg" + std::to_string(pass) + ".hdr", mean);
+  };
+  registerToMean(registration, commands);
+  writeFloatImage("../" + settings.age + "InitialAtlas.hdr", mean);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  Settings settings;
+  readLabelledArguments(argc, argv, "Parameter Error!",
+                        {{"Number of Subjects: ", &settings.subjects, 1},
+                         {"Number of Iterations: ", &settings.lastPass},
+                         {"Run 2D or 3D (2 or 3): "},
+                         {"Age of Interest: ", &settings.age},
+                         {"Initial Smoothning Factor: ", &settings.smoothing}});
+  CommandSequence commands;
+  guarded({}, [&] { makeTemplate(settings, commands); });
+  return commands.exitStatus();
+}

@@ -1,0 +1,26 @@
+// Lists the scans of every subject, what carries each onto the first one, and the result of that.
+#include "atlas/subject_folder.h"
+#include "libvolume/arguments.h"
+
+int main(int argc, char **argv) {
+  int count;
+  readLabelledArguments(argc, argv, "Wrong Number of Parameters! ",
+                        {{"Number of Subjects: ", &count, 1}});
+  const std::vector<SubjectFolder> subjects = findSubjects(count);
+  const std::vector<int> scans = readScanCounts(subjects, 0);
+  for (size_t n = 0; n < subjects.size(); n++) {
+    const SubjectFolder &subject = subjects[n];
+    const auto scan = [&](int k) { return subject.scanName(k) + ".img"; };
+    // The first scan has entries of its own. A line without others ends with a line break.
+    const auto write = [&](const char *list, const std::string &first, auto other) {
+      writeNames(subject.list(list), scans[n],
+                 [&](int k) { return k > 1 ? other(k) : first + (scans[n] == 1 ? "\n" : ""); });
+    };
+    write("FieldList.txt", "IdentityField",
+          [](int k) { return "Field.1.img.1to" + std::to_string(k); });
+    write("WarpedList.txt", scan(1),
+          [](int k) { return "Warped.org." + std::to_string(k) + "to1.img"; });
+    write("GrowthList.txt", scan(1), scan);
+  }
+  return 0;
+}

@@ -1,0 +1,68 @@
+// Selects the scans that are close to an age, with weights from a Gaussian kernel around it.
+#include <cmath>
+
+#include "atlas/subject_folder.h"
+#include "libvolume/arguments.h"
+#include "libvolume/files.h"
+
+namespace {
+
+double GaussianF(double mean, double deviation, double x) {
+  const double coefficient = 1 / (deviation * 2.5066282746310002);
+  return coefficient * exp((x - mean) * (x - mean) / (-2 * deviation * deviation));
+}
+
+// What describes a subject's scans, an entry a scan.
+const char *const listNames[] = {"GrowthList.txt", "WarpedList.txt", "FieldList.txt"};
+struct Scans {
+  std::vector<double> ages;
+  std::vector<std::string> lists[3];
+};
+
+Scans readScans(const SubjectFolder &subject) {
+  Scans scans;
+  scans.ages = readNumbersOf(subject.list("AgeList.txt"));
+  for (int i = 0; i < 3; i++)
+    scans.lists[i] = readNames(subject.list(listNames[i]), int(scans.ages.size()));
+  return scans;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  double age, deviation, cutOff;
+  int count;
+  readLabelledArguments(argc, argv, "Wrong Number of Parameters! ",
+                        {{"Time to Construct Atals: ", &age},
+                         {"SD of the Kernel: ", &deviation},
+                         {"Number of SDs to Cut Off: ", &cutOff},
+                         {"Number of Subjects: ", &count, 1}});
+  if (!(deviation > 0)) fail("SD of the Kernel: %s is not above 0", argv[2]);
+  const double threshold = GaussianF(age, deviation, age - cutOff * deviation);
+
+  const std::vector<SubjectFolder> subjects = findSubjects(count);
+  std::vector<Scans> scans;
+  for (const SubjectFolder &subject : subjects) scans.push_back(readScans(subject));
+
+  for (size_t n = 0; n < subjects.size(); n++) {
+    const std::vector<double> &ages = scans[n].ages;
+    std::vector<size_t> selected;
+    for (size_t k = 0; k < ages.size(); k++)
+      if (GaussianF(age, deviation, ages[k]) > threshold) selected.push_back(k);
+
+    const auto write = [&](const std::string &name, auto entry) {
+      OutputFile file(subjects[n].list(name, numberText(age)));
+      for (size_t k : selected) file.print("%s\n", entry(k).c_str());
+      file.close();
+    };
+    write("SelectedAgeList.txt", [&](size_t k) { return numberText(ages[k]); });
+    for (int i = 0; i < 3; i++)
+      write(std::string("Selected") + listNames[i], [&](size_t k) { return scans[n].lists[i][k]; });
+    write("WeightList.txt",
+          [&](size_t k) { return numberText(GaussianF(age, deviation, ages[k])); });
+    OutputFile number(subjects[n].list("Num.txt", numberText(age)));
+    number.print("%zu", selected.size());
+    number.close();
+  }
+  return 0;
+}

@@ -1,0 +1,95 @@
+#include "atlas/subject_folder.h"
+
+#include <cerrno>
+#include <climits>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+#include "libvolume/files.h"
+
+std::vector<SubjectFolder> findSubjects(int count, const std::string &parent) {
+  std::vector<SubjectFolder> subjects;
+  for (int n = 1; n <= count; n++) {
+    subjects.emplace_back(parent, n);
+    const std::string folder = subjects.back().file("");
+    if (!std::filesystem::is_directory(folder)) fail("%s: there is no such folder", folder.c_str());
+  }
+  return subjects;
+}
+
+// Reads entries with `next` until it finds none, or as many as are wanted.
+template <class Entry, class Next>
+static std::vector<Entry> readEntries(const std::string &path, int count, Next next) {
+  std::ifstream file(path);
+  if (!file) fail("%s: %s", path.c_str(), strerror(errno));
+  std::vector<Entry> entries;
+  for (Entry entry; int(entries.size()) != count && next(file, entry);) entries.push_back(entry);
+  if (file.bad() || (count == toTheEnd && !file.eof()))
+    fail("%s: cannot be read behind %zu entries", path.c_str(), entries.size());
+  if (int(entries.size()) < count)
+    fail("%s: %zu entries in place of %d", path.c_str(), entries.size(), count);
+  return entries;
+}
+
+std::vector<double> readNumbersOf(const std::string &path, int count) {
+  const auto numbers = readEntries<double>(
+      path, count, [](std::istream &file, double &number) { return bool(file >> number); });
+  if (count == toTheEnd && numbers.empty()) fail("%s: there is no number in it", path.c_str());
+  return numbers;
+}
+
+int readCount(const std::string &path) {
+  const double count = readNumbersOf(path, 1)[0];
+  if (!(count >= 0 && count <= INT_MAX)) fail("%s: %g is no count", path.c_str(), count);
+  return int(count);
+}
+
+std::vector<int> readScanCounts(const std::vector<SubjectFolder> &subjects, int atLeast) {
+  std::vector<int> counts;
+  for (const SubjectFolder &subject : subjects) {
+    const std::string path = subject.list("NumImg.txt");
+    counts.push_back(readCount(path));
+    if (counts.back() < atLeast)
+      fail("%s: subject %s has no scan", path.c_str(), subject.name().c_str());
+  }
+  return counts;
+}
+
+std::vector<std::string> readNames(const std::string &path, int count) {
+  const auto names = readEntries<std::string>(
+      path, count, [](std::istream &file, std::string &name) { return bool(getline(file, name)); });
+  for (size_t i = 0; i < names.size(); i++)
+    if (names[i].empty()) fail("%s: line %zu is empty", path.c_str(), i + 1);
+  return names;
+}
+
+void writeNames(const std::string &path, int count, const std::function<std::string(int)> &name) {
+  OutputFile file(path);
+  for (int i = 1; i <= count; i++) file.print("%s%s", name(i).c_str(), i < count ? "\n" : "");
+  file.close();
+}
+
+std::vector<SelectedScans> readSelection(const std::vector<SubjectFolder> &subjects,
+                                         const std::string &age, const std::string &parent) {
+  std::vector<SelectedScans> selection;
+  long long sum = 0;
+  for (const SubjectFolder &subject : subjects) {
+    const int count = readCount(subject.list("Num.txt", age));
+    selection.push_back({readNames(subject.list("SelectedGrowthList.txt", age), count),
+                         readNumbersOf(subject.list("NorWeight.txt", age), count)});
+    sum += count;
+  }
+  const std::string totalFile = parent + age + "TotalNum.txt";
+  const int total = readCount(totalFile);
+  if (total != sum)
+    fail("%s: %d scans, but the subjects have %lld for this age", totalFile.c_str(), total, sum);
+  if (total == 0) fail("%s: no scan is selected for this age", totalFile.c_str());
+  return selection;
+}
+
+std::string numberText(double number) {
+  char text[32];
+  snprintf(text, sizeof text, "%g", number);
+  return text;
+}

@@ -1,0 +1,39 @@
+// The final atlas of every age: the mean of the images that were warped to it last, registered to
+// each other. Built for two programs that make such a mean.
+#include <algorithm>
+
+#include "atlas/commands.h"
+#include "atlas/subject_folder.h"
+#include "libvolume/arguments.h"
+#include "libvolume/files.h"
+
+int main(int argc, char **argv) {
+  constexpr bool quick = QUICK;
+  std::string iterations;
+  int years;
+  const std::vector<std::string> ages = readCountedArguments(
+      argc, argv, "Parameter Error!",
+      {{"Number of Iterations: ", &iterations}, {"Number of Years: ", &years}}, "Ages: ");
+  ImageCommands commands;
+  for (const std::string &age : ages) {
+    const int total = readCount(age + "TotalNum.txt");
+    const auto header = [&](int i) { return age + "M" + iterations + std::to_string(i) + ".hdr"; };
+    // The total counts the scans of subjects without a part in the atlas, too.
+    int made = 0;
+    while (made < total && canOpen(header(made))) made++;
+    const int count = made > 0 ? made : total;
+
+    const std::string list = age + "RF.txt";
+    OutputFile file(list);
+    for (int i = 0; i < count; i++) file.print("%s\n", header(i).c_str());
+    file.close();
+    const bool worked = commands.run(
+        quick ? std::vector<std::string>{"population-mean-demons", std::to_string(count), list,
+                                         "15", "10", "5", "2", "1"}
+              : std::vector<std::string>{"ZORVAN_command", "-f", list});
+    // Otherwise the mean that lies there is another age's.
+    if (worked && total > 0)
+      commands.copyPair(quick ? "CurrentMeanImage" : "mean_output_reg", age + "Atlas");
+  }
+  return commands.exitStatus();
+}

@@ -1,0 +1,21 @@
+// Registers the first atlases of all ages as a series.
+#include "atlas/commands.h"
+#include "libvolume/arguments.h"
+
+int main(int argc, char **argv) {
+  std::string side, slices, iterations, years;
+  const std::vector<std::string> ages =
+      readCountedArguments(argc, argv, "Parameter Error!",
+                           {{"Size in X and Y Dimension: ", &side, 1},
+                            {"Number of Slices in Z Dimension: ", &slices, 1},
+                            {"Number of Iterations: ", &iterations},
+                            {"Number of Years: ", &years}},
+                           "Ages: ");
+  VolumeCommands commands(side, slices);
+  for (size_t u = 0; u < ages.size(); u++)
+    commands.exportBytes(ages[u] + "InitialAtlas.img",
+                         "IniAtlas0" + std::to_string(u + 1) + "_qmv");
+  commands.run({"cohort-series-warp", "IniAtlas", years, side, iterations, "0.07", "0.75", "0",
+                "0.58", "0.58", "0", "1", "1", "1"});
+  return commands.exitStatus();
+}

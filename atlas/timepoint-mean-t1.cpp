@@ -1,0 +1,29 @@
+// Averages the scans of every subject.
+#include "atlas/commands.h"
+#include "atlas/subject_folder.h"
+#include "libvolume/arguments.h"
+
+int main(int argc, char **argv) {
+  int count, side, slices;
+  readLabelledArguments(argc, argv, "Wrong Number of Parameters! ",
+                        {{"Number of Subjects: ", &count, 1},
+                         {"X and Y Size: ", &side, 1},
+                         {"Z Size: ", &slices, 1},
+                         {"Kernel Bandwidth: "},
+                         {"Cutoff Point wrt Bandwidth: "}});
+  const std::vector<SubjectFolder> subjects = findSubjects(count);
+  const std::vector<int> scans = readScanCounts(subjects, 1);
+  const std::string sideText = std::to_string(side), slicesText = std::to_string(slices);
+  VolumeCommands commands(sideText, slicesText);
+  for (size_t n = 0; n < subjects.size(); n++) {
+    std::vector<std::string> join = {"cat"};
+    for (int k = 1; k <= scans[n]; k++)
+      join.push_back(subjects[n].file(subjects[n].scanName(k) + ".img"));
+    commands.run(join, "CubeN");
+    const std::string mean = subjects[n].list("MeanT1");
+    commands.run({"stack-mean-rescale", "CubeN", mean + ".img", "-s", "1", "-z", slicesText, "-x",
+                  sideText, "-y", sideText});
+    commands.writeHeader(mean);
+  }
+  return commands.exitStatus();
+}

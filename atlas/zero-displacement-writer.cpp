@@ -1,0 +1,16 @@
+// Puts a field without displacements into every subject's folder.
+#include "atlas/subject_folder.h"
+#include "libvolume/arguments.h"
+#include "libvolume/files.h"
+
+int main(int argc, char **argv) {
+  int count, side, slices;
+  readLabelledArguments(argc, argv, "Parameter Error!",
+                        {{"Number of Subjects: ", &count, 1},
+                         {"X and Y Dimension Size: ", &side, 1},
+                         {"Z Dimension Size: ", &slices, 1}});
+  const std::vector<SubjectFolder> subjects = findSubjects(count);
+  const Volume<Fvector3d> field(side, side, slices);
+  for (const SubjectFolder &subject : subjects) WriteImg(subject.file("IdentityField"), field);
+  return 0;
+}

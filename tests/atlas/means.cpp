@@ -1,0 +1,198 @@
+#include <algorithm>
+
+#include "tests/atlas/study.h"
+
+namespace {
+
+using Words = std::vector<std::string>;
+
+// A folder "work" beside the subjects' folders, entered for the test.
+struct AtlasMeans : testing::Test {
+  StandIns standIns{
+      {"DemonsRegistration", "DemonsRegistrationOld", "flirt", "tone-curve-align", "elastix"}};
+  AtlasMeans() {
+    std::filesystem::create_directory("work");
+    std::filesystem::create_symlink(STAND_IN, "flirt_old");
+    std::filesystem::create_symlink(STAND_IN, "work/flirt");
+    std::filesystem::current_path("work");
+  }
+  ~AtlasMeans() { std::filesystem::current_path(".."); }
+
+  // Two subjects with three scans for age 70: 10 and 20, then 40.
+  void makeSubjects(std::array<int, 3> lastSize = {6, 6, 3}) {
+    for (const char *name : {"../S1", "../S2"}) std::filesystem::create_directory(name);
+    writeImageOf("../S1/a.hdr", 10);
+    writeImageOf("../S1/b.hdr", 20);
+    writeImageOf("../S2/a.hdr", 40, lastSize);
+    writeSelection("../", 1, "70", {"a.img\nb.img\n", "", "0.5\n0.25\n"});
+    writeSelection("../", 2, "70", {"a.img\n", "", "0.25\n"});
+    writeText("../70TotalNum.txt", "3");
+  }
+};
+
+void expectImageOf(const std::string &name, float value) {
+  ASSERT_TRUE(exists(name)) << name;
+  const FloatImage<3> image = readFloatImage<3>(name);
+  EXPECT_EQ(image.size, (std::array<int, 3>{6, 6, 3}));
+  for (float voxel : image.voxels) ASSERT_EQ(voxel, value) << name;
+}
+
+}  // namespace
+
+TEST_F(AtlasMeans, OfAList) {
+  writeImageOf("a.hdr", 1);
+  writeImageOf("b.hdr", 2);
+  writeImageOf("c.mha", 4);
+  // A line break after the last name is no empty line.
+  for (const char *list : {"a.hdr\nb.img\nc.mha", "a.hdr\nb.img\nc.mha\n"}) {
+    writeText("list", list);
+    const Outcome outcome = run("mean-volume-list", {"list", "mean.img"});
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    expectImageOf("mean.img", float(7 / 3.0));
+  }
+
+  writeImageOf("small.hdr", 1, {6, 5, 3});
+  const struct {
+    const char *list, *message;
+  } problems[] = {
+      {"a.hdr\nsmall.hdr", "small.hdr: 6 x 5 x 3 voxels in place of the 6 x 6 x 3 of a.hdr"},
+      {"a.hdr\n\nb.hdr", "list: line 2 is empty"},
+      {"a.hdr\nmissing.hdr", "missing.hdr"},
+      {"", "list: it names no image"}};
+  for (const auto &[list, message] : problems) {
+    writeText("list", list);
+    const Outcome outcome = run("mean-volume-list", {"list", "out.img"});
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_NE(outcome.err.find(message), std::string::npos) << outcome.err;
+    EXPECT_FALSE(exists("out.img"));
+  }
+  const Outcome usage = run("mean-volume-list", {"list"});
+  EXPECT_EQ(usage.status, 1);
+  EXPECT_EQ(usage.err.find("Missing Parameters \nUsage: "), 0u);
+}
+
+TEST_F(AtlasMeans, OfAnAge) {
+  for (const char *program : {"seed-template-demons", "seed-template-matched"}) {
+    SCOPED_TRACE(program);
+    makeSubjects();
+    const Outcome outcome = run(program, {"2", "2", "3", "70", "1.5"});
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    for (const char *mean :
+         {"FirstMeanImage.hdr", "MeanImg2.hdr", "CurrentMeanImage.hdr", "../70InitialAtlas.hdr"})
+      expectImageOf(mean, 20);
+    remove("../70InitialAtlas.hdr");
+  }
+  EXPECT_EQ(readText("ImgL.txt"), "Img0.hdr\nImg1.hdr\nImg2.hdr");
+}
+
+TEST_F(AtlasMeans, StartsFromTheFieldsOfThePassBefore) {
+  makeSubjects();
+  for (int i = 0; i < 3; i++) writeImageOf("Out" + text(i) + ".hdr", 8);
+  standIns.logTo("log");
+  ASSERT_EQ(run("seed-template-demons", {"2", "1", "2", "70", "1.5"}).status, 0);
+  std::string expected;
+  for (const std::string i : {"0", "1", "2"})
+    expected += "DemonsRegistration -f CurrentMeanImage.hdr -m Img" + i + ".hdr -s 1.5 -o Out" + i +
+                ".hdr -O Field" + i + "0.mhd -e\n";
+  for (const std::string i : {"0", "1", "2"})
+    expected += "DemonsRegistration -f CurrentMeanImage.hdr -m Img" + i + ".hdr -s 1.3 -o Out" + i +
+                ".hdr -O Field" + i + "1.mhd -e -b Field" + i + "0.mhd\n";
+  EXPECT_EQ(logged(), expected);
+
+  // What an earlier run left serves from the second pass on, but not in the first.
+  remove("../70InitialAtlas.hdr");
+  standIns.failOn("Field11.mhd");
+  EXPECT_EQ(run("seed-template-demons", {"2", "1", "2", "70", "1.5"}).status, 1);
+  EXPECT_TRUE(exists("../70InitialAtlas.hdr"));
+  remove("../70InitialAtlas.hdr");
+  standIns.failOn("Field10.mhd");
+  EXPECT_EQ(run("seed-template-demons", {"2", "1", "2", "70", "1.5"}).status, 1);
+  EXPECT_FALSE(exists("../70InitialAtlas.hdr"));
+}
+
+TEST_F(AtlasMeans, OfAnAgeNeedConsistentLists) {
+  makeSubjects({5, 6, 3});
+  const auto expectMessage = [](const char *message) {
+    const Outcome outcome = run("seed-template-demons", {"2", "0", "3", "70", "1"});
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_NE(outcome.err.find(message), std::string::npos) << outcome.err;
+  };
+  writeText("../70TotalNum.txt", "4");
+  expectMessage("../70TotalNum.txt: 4 scans, but the subjects have 3 for this age");
+  writeText("../70TotalNum.txt", "0");
+  for (int n : {1, 2}) writeSelection("../", n, "70", {});
+  expectMessage("no scan is selected");
+  EXPECT_FALSE(exists("Img0.hdr"));
+  makeSubjects({5, 6, 3});
+  expectMessage("../S2/a.img: 5 x 6 x 3 voxels in place of the 6 x 6 x 3 of ../S1/a.img");
+}
+
+TEST_F(AtlasMeans, OfAGroup) {
+  const float values[] = {1, 2, 6};
+  for (int i = 0; i < 3; i++) writeImageOf("scan" + text(i) + ".hdr", values[i]);
+  writeText("list", "scan0.img\nscan1.img\nscan2.img");
+  for (const char *affine : {"0", "1"})
+    for (const char *program : {"population-mean-demons", "population-mean-bspline"}) {
+      SCOPED_TRACE(std::string(program) + affine);
+      const Outcome outcome = run(program, {"3", "list", "15", "010", "5", "2", affine});
+      ASSERT_EQ(outcome.status, 0) << outcome.err;
+      for (const char *mean : {"CurrentMeanImage.hdr", "AVG_Iter1.img", "AVG_Iter3.img"}) {
+        expectImageOf(mean, 3);
+        remove(mean);
+      }
+      expectImageOf("Aligned_Atlas3.img", 6);
+      EXPECT_EQ(exists("AffineMatrix1to1.mat"), affine[0] == '1');
+    }
+  EXPECT_EQ(readText("TransformParameters_Img2.txt"), "Affine_Atlas2_M.img");
+  EXPECT_EQ(readText("AffineList.txt"),
+            "Affine_Atlas1_M.img\nAffine_Atlas2_M.img\nAffine_Atlas3_M.img");
+  EXPECT_EQ(readText("UpdateList.txt"),
+            "Aligned_Atlas1.img\nAligned_Atlas2.img\nAligned_Atlas3.img");
+}
+
+TEST_F(AtlasMeans, OfAGroupByCommandsInOrder) {
+  const std::string search =
+      " -bins 256 -cost leastsq -searchrx -20 20 -searchry -20 20 -searchrz -20 20 -dof 12\n";
+  std::filesystem::create_symlink(STAND_IN, "../stand-ins/mean-volume-list");
+  for (const char *name : {"a.hdr", "AVG_Iter1.img", "AVG_Iter2.img", "AVG_Iter3.img"})
+    writeImageOf(name, 1);
+  writeText("list", "a.hdr\nb c.hdr\n");
+  standIns.logTo("log");
+  ASSERT_EQ(run("population-mean-demons", {"2", "list", "15", "010", "5", "2", "1"}).status, 0);
+  std::string expected = "tone-curve-align a.hdr b c.hdr Atlas2_M.img\n";
+  for (const std::string i : {"1", "2"})
+    expected += "flirt -ref Atlas1_M.img -in Atlas" + i + "_M.img -omat AffineMatrix" + i +
+                "to1.mat -out Affine_Atlas" + i + "_M.img" + search;
+  expected += "mean-volume-list AffineList.txt AVG_Iter1.img\n";
+  const char *smoothing[] = {"2.5", "2.05", "1.6"};
+  for (int pass = 0; pass < 3; pass++) {
+    for (const std::string i : {"1", "2"})
+      expected += "DemonsRegistrationOld -f CurrentMeanImage.hdr -m Affine_Atlas" + i +
+                  "_M.hdr -o Aligned_Atlas" + i + ".hdr -O MField" + i + text(pass) +
+                  ".mhd -i 15x010x5 -s " + smoothing[pass] + " -e" +
+                  (pass ? " -b MField" + i + text(pass - 1) + ".mhd" : "") + "\n";
+    expected += "mean-volume-list UpdateList.txt AVG_Iter" + text(pass + 1) + ".img\n";
+  }
+  EXPECT_EQ(logged(), expected);
+}
+
+TEST_F(AtlasMeans, AlignmentNumbersImagesFromZero) {
+  writeImageOf("a.hdr", 1);
+  writeImageOf("b.hdr", 2, {5, 5, 5});
+  writeText("list", "a.hdr\nb.hdr\nnot read");
+  const Outcome outcome = run("equalize-twelve-dof", {"2", "list", "x", "x", "x", "x", "1"});
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_EQ(outcome.out, "Performing Affine Registration...\nPerforming Affine Registration...\n");
+  expectImageOf("Img0.img", 1);
+  EXPECT_EQ(readFloatImage<3>("Img1.hdr").voxels[0], 2);
+
+  const struct {
+    const char *program, *count, *message;
+  } problems[] = {{"equalize-twelve-dof", "4", "list: 3 entries in place of 4"},
+                  {"population-mean-bspline", "2", "list: it names 3 images, not 2"}};
+  for (const auto &[program, count, message] : problems) {
+    const Outcome outcome = run(program, {count, "list", "1", "1", "1", "1", "1"});
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_NE(outcome.err.find(message), std::string::npos) << outcome.err;
+  }
+}

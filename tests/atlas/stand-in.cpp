@@ -1,0 +1,86 @@
+// Stands in for the outside programs that build atlases. Images are Analyze pairs; nothing is
+// moved: all fields are zero.
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <map>
+#include <vector>
+
+#include "tests/support/stand_in_log.h"
+
+namespace {
+
+using std::filesystem::path;
+
+void copyPair(path from, path to) {
+  for (const char *ending : {".img", ".hdr"})
+    copy_file(from.replace_extension(ending), to.replace_extension(ending),
+              std::filesystem::copy_options::overwrite_existing);
+}
+
+void writeZeros(const std::string &name, size_t bytes) {
+  std::ofstream(name, std::ios::binary) << std::string(bytes, '\0');
+}
+
+// A field on an image's grid.
+void writeField(path name, path image) {
+  char header[348];
+  std::ifstream(image.replace_extension(".hdr"), std::ios::binary).read(header, sizeof header);
+  short size[4];  // their number, then x, y, z
+  memcpy(size, &header[40], sizeof size);
+  const std::string data = path(name).replace_extension(".raw");
+  std::ofstream(name) << "ObjectType = Image\nNDims = 3\nDimSize = " << size[1] << " " << size[2]
+                      << " " << size[3]
+                      << "\nElementNumberOfChannels = 3\nElementType = MET_FLOAT\n"
+                      << "ElementDataFile = " << data << "\n";
+  writeZeros(data, 12 * size_t(size[1]) * size[2] * size[3]);
+}
+
+void registerSeries(const std::string &prefix, int count) {
+  for (int u = 1; u <= count; u++) {
+    const std::string image = prefix + "0" + std::to_string(u) + "_qmv.img",
+                      field = "Field.1.img.1to" + std::to_string(u);
+    copy_file(image, image + ".iso_y1", std::filesystem::copy_options::overwrite_existing);
+    for (const char *ending : {"", ".reverse"})
+      if (u > 1) writeZeros(field + ending, 12 * file_size(path(image)));
+  }
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  if (onlyLogs(argc, argv)) return 0;
+  const std::string name = path(argv[0]).filename();
+  std::map<std::string, std::string> option;
+  for (int i = 1; i + 1 < argc; i++) option[argv[i]] = argv[i + 1];
+
+  if (name.rfind("DemonsRegistration", 0) == 0) {
+    if (option.count("-b") && !exists(path(option["-b"]))) return 1;
+    copyPair(option["-m"], option["-o"]);
+    writeField(option["-O"], option["-f"]);
+  } else if (name.rfind("flirt", 0) == 0) {
+    copyPair(option["-in"], option["-out"]);
+    std::ofstream(option["-omat"]) << "1 0 0 0\n0 1 0 0\n0 0 1 0\n0 0 0 1\n";
+  } else if (name == "tone-curve-align") {
+    copyPair(argv[2], argv[3]);
+  } else if (name == "elastix") {
+    copyPair(option["-m"], "result.0.img");
+    std::ofstream("TransformParameters.0.txt") << option["-m"];
+  } else if (name == "makeaheader") {
+    const std::string size = std::string("-d") + argv[3] + "," + argv[4] + "," + argv[5];
+    execlp("analyze-header-write", "analyze-header-write", argv[1], size.c_str(), "-r1,1,1",
+           "-tCHAR", nullptr);
+    return 1;
+  } else if (name == "ConvertITKDemonToVORMEX") {
+    copy_file(argv[1], argv[2], std::filesystem::copy_options::overwrite_existing);
+    copy_file(path(argv[1]).replace_extension(".raw"), path(argv[2]).replace_extension(".raw"),
+              std::filesystem::copy_options::overwrite_existing);
+  } else if (name.rfind("cohort-series-warp", 0) == 0) {
+    registerSeries(argv[1], atoi(argv[2]));
+  } else if (name == "ZORVAN_command") {
+    std::string first;
+    std::ifstream(argv[2]) >> first;
+    copyPair(first, "mean_output_reg.img");
+  }
+}
