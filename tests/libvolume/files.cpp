@@ -1,7 +1,10 @@
 #include "libvolume/files.h"
 
+#include <fcntl.h>
+#include <poll.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <cstring>
@@ -61,9 +64,14 @@ TEST(Files, PipesServeAsFiles) {
   const Volume<short> volume = ReadImg<short>("in", 64, 64);
   writer.join();
 
+  // Whoever reads takes it for the end when the asking opens and closes the pipe.
+  pollfd listener = {open("out", O_RDONLY | O_NONBLOCK), POLLIN, 0};
+  EXPECT_TRUE(canOpen("out", "a"));
+  EXPECT_EQ(poll(&listener, 1, 0), 0);
+  close(listener.fd);
+
   std::vector<short> passedOn;
   std::thread reader([&] { passedOn = readFile<short>("out"); });
-  EXPECT_TRUE(canOpen("out", "a"));
   WriteImg("out", volume);
   reader.join();
   EXPECT_EQ(passedOn, voxels);
