@@ -53,3 +53,17 @@ std::vector<Ivector3d> calculate_hood_byIncreasingRadius(int side,
   printf("total %d in the search area!\n", int(table.size()));
   return table;
 }
+
+std::vector<Ivector4d> calculate_4D_hood(int size, const VoxelProportions &proportions,
+                                         float frameProportion) {
+  const int half = size / 2;
+  std::vector<Ivector4d> table;
+  for (int x = -half; x <= half; x++)
+    for (int y = -half; y <= half; y++)
+      for (int z = -half; z <= half; z++)
+        for (int t = -half; t <= half; t++)
+          table.push_back({truncated(x / proportions.x), truncated(y / proportions.y),
+                           truncated(z / proportions.z), truncated(t / frameProportion)});
+  printf("total %d in the 4D hood, with HoodSize=%d!\n", int(table.size()), size);
+  return table;
+}

@@ -32,6 +32,11 @@ std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proporti
 std::vector<Ivector3d> calculate_hood_byIncreasingRadius(int side,
                                                          const VoxelProportions &proportions = {});
 
+// The offsets of a cube through several frames, the frame innermost; with a line about their
+// number.
+std::vector<Ivector4d> calculate_4D_hood(int size, const VoxelProportions &proportions = {},
+                                         float frameProportion = 1);
+
 // Calls use(voxel) for the neighbours that lie in the volume, in the order of such a table, and
 // returns how many there are. The table's first entry, the voxel itself, is passed over.
 template <class Grid, class Use>

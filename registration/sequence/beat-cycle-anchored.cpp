@@ -10,7 +10,6 @@ struct AnchoredCycle final : HeartCycle {
 
   AnchoredCycle() {
     settings.smoothFactor = 0.5f;
-    settings.smoothing.SmoothingTimes = 1;
     settings.series.ends = Ends::cyclic;
     coarsestSeparateFields = 4;
   }
@@ -62,7 +61,11 @@ struct AnchoredCycle final : HeartCycle {
   }
 
   void beforeIterations(Sequence &sequence) override {
-    settings.series.SmoothingTimes = settings.smoothing.SmoothingTimes;
+    if (!settings.readsPreviousField) {
+      // All are 0. The log counts the neighbours all the same.
+      calculate_hood_byIncreasingRadius(3);
+      return;
+    }
     initialDifferences_ = DifferenceOfInitialDeformationFieldFromLastResolution(sequence.fields());
   }
   int searchRadius(float ratio) const override {

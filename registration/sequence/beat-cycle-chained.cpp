@@ -5,7 +5,10 @@ struct ChainedCycle final : HeartCycle {
   static constexpr char usage[] = HEART_CYCLE_USAGE("0.10") CONFIDENCE_USAGE;
   static constexpr bool movesAffinely = false;
 
-  ChainedCycle() { settings.series.Laplacian_SmoothCoeff_Temporal = 0.1f; }
+  ChainedCycle() {
+    settings.series.Laplacian_SmoothCoeff_Temporal = 0.1f;
+    settings.series.SmoothingTimes = 0;
+  }
   FrameFile modelFile(const std::string &prefix, int t) const override {
     return frameFile(prefix, t + 1);
   }

@@ -21,10 +21,11 @@ struct BrainSequence : SequenceProgram {
                                            {'S', &smoothing.Laplacian_SmoothCoeff},
                                            {'H', &smoothing.Hippo_Weight},
                                            {'W', &smoothing.T_weig},
+                                           {'P', &smoothing.UsePredictMdlAsSmoothFilter},
                                        };
   }
   void printSettings() const override {
-    printSequenceSettings(settings);
+    printSequenceSettings(settings, settings.smoothing.SmoothingTimes);
     printf(" MdlMaskRegionsFile: %s\n", MdlMaskRegionsFile.c_str());
     printf(" Laplacian_SmoothCoeff=%f <- Hippo_Weight=%f  <-T_weig=%f\n",
            smoothing.Laplacian_SmoothCoeff, smoothing.Hippo_Weight, smoothing.T_weig);
@@ -61,7 +62,6 @@ struct BrainSequence : SequenceProgram {
   void readMore(const GridSize &grid) override {
     if (settings.XYZres == 1 && !smoothing.NoCorrespondence)
       correspondences_ = std::make_unique<Correspondences>(settings.t_size, grid.side, grid.slices);
-    smoothing.UsePredictMdlAsSmoothFilter = settings.series.UsePredictMdlAsSmoothFilter;
   }
 
   SmoothedSequence smoothed(Sequence &sequence) const {

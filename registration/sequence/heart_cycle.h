@@ -23,7 +23,8 @@ struct HeartCycle : SequenceProgram {
     options.erase(std::find_if(options.begin(), options.end(),
                                [](const Option &option) { return option.letter == 'D'; }));
     return options + std::vector<Option>{
-                         {'E', &settings.smoothing.SmoothingTimes},
+                         {'E', &settings.series.SmoothingTimes},
+                         {'P', &settings.series.UsePredictMdlAsSmoothFilter},
                          {'S', &settings.series.Laplacian_SmoothCoeff_Spatial},
                          {'L', &settings.series.Laplacian_SmoothCoeff_Temporal},
                          followedBy({'C', &settings.ConfidenceOnLastDeformation},
@@ -31,7 +32,7 @@ struct HeartCycle : SequenceProgram {
                      };
   }
   void printSettings() const override {
-    printSequenceSettings(settings, false);
+    printSequenceSettings(settings, settings.series.SmoothingTimes, false);
     printf(" Laplacian_SmoothCoeff_Spatial=%f\n", settings.series.Laplacian_SmoothCoeff_Spatial);
     printf(" Laplacian_SmoothCoeff_Temporal=%f\n", settings.series.Laplacian_SmoothCoeff_Temporal);
     printf("Img_XY=%d\n", settings.Img_XY);
@@ -47,8 +48,8 @@ struct HeartCycle : SequenceProgram {
   void smoothAfterStep(Sequence &sequence) const override {
     smoothFields(sequence);
     if (sequence.ratio_iteration < 0.75) smoothFields(sequence);
-    if (settings.smoothing.SmoothingTimes > 0) printFurtherSmoothing();
-    for (int i = 0; i < settings.smoothing.SmoothingTimes; i++) smoothFields(sequence);
+    if (settings.series.SmoothingTimes > 0) printFurtherSmoothing();
+    for (int i = 0; i < settings.series.SmoothingTimes; i++) smoothFields(sequence);
   }
   virtual void printFurtherSmoothing() const {}
 };

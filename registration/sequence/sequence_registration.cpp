@@ -35,15 +35,14 @@ std::vector<Option> sequenceOptions(SequenceSettings &s) {
                                            }),
                                 {'V', &s.SigmaT_Initial},
                                 {'U', &s.InitialUpdate},
-                                {'P', &s.series.UsePredictMdlAsSmoothFilter},
                                 {'Y', &s.OutputTemporayResults},
                                 {'X', &s.Img_XY, 1},
                             };
 }
 
-void printSequenceSettings(const SequenceSettings &s, bool folder) {
+void printSequenceSettings(const SequenceSettings &s, int SmoothingTimes, bool folder) {
   printBasicSettings(s, folder);
-  printf("\n\n SmoothingTimes=%d\n", s.smoothing.SmoothingTimes);
+  printf("\n\n SmoothingTimes=%d\n", SmoothingTimes);
   printf(" t_size=%d\n\n", s.t_size);
   printf(" SigmaT_Initial=%f\n\n\n", s.SigmaT_Initial);
   printf(" InitialUpdate=%d\n", s.InitialUpdate);
@@ -258,13 +257,11 @@ void SequenceRun::iterate(int i, const SearchArea &area) {
 
 void SequenceRun::saveResults(int iteration) {
   for (int t = 0; t < settings_.t_size; t++) {
-    const Frame<ImgAttribute> &frame = sequence_.frames[t];
+    const Volume<Fvector3d> &field = sequence_.frames[t].field;
     const Stage stage = {int(settings_.XYZres), iteration, t};
-    SaveCurrentWarpingResultOnSegmentedObj(byteOf(frame.subject, &ImgAttribute::Tiss), frame.field,
-                                           stage);
+    SaveCurrentWarpingResultOnSegmentedObj(volumes_[subject_.frames[t].path], field, stage);
     if (!original_.frames.empty())
-      SaveCurrentWarpingResultOnOriginalObjImg(volumes_[original_.frames[t].path], frame.field,
-                                               stage);
+      SaveCurrentWarpingResultOnOriginalObjImg(volumes_[original_.frames[t].path], field, stage);
   }
 }
 

@@ -103,7 +103,8 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
 
 // The options and the first settings in the log that all sequence programs have.
 std::vector<Option> sequenceOptions(SequenceSettings &settings);
-void printSequenceSettings(const SequenceSettings &settings, bool folder = true);
+void printSequenceSettings(const SequenceSettings &settings, int SmoothingTimes,
+                           bool folder = true);
 
 int countSlices(const std::string &path, const SequenceSettings &settings);
 // A frame at the run's sampling rate. What a short file lacks is 0.

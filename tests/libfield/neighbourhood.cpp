@@ -45,6 +45,16 @@ TEST(Neighbourhood, CubesGrowShellByShell) {
             "total 68921 in the search area!\n");
 }
 
+TEST(Neighbourhood, CubesReachThroughFrames) {
+  testing::internal::CaptureStdout();
+  const auto table = calculate_4D_hood(4, {1, 1, 1.5}, 2);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "total 625 in the 4D hood, with HoodSize=4!\n");
+  ASSERT_EQ(table.size(), 625u);
+  const Ivector4d &first = table.front(), &next = table[5 * 5 + 1];
+  EXPECT_TRUE(first.x == -2 && first.y == -2 && first.z == -1 && first.t == -1);
+  EXPECT_TRUE(next.x == -2 && next.y == -1 && next.z == -1 && next.t == 0);
+}
+
 TEST(Neighbourhood, ValuesInABallBecomeMeanSpreadAndContrast) {
   const struct {
     std::vector<unsigned char> values;

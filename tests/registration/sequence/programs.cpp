@@ -235,6 +235,58 @@ TEST(Sequence, EveryNumberOfThreadsGivesTheSameFilesAndLines) {
   setenv("OMP_NUM_THREADS", threadsBefore.c_str(), 1);
 }
 
+// What is done how often in a run, as its log tells.
+TEST(Sequence, StepsFollowTheirSchedule) {
+  const struct {
+    Program program;
+    std::vector<std::string> options;
+    int smoothings;
+    std::string radii;
+  } cases[] = {{warp, {"-C"}, 9, "65421"},      {warp, {"-C", "-E", "2"}, 14, "65421"},
+               {pair, {"-E", "2"}, 9, "65421"}, {anchored, {}, 14, "65444"},
+               {chained, {}, 9, "65421"},       {chained, {"-E", "2"}, 19, "65421"}};
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeInput();
+    // A mesh, but no shape model.
+    std::vector<float> mesh(7 * 400);
+    for (int i = 0; i < 400; i++) {
+      const int position[] = {i % 13, i % 11, i % 7};
+      std::copy(position, position + 3, &mesh[3 * i]);
+    }
+    writeFile("MDL.ver.norm.nbr", mesh);
+    const std::string log =
+        c.program(with(c.options, {"-s", "2", "-i", "5", "-T", "2", "-d", "-h", "0"})).out;
+    const auto count = [&](const std::string &text) {
+      int n = 0;
+      for (size_t at = log.find(text); at != std::string::npos; at = log.find(text, at + 1)) n++;
+      return n;
+    };
+    EXPECT_EQ(count("smoothing deformation field ..."), c.smoothings) << c.program.name;
+    EXPECT_EQ(count("focus change!"), 1);
+    EXPECT_EQ(count("statistics information added!"), 5);
+    std::string radii;
+    for (int i = 0; i < 5; i++) {
+      const std::string line = "i=" + std::to_string(i) + ":   resolution=";
+      radii += log[log.find(line) + line.size()];
+    }
+    EXPECT_EQ(radii, c.radii) << c.program.name;
+  }
+}
+
+TEST(Sequence, WithoutWhiteMatterItsShareTellsNothing) {
+  for (bool hasWhite : {false, true}) {
+    WorkingFolder folder;
+    Labels grey = model;
+    std::replace(grey.begin(), grey.end(), 250, 150);
+    writeFrames("subject", {grey, hasWhite ? model : grey});
+    ASSERT_EQ(anchored({"-i", "0", "-T", "2"}).status, 0);
+    const std::string shares = readText("ObjImg_Geometric0");
+    EXPECT_EQ(shares.find_first_not_of(std::string{0, 127}) == std::string::npos, !hasWhite);
+    EXPECT_NE(shares.find(hasWhite ? char(255) : 127), std::string::npos);
+  }
+}
+
 TEST(Sequence, ShortFramesEndInEmptySlices) {
   WorkingFolder folder;
   writeInput();
