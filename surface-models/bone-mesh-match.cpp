@@ -67,7 +67,13 @@ void DetermineOpeningOrClosingStatusOnVertex(std::vector<unsigned char> &status,
   puts("test end");
 }
 
-Landmarks Read3DlandmarksTO1D(const std::string &path, const Settings &settings) {
+// The patient's surface, its triangles only where borders matter.
+struct Patient {
+  Landmarks landmarks;
+  Faces faces;
+};
+
+Patient Read3DlandmarksTO1D(const std::string &path, const Settings &settings) {
   const TextSurface surface =
       readTextSurface(path, settings.Brenhal_Form ? TextForm::countsFirst : TextForm::standard,
                       settings.UseStatusOnVer);
@@ -77,22 +83,22 @@ Landmarks Read3DlandmarksTO1D(const std::string &path, const Settings &settings)
   checkPositions(path, surface.vertices);
   if (settings.Brenhal_Form || settings.UseStatusOnVer)
     printf("landmark_faceNum=%5d\n", surface.faceCount);
-  Landmarks result = {rowsFirst(surface.vertices), std::vector<unsigned char>(landmarks, within)};
-  if (!settings.UseStatusOnVer) return result;
+  Patient patient = {{rowsFirst(surface.vertices), std::vector<unsigned char>(landmarks, within)},
+                     surface.faces};
+  if (!settings.UseStatusOnVer) return patient;
 
   int least = 10000;
   for (const auto &[a, b, c] : surface.faces) least = std::min({least, a - 1, b - 1, c - 1});
   printf("face order min=%d\n", least);
   const int first = least < 0 ? 0 : 1;
-  Faces faces;
-  for (const auto &[a, b, c] : surface.faces) {
-    if (std::max({a, b, c}) - first >= landmarks)
+  for (Ivector3d &face : patient.faces) {
+    face = {face.x - first, face.y - first, face.z - first};
+    const int last = std::max({face.x, face.y, face.z});
+    if (last >= landmarks)
       fail("%s: a triangle has the corner %d, but there are %d vertices", path.c_str(),
-           std::max({a, b, c}), landmarks);
-    faces.push_back({a - first, b - first, c - first});
+           last + first, landmarks);
   }
-  DetermineOpeningOrClosingStatusOnVertex(result.kinds, faces);
-  return result;
+  return patient;
 }
 
 class BoneRules final : public FitRules {
@@ -156,10 +162,14 @@ int main(int argc, char **argv) {
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
   const PartLinks links =
       DetermineNewNeighborhoodsForCloseRegions(positions, surface.mesh.neighbours, parts, {3.8});
-  const Landmarks landmarks = Read3DlandmarksTO1D(argv[1], settings);
+  Patient patient = Read3DlandmarksTO1D(argv[1], settings);
+  Landmarks &landmarks = patient.landmarks;
   if (!settings.Brenhal_Form) MoveModel2CenterOfSubject(positions, landmarks);
   std::vector<unsigned char> status(positions.size(), within);
-  if (settings.UseStatusOnVer) DetermineOpeningOrClosingStatusOnVertex(status, surface.faces);
+  if (settings.UseStatusOnVer) {
+    DetermineOpeningOrClosingStatusOnVertex(status, surface.faces);
+    DetermineOpeningOrClosingStatusOnVertex(landmarks.kinds, patient.faces);
+  }
 
   puts("main part!\n");
   BoneRules rules(settings, surface, links, landmarks, status);

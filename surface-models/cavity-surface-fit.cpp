@@ -58,7 +58,7 @@ Settings readSettings(int argc, char **argv) {
   printSettings(s.fit, more);
   printf(" Edge_threshold=%f\n Z_THICKINK=%f\nLinearRate=%f\nBinaryThreshold=%d\n\n",
          s.fit.Edge_threshold, s.Z_THICKINK, s.LinearRate, s.BinaryThreshold);
-  printf("Model directory: %s\n\n\n", s.MdlDirtory.c_str());
+  printf("Model directory: %s\n\n", s.MdlDirtory.c_str());
   return s;
 }
 

@@ -38,7 +38,6 @@ class FitRules {
   // type.
   using Real = float;
   static constexpr bool searches = false;
-  static constexpr bool boundsCost = false;   // leave a shift once it is worse than the best one
   static constexpr bool fixedRings = false;   // weigh rings as if the mesh had all that were asked
   static constexpr bool pullsAcross = false;  // a partner's neighbours pull, too
   static constexpr bool showsRatio = true;

@@ -164,7 +164,7 @@ class GlandRules final : public SearchRules {
     SearchTheNearestVertexForEachLandmark(
         forces_, positions, kinds, landmarks_.sampled(SamplingLandmark), {100000},
         [](const Fvector3d &way, unsigned char kind) {
-          return kind == insideKind ? float(3 * (2 - std::exp(-squaredLength(way) / 150))) : 1.0f;
+          return kind == insideKind ? float(3 * (2 - std::exp(-squaredLength(way) / 150.0))) : 1.0f;
         });
     SearchTheNearestLandmarkForEachVertex(forces_, positions, kinds, landmarks_.all, {10000000},
                                           printWithoutLandmark);

@@ -36,7 +36,7 @@ Settings readSettings(int argc, char **argv) {
   printSettings(s.fit);
   printf(" Edge_threshold=%f\n SwithchSinceIterationRatio=%f\n\n", s.fit.Edge_threshold,
          s.SwithchSinceIterationRatio);
-  printf("modle directory: %s\n\n\n", s.MdlDirtory.c_str());
+  printf("modle directory: %s\n\n", s.MdlDirtory.c_str());
   return s;
 }
 

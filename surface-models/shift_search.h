@@ -83,6 +83,7 @@ class ShiftSearch {
   void collect(const RingWalk &walk, int rings) {
     const MeshVertices &mesh = rules_.surface.mesh;
     const std::vector<int> &vertices = walk.vertices();
+    if (!Rules::fixedRings && rings >= 100) printf("\n\n\n\nWatch here!!!\n\n");
     weights_.clear();
     levels_.clear();
     entries_.clear();

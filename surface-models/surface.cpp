@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "libmesh/vertex_colours.h"
 #include "libvolume/cres.h"
 
 Surface readModel(const std::string &folder, int max_nbr) {
@@ -90,4 +91,11 @@ bool StatisticalMapping(std::vector<Fvector3d> &positions, const ShapeCorrection
   if (!Open_TrainingResults(path, model, correction.complaint)) return false;
   correctInPlace(positions.data(), mesh.positions, model, correction.factor, correction.refit);
   return true;
+}
+
+void SaveConnectionTypeAsSurfaceColor(const PartLinks &links) {
+  std::vector<float> colours;
+  for (int partner : links.New_nbr_BetweenRegions) colours.push_back(partner < 0 ? 1 : 0.5f);
+  writeVertexColours(colours);
+  puts("\n\nBoundary connection file has been written!");
 }

@@ -25,6 +25,7 @@ class SurfaceFit {
       if (Rules::showsRatio) printf("  ratio_iteration=%f", ratio);
       printf("************\n");
       AffinDeform3D(step);
+      checkPositions("iteration " + std::to_string(i), positions_, "; is option -R too large?");
       save(settings.last_order + i);
     }
     puts("Deformation step has been finished!");

@@ -2,6 +2,7 @@
 #include <sstream>
 
 #include "surface-models/display_probe.h"
+#include "surface-models/grey_centres.h"
 #include "surface-models/shape_training.h"
 #include "surface-models/zoomed_edges.h"
 #include "tests/surface-models/meshes.h"
@@ -54,4 +55,25 @@ TEST(DisplayProbe, MovesNeighbourhoodsToAndFro) {
   EXPECT_EQ(shown, 27 * n);
   EXPECT_EQ(moved, 26 * (n + 2 * int(mesh.faces.size()) * 3 / 2));
   for (int v = 0; v < n; v++) EXPECT_EQ(surface.mesh.positions[v].x, mesh.positions[v].x);
+}
+
+TEST(GreyCentres, WidenUntilTheyHaveEnough) {
+  Volume<unsigned char> volume(20, 18, 16);
+  volume[8][10][11] = 100;                     // two columns from the first vertex
+  volume[8][14][9] = volume[8][10][13] = 199;  // four rows or columns from it
+  volume[8][9][9] = 200;
+  const std::vector<Fvector3d> vertices = {{10.5f, 9.5f, 8.5f}, {2, 2, 2}};
+  const auto narrow = calculate_cmass(vertices, volume, 100, 200, false),
+             wide = calculate_cmass(vertices, volume, 100, 200, true);
+  ASSERT_TRUE(narrow[0] && wide[0]);
+  EXPECT_EQ(narrow[0]->y, 11.5f);
+  EXPECT_FLOAT_EQ(wide[0]->x, 10.5f + 4 / 3.0f);
+  EXPECT_FLOAT_EQ(wide[0]->y, 9.5f + 2);
+  EXPECT_FALSE(narrow[1] || wide[1]);
+}
+
+TEST(ConnectionColours, TellVerticesWithAPartner) {
+  WorkingFolder folder;
+  SaveConnectionTypeAsSurfaceColor({{PartLinks::none, 0, 7, PartLinks::dropped}, {}});
+  EXPECT_EQ(readFile<float>("Boundary.Strong.Color"), (std::vector<float>{1, 0.5f, 0.5f, 1}));
 }
