@@ -18,6 +18,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 constexpr auto patience = std::chrono::seconds(60);  // busy machines are slow
+constexpr char outputPath[] = "viewer.output";
 constexpr auto stillness = std::chrono::milliseconds(100);
 
 void waitUntil(const std::string &what, const std::function<bool()> &happened) {
@@ -27,18 +28,19 @@ void waitUntil(const std::string &what, const std::function<bool()> &happened) {
   }
 }
 
-pid_t start(const std::vector<std::string> &words, const std::function<void()> &prepare) {
+pid_t start(const std::function<void()> &code) {
+  const pid_t child = fork();
+  if (child != 0) return child;
+  code();
+  _exit(127);
+}
+
+void become(const std::vector<std::string> &words) {
   std::vector<char *> arguments;
   for (const std::string &word : words) arguments.push_back(const_cast<char *>(word.c_str()));
   arguments.push_back(nullptr);
-  const pid_t child = fork();
-  if (child == 0) {
-    prepare();
-    execvp(arguments[0], arguments.data());
-    perror(arguments[0]);
-    _exit(127);
-  }
-  return child;
+  execvp(arguments[0], arguments.data());
+  perror(arguments[0]);
 }
 
 void stop(pid_t process) {
@@ -69,12 +71,12 @@ int channel(unsigned long pixel, unsigned long mask) {
 TestScreen::TestScreen(int depth) {
   int numbers[2];
   if (pipe(numbers) != 0) throw std::runtime_error("no pipe");
-  server_ = start({"Xvfb", "-displayfd", std::to_string(numbers[1]), "-screen", "0",
-                   "1280x1024x" + std::to_string(depth), "-nolisten", "tcp", "-noreset"},
-                  [&] {
-                    close(numbers[0]);
-                    redirect(STDERR_FILENO, "/dev/null", O_WRONLY);
-                  });
+  server_ = start([&] {
+    close(numbers[0]);
+    redirect(STDERR_FILENO, "/dev/null", O_WRONLY);
+    become({"Xvfb", "-displayfd", std::to_string(numbers[1]), "-screen", "0",
+            "1280x1024x" + std::to_string(depth), "-nolisten", "tcp", "-noreset"});
+  });
   close(numbers[1]);
   FILE *const answer = fdopen(numbers[0], "r");
   int number;
@@ -137,22 +139,26 @@ bool isLit(const Colour &colour) {
 
 Viewer::Viewer(const TestScreen &screen, const std::string &program,
                const std::vector<std::string> &arguments, const std::string &input)
-    : display_(screen.display()), outputPath_(program + ".output") {
-  const std::string inputPath = program + ".input";
-  writeText(inputPath, input);
-  process_ = start(with({PROGRAM_FOLDER "/" + program}, arguments), [&] {
-    redirect(STDIN_FILENO, inputPath, O_RDONLY);
-    redirect(STDOUT_FILENO, outputPath_, O_WRONLY | O_CREAT | O_TRUNC);
+    : Viewer(
+          screen, [&] { become(with({PROGRAM_FOLDER "/" + program}, arguments)); }, input) {}
+
+Viewer::Viewer(const TestScreen &screen, const std::function<void()> &code,
+               const std::string &input)
+    : display_(screen.display()) {
+  writeText("viewer.input", input);
+  process_ = start([&] {
+    redirect(STDIN_FILENO, "viewer.input", O_RDONLY);
+    redirect(STDOUT_FILENO, outputPath, O_WRONLY | O_CREAT | O_TRUNC);
     dup2(STDOUT_FILENO, STDERR_FILENO);
+    code();
   });
-  waitUntil("the window of " + program, [&] {
+  waitUntil("a window", [&] {
     if (waitpid(process_, nullptr, WNOHANG) != 0)
-      throw std::runtime_error(program + " has ended: " + output());
+      throw std::runtime_error("the viewer has ended: " + output());
     window_ = findWindow(DefaultRootWindow(display_));
     return window_ != 0;
   });
   const Picture size = capture();
-  XTestFakeMotionEvent(display_, -1, 0, 0, 0);
   XWarpPointer(display_, None, window_, 0, 0, 0, 0, size.width / 2, size.height / 2);
   XSync(display_, False);
 }
@@ -251,5 +257,5 @@ int Viewer::exitStatus() {
 }
 
 std::string Viewer::output() const {
-  return readText(outputPath_);
+  return readText(outputPath);
 }

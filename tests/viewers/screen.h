@@ -61,6 +61,9 @@ class Viewer {
  public:
   Viewer(const TestScreen &screen, const std::string &program,
          const std::vector<std::string> &arguments, const std::string &input = "");
+  // One that this test program itself turns into.
+  Viewer(const TestScreen &screen, const std::function<void()> &code,
+         const std::string &input = "");
   ~Viewer();
   Viewer(const Viewer &) = delete;
   Viewer &operator=(const Viewer &) = delete;
@@ -85,7 +88,6 @@ class Viewer {
 
   _XDisplay *display_;
   pid_t process_;
-  std::string outputPath_;
   unsigned long window_ = 0;
   Picture last_;
 };

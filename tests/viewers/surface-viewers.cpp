@@ -1,5 +1,6 @@
 #include "tests/support/surface.h"
 #include "tests/viewers/screen.h"
+#include "viewers/framework/xgl.h"
 
 namespace {
 
@@ -104,6 +105,46 @@ TEST_F(SurfaceViewers, showALattice) {
     ASSERT_EQ(lines.size(), 10u);
     for (int i = 1; i < 10; i++) EXPECT_NEAR(lines[i] - lines[i - 1], 10 * unit, 1.01);
   }
+}
+
+// Two columns of two squares each, from 1 to 3 rows of vertices; more of them than the window
+// holds.
+TEST_F(SurfaceViewers, showGridsAndForgetTheOldestOnes) {
+  const auto showGrids = [](int, char **) {
+    static Fvector3d vertices[101][3][3], normals[3][3];
+    static float greys[3][3] = {{0, 0, 0}, {0.5, 0.5, 0.5}, {0, 0, 0}};
+    static Fvector3d *normalRows[3], *vertexRows[101][3];
+    static float *greyRows[3];
+    beginDraw();
+    for (int grid = 0; grid < 101; grid++) {
+      for (int i = 0; i < 3; i++) {
+        for (int j = 0; j < 3; j++) {
+          vertices[grid][i][j] = {i * 20.0f + (grid == 100 ? 0 : -60), j * 20.0f, 0};
+          normals[i][j] = {0, 0, 1};
+        }
+        vertexRows[grid][i] = vertices[grid][i];
+        normalRows[i] = normals[i];
+        greyRows[i] = greys[i];
+      }
+      drawQuadRegMesh(vertexRows[grid], normalRows, greyRows, 3, 3);
+    }
+    endDraw();
+  };
+  Viewer viewer(*screen, [&] { xglInit(400, 400, 0, nullptr, showGrids, 90); });
+  viewer.picture();
+  viewer.press(3);  // draws again, what is still known
+  const Picture picture = viewer.after([&] { viewer.moveBy(0, -50); });
+  const double unit = 1.5 * scaleOf(picture);
+  const PixelArea area = picture.area(isLit);
+  EXPECT_NEAR(area.left, picture.width / 2.0, 1.5);
+  EXPECT_NEAR(area.right, picture.width / 2.0 + 40 * unit, 1.5);
+  EXPECT_NEAR(area.top, picture.height / 2.0 - 40 * unit, 1.5);
+  EXPECT_NEAR(area.count, 40 * 40 * unit * unit, 0.03 * area.count);
+  const auto colourAt = [&](double row) {
+    return picture.at(int(picture.width / 2 + row * unit), int(picture.height / 2 - 10 * unit));
+  };
+  EXPECT_LT(colourAt(10).red, 10);
+  EXPECT_NEAR(colourAt(30).red, 0.6 * 255, 5);  // with the light around
 }
 
 TEST_F(SurfaceViewers, refuseBeforeAWindowOpens) {
