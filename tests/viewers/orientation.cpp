@@ -65,6 +65,24 @@ TEST(Orientation, measuresTransverseAnglesInMillimetres) {
   EXPECT_NEAR(o.finalAngles().roll, M_PI / 4, 1e-6);
 }
 
+TEST(Orientation, takesARotationApartAgain) {
+  Orientation o(Volume<unsigned char>(8, 8, 8), {1, 1, 1});
+  const Fvector2d ends[] = {{3, 1}, {5, 2}, {4, -3}};
+  for (View view : {transverse, sagittal, coronal}) {
+    mark(o, view, {0, 0}, ends[view]);
+    o.level_plumb(view, false);
+  }
+  o.form_matrix();
+  o.compute_angles();
+  EXPECT_NEAR(o.finalAngles().roll, std::atan(1 / 3.0), 1e-6);
+  EXPECT_NEAR(o.finalAngles().pitch, -std::atan(2 / 5.0), 1e-6);
+  EXPECT_NEAR(o.finalAngles().yaw, -std::atan(3 / 4.0), 1e-6);
+  const SquareMatrix &R = o.rotationMatrix();
+  for (int i = 1; i <= 3; i++)
+    for (int j = 1; j <= 3; j++)
+      EXPECT_NEAR(R[i][1] * R[j][1] + R[i][2] * R[j][2] + R[i][3] * R[j][3], i == j, 1e-6);
+}
+
 TEST(Orientation, addsUpWhatIsDoneOneAfterTheOther) {
   Orientation o(Volume<unsigned char>(8, 8, 8), {1, 1, 1});
   turn(o, transverse, 20);
@@ -121,22 +139,24 @@ TEST(Orientation, turnsARightAngle) {
 }
 
 TEST(Orientation, showsPlanes) {
-  Volume<unsigned char> volume(3, 4,
-                               5);  // 10 * slice + row, and the column in the last digit's place
+  Volume<unsigned char> volume(3, 4, 5);
   for (int k = 0; k < 5; k++)
     for (int j = 0; j < 3; j++)
       for (int i = 0; i < 4; i++) volume[k][j][i] = static_cast<unsigned char>(40 * k + 10 * j + i);
-  const Orientation o(std::move(volume), {1, 1, 2});
+  const Orientation o(std::move(volume), {2, 1, 2});
   GreyPicture picture = o.picture(transverse, 2);
   EXPECT_EQ(picture.levels[1 * 4 + 3], 93);
   picture = o.picture(sagittal, 1);
   EXPECT_EQ(picture.columns, 3);
   EXPECT_EQ(picture.rows, 11);
+  EXPECT_EQ(o.viewHeight(sagittal), 10);
   EXPECT_EQ(picture.levels[2], 181);      // the last slice is above
   EXPECT_EQ(picture.levels[3 + 2], 161);  // between it and the next
   picture = o.picture(coronal, 2);
   EXPECT_EQ(picture.columns, 4);
-  EXPECT_EQ(picture.levels[9 * 4 + 3], 23);  // nothing lies beyond the first
+  EXPECT_EQ(picture.rows, 6);
+  EXPECT_EQ(picture.levels[4 * 4 + 3], 23);  // the first slice, and nothing below it
+  EXPECT_EQ(picture.levels[5 * 4 + 3], 0);
 }
 
 TEST(Orientation, keepsTheRotationWhenTheOriginalIsViewed) {

@@ -59,6 +59,12 @@ TEST(View, centresAddUpAndRotationsComeAfterThem) {
   expectPoint(seen(view, {12, 23, 33}), {1, 0, -1});
 }
 
+TEST(View, turnsAboutXFirst) {
+  View view;
+  view.incrementRot(90, 90);
+  expectPoint(seen(view, {0, 0, 1}), {0, -1, 0});
+}
+
 TEST(View, buttonsTumbleSpinAndZoom) {
   const struct {
     const char *what;
@@ -178,7 +184,9 @@ TEST(SurfaceScene, paintsVertices) {
     std::function<void(SurfaceOptions &)> choose;
     std::vector<Fvector3d> colours;  // of the first vertices and of the last one
   } cases[] = {
-      {"marks", [](SurfaceOptions &o) { o.FeaPointNum = 2, o.point = 1; }, {yellow, blue, grey}},
+      {"marks",
+       [](SurfaceOptions &o) { o.FeaPointNum = 2, o.point = 1; },
+       {yellow, blue, grey, grey}},
       {"more marks than vertices",
        [](SurfaceOptions &o) { o.FeaPointNum = 100, o.point = 100; },
        {yellow, yellow}},
