@@ -23,20 +23,13 @@ Settings readSettings(int argc, char **argv) {
   s.fit.max_nbr = -1;
   s.fit.Edge_threshold = 160;
   readCommandLine(argc, argv, 1, usage.c_str(),
-                  fitOptions(s.fit, {{'h', &s.fit.max_nbr},
-                                     ignoredOption('f', true),
-                                     ignoredOption('s', true),
-                                     ignoredOption('x', true),
-                                     ignoredOption('y', true),
-                                     ignoredOption('z', true),
-                                     ignoredOption('d', false),
-                                     {'w', &s.fit.Edge_threshold},
-                                     ignoredOption('I', false),
-                                     {'c', &s.fit.smoothFactor},
-                                     ignoredOption('n', false),
-                                     {'Y', &s.Brenhal_Form},
-                                     {'S', &s.STEPPNT_UserInput, 1},
-                                     {'O', &s.UseStatusOnVer}}));
+                  fitOptions(s.fit, "f:s:x:y:z:dIn",
+                             {{'h', &s.fit.max_nbr},
+                              {'w', &s.fit.Edge_threshold},
+                              {'c', &s.fit.smoothFactor},
+                              {'Y', &s.Brenhal_Form},
+                              {'S', &s.STEPPNT_UserInput, 1},
+                              {'O', &s.UseStatusOnVer}}));
   printSettings(s.fit);
   printf(" Edge_threshold=%f\n Step_UseInput=%d\n\nsmoothFactor=%f\nBrenhal_Form=%d\n",
          s.fit.Edge_threshold, s.STEPPNT_UserInput, s.fit.smoothFactor, s.Brenhal_Form);

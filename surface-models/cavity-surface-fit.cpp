@@ -31,24 +31,22 @@ Settings readSettings(int argc, char **argv) {
   s.fit.max_nbr = 10;
   s.fit.Statistical_factor = 0.1f;
   readCommandLine(argc, argv, 1, usage.c_str(),
-                  fitOptions(s.fit, {{'S', &s.segmented},
-                                     {'c', &s.CannyGuassianSigma},
-                                     {'f', &s.display_flashNum},
-                                     {'s', &s.display_scale},
-                                     ignoredOption('x', true),
-                                     ignoredOption('y', true),
-                                     ignoredOption('z', true),
-                                     {'d', &s.StatisticsEmployedOrNot},
-                                     {'w', &s.fit.Edge_threshold},
-                                     {'g', &s.enlargeRate},
-                                     {'u', &s.Z_THICKINK},
-                                     {'j', &s.LinearRate},
-                                     {'k',
-                                      [&](const char *value) {
-                                        s.BinaryThreshold =
-                                            limitToVoxel<int>(numberOrZero<double>('k', value));
-                                      }},
-                                     {'D', &s.MdlDirtory}}));
+                  fitOptions(s.fit, "x:y:z:",
+                             {{'S', &s.segmented},
+                              {'c', &s.CannyGuassianSigma},
+                              {'f', &s.display_flashNum},
+                              {'s', &s.display_scale},
+                              {'d', &s.StatisticsEmployedOrNot},
+                              {'w', &s.fit.Edge_threshold},
+                              {'g', &s.enlargeRate},
+                              {'u', &s.Z_THICKINK},
+                              {'j', &s.LinearRate},
+                              {'k',
+                               [&](const char *value) {
+                                 s.BinaryThreshold =
+                                     limitToVoxel<int>(numberOrZero<double>('k', value));
+                               }},
+                              {'D', &s.MdlDirtory}}));
   requirePositive('g', s.enlargeRate);
   requirePositive('u', s.Z_THICKINK);
   requireEdgeSigma('c', s.CannyGuassianSigma);

@@ -19,12 +19,12 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const OptionLine &sizeOption
   fit.max_nbr = 10;
   fit.Statistical_factor = 0.1f;
   fit.MaxNeighborSize = neighbourhood;
-  std::vector<Option> own = {{'c', &display_carved},         {'f', &display_flashNum},
-                             {'s', &display_scale},          ignoredOption('x', true),
-                             ignoredOption('y', true),       ignoredOption('z', true),
+  std::vector<Option> own = {{'c', &display_carved},
+                             {'f', &display_flashNum},
+                             {'s', &display_scale},
                              {'d', &StatisticsEmployedOrNot}};
   if (takesThreshold) own.push_back({'w', &fit.Edge_threshold});
-  readCommandLine(argc, argv, 2, usage.c_str(), fitOptions(fit, own));
+  readCommandLine(argc, argv, 2, usage.c_str(), fitOptions(fit, "x:y:z:", own));
   if (!takesThreshold && fit.MaxNeighborSize == 0) showUsage(usage.c_str());
   char more[200];
   snprintf(more, sizeof more, " carvedV=%d\n flashNum=%d\n scale=%f\n", display_carved,

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 
-std::vector<Option> fitOptions(FitSettings &settings, std::vector<Option> own) {
+std::vector<Option> fitOptions(FitSettings &settings, const std::string &ignored,
+                               std::vector<Option> own) {
   std::vector<Option> common = {{'R', &settings.Deform_RATE},
                                 {'l', &settings.last_order},
                                 {'r', &settings.search_resolution, 0},
@@ -20,6 +21,8 @@ std::vector<Option> fitOptions(FitSettings &settings, std::vector<Option> own) {
     if (std::none_of(own.begin(), own.begin() + ownOptions,
                      [&](const Option &other) { return other.letter == option.letter; }))
       own.push_back(option);
+  for (size_t i = 0; i < ignored.size(); i++)
+    if (ignored[i] != ':') own.push_back(ignoredOption(ignored[i], ignored[i + 1] == ':'));
   return own;
 }
 

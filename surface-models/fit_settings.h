@@ -18,8 +18,10 @@ struct FitSettings {
   float Edge_threshold = 80, smoothFactor = 0.05f;
 };
 
-// The program's own options, and those of R l r i h a b m v t e that it does not define itself.
-std::vector<Option> fitOptions(FitSettings &settings, std::vector<Option> own);
+// The program's own options, those of R l r i h a b m v t e that it does not define itself, and
+// those that it accepts without effect, as getopt writes them: "x:d" takes a value and none.
+std::vector<Option> fitOptions(FitSettings &settings, const std::string &ignored,
+                               std::vector<Option> own);
 
 // A usage text: the heading and a line for each of these letters. Programs describe other options,
 // and those that mean something else to them, in `own`; such a letter is left out of the others.

@@ -24,16 +24,13 @@ Settings readSettings(int argc, char **argv) {
   Settings s;
   s.fit.Edge_threshold = 100;
   readCommandLine(argc, argv, 1, usage.c_str(),
-                  fitOptions(s.fit, {ignoredOption('f', true),
-                                     ignoredOption('s', true),
-                                     {'x', &s.xres},
-                                     {'y', &s.yres},
-                                     {'z', &s.zres},
-                                     ignoredOption('d', false),
-                                     {'w', &s.fit.Edge_threshold},
-                                     ignoredOption('I', false),
-                                     {'c', &s.fit.smoothFactor},
-                                     {'n', &s.DirectReadingEstimationOrNot}}));
+                  fitOptions(s.fit, "f:s:dI",
+                             {{'x', &s.xres},
+                              {'y', &s.yres},
+                              {'z', &s.zres},
+                              {'w', &s.fit.Edge_threshold},
+                              {'c', &s.fit.smoothFactor},
+                              {'n', &s.DirectReadingEstimationOrNot}}));
   requirePositive('x', s.xres);
   requirePositive('z', s.zres);
   s.zScale = s.zres / s.xres;

@@ -22,17 +22,12 @@ const std::string usage =
 Settings readSettings(int argc, char **argv) {
   Settings s;
   readCommandLine(argc, argv, 2, usage.c_str(),
-                  fitOptions(s.fit, {ignoredOption('f', true),
-                                     ignoredOption('s', true),
-                                     ignoredOption('x', true),
-                                     ignoredOption('y', true),
-                                     ignoredOption('z', true),
-                                     ignoredOption('d', false),
-                                     {'w', &s.fit.Edge_threshold},
-                                     {'I', &s.NoImgEdgeForIntialization},
-                                     {'n', &s.centred},
-                                     {'S', &s.SwithchSinceIterationRatio},
-                                     {'D', &s.MdlDirtory}}));
+                  fitOptions(s.fit, "f:s:x:y:z:d",
+                             {{'w', &s.fit.Edge_threshold},
+                              {'I', &s.NoImgEdgeForIntialization},
+                              {'n', &s.centred},
+                              {'S', &s.SwithchSinceIterationRatio},
+                              {'D', &s.MdlDirtory}}));
   printSettings(s.fit);
   printf(" Edge_threshold=%f\n SwithchSinceIterationRatio=%f\n\n", s.fit.Edge_threshold,
          s.SwithchSinceIterationRatio);

@@ -31,18 +31,16 @@ Settings readSettings(int argc, char **argv) {
   s.fit.Edge_threshold = 160;
   readCommandLine(
       argc, argv, 2, usage.c_str(),
-      fitOptions(s.fit, {ignoredOption('f', true),
-                         ignoredOption('s', true),
-                         {'x', &s.xres},
-                         {'y', &s.yres},
-                         {'z', &s.zres},
-                         ignoredOption('d', false),
-                         {'w', &s.fit.Edge_threshold},
-                         {'I', &s.NoImgEdgeForIntialization},
-                         {'c', &s.fit.smoothFactor},
-                         {'n', &s.DirectReadingEstimationOrNot},
-                         separatedOption<'_'>('T', &s.testShift.x, &s.testShift.y, &s.testShift.z),
-                         {'L', &s.LandmarkForceStrongness}}));
+      fitOptions(s.fit, "f:s:d",
+                 {{'x', &s.xres},
+                  {'y', &s.yres},
+                  {'z', &s.zres},
+                  {'w', &s.fit.Edge_threshold},
+                  {'I', &s.NoImgEdgeForIntialization},
+                  {'c', &s.fit.smoothFactor},
+                  {'n', &s.DirectReadingEstimationOrNot},
+                  separatedOption<'_'>('T', &s.testShift.x, &s.testShift.y, &s.testShift.z),
+                  {'L', &s.LandmarkForceStrongness}}));
   printSettings(s.fit);
   printf(" Edge_threshold=%f\n\nsmoothFactor=%f\nShifted by (%f,%f,%f)\n\n", s.fit.Edge_threshold,
          s.fit.smoothFactor, s.testShift.x, s.testShift.y, s.testShift.z);

@@ -139,3 +139,41 @@ TEST(LandmarkFits, ComeNearerToTheLandmarks) {
     }
   }
 }
+
+// A tetrahedron, and landmarks one row from each corner. A visited corner moves by its force, and
+// the three others with it, by a weight. Near the origin the affine fit hardly rounds.
+TEST(LandmarkFits, MoveAsFarAsTheirRulesSay) {
+  const std::vector<Fvector3d> corners = {{4, 4, 4}, {14, 4, 4}, {4, 14, 4}, {4, 4, 14}};
+  const TestMesh model = {corners, {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}}};
+  const double weight = std::exp(-1 / 6.0);
+  const struct {
+    std::vector<std::string> command;
+    double way;   // of a visited corner
+    int visited;  // corners, from the first one on
+  } cases[] = {{{"landmark-mesh-fit", "labels", "marks"}, 0.05, 2},
+               {{"mesial-shape-fit", "labels", "marks", "-c", "0", "-L", "2"}, 0.15, 4},
+               {{"bone-mesh-match", "patient", "-Y", "-h", "9", "-c", "0"}, 0.05, 4}};
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeModel(model, 9);
+    writeFile("labels", std::vector<unsigned char>(side * side * 40));
+    std::vector<unsigned char> marks(side * side * 40);
+    std::string patient = "4 0\n";
+    for (const Fvector3d &p : corners) {
+      marks[(int(p.z) * side + int(p.x) + 1) * side + int(p.y)] = 1;
+      patient +=
+          std::to_string(p.y) + " " + std::to_string(p.x + 1) + " " + std::to_string(p.z) + "\n";
+    }
+    writeFile("marks", marks);
+    writeText("patient", patient);
+    const Outcome outcome =
+        run(c.command[0], with({c.command.begin() + 1, c.command.end()}, {"-i", "1"}));
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    const MeshVertices result = readMeshVertices("Tulv.ver.norm.nbr0", 9);
+    for (int v = 0; v < 4; v++) {
+      const double times = v < c.visited ? 1 + (c.visited - 1) * weight : c.visited * weight;
+      EXPECT_NEAR(result.positions[v].x - corners[v].x, c.way * times, 1e-3) << c.command[0] << v;
+      EXPECT_NEAR(result.positions[v].y, corners[v].y, 1e-3);
+    }
+  }
+}

@@ -1,0 +1,101 @@
+#include "libmesh/shape_model.h"
+#include "tests/surface-models/meshes.h"
+
+namespace {
+
+constexpr int slice = 256 * 256;
+
+// A model, an image with one bright block far from it, and files that are no images.
+void writeInputs() {
+  writeModel(sphere(3, 0, {60, 60, 6}, 5), 9);
+  std::vector<unsigned char> image(slice * 12);
+  for (int p = 0; p < 4; p++) image[slice * 6 + 256 * 100 + 100 + p] = 150;
+  writeFile("image", image);
+  writeFile("black", std::vector<unsigned char>(slice * 2));
+  writeText("short", "123");
+  writeText("empty.surface", "0\n0\n");
+  writeText("broken.surface", "3\n0 0 0\n1 0 0\n0 1 0\n1\n1 2 4\n");
+}
+
+}  // namespace
+
+TEST(SurfaceFits, TellHowTheyAreUsed) {
+  const std::vector<std::vector<std::string>> commands = {
+      {"cavity-surface-fit"},    {"mesh-fit-gated", "a"},    {"kolt3D", "a"},
+      {"mesial-shape-fit", "a"}, {"landmark-mesh-fit", "a"}, {"gland-surface-fit"},
+      {"bone-mesh-match"},       {"shape-mode-trainer"},     {"kolt3D", "a", "b", "-v", "0"}};
+  for (const auto &command : commands)
+    expectRefusal(command[0], {command.begin() + 1, command.end()}, true);
+}
+
+TEST(SurfaceFits, RefuseWhatTheyCannotUse) {
+  WorkingFolder folder;
+  writeInputs();
+  const TestMesh other = sphere(2, 0, {60, 60, 6}, 5);
+  writeMeshVertices("Tulv.ver.norm.nbr999", other.positions, other.positions, rowsOf(other, 9));
+  const auto before = folderContents();
+  const std::vector<std::vector<std::string>> commands = {
+      {"cavity-surface-fit", "none", "-h", "9"},
+      {"cavity-surface-fit", "short", "-h", "9"},
+      {"cavity-surface-fit", "black", "-h", "9"},
+      {"cavity-surface-fit", "image", "-h", "8"},
+      {"cavity-surface-fit", "image", "-h", "9", "-D", "none/"},
+      {"cavity-surface-fit", "image", "-h", "9", "-g", "0"},
+      {"cavity-surface-fit", "image", "-h", "9", "-u", "0"},
+      {"cavity-surface-fit", "image", "-h", "9", "-c", "0"},
+      {"mesh-fit-gated", "image", "image", "-h", "9", "-r", "-5"},
+      {"kolt3D", "image", "none", "-h", "9"},
+      {"landmark-mesh-fit", "image", "none"},
+      {"mesial-shape-fit", "image", "image", "-n"},  // placed for another model
+      {"mesial-shape-fit", "image", "image", "-e", "-x", "0"},
+      {"gland-surface-fit", "image"},  // the model has one part
+      {"gland-surface-fit", "image", "-z", "0"},
+      {"bone-mesh-match", "empty.surface"},  // nothing tells how many neighbours there are
+      {"bone-mesh-match", "empty.surface", "-h", "9"},
+      {"bone-mesh-match", "broken.surface", "-h", "9", "-O"},
+      {"bone-mesh-match", "broken.surface", "-h", "9", "-S", "0"},
+      {"bone-mesh-match", "broken.surface", "-h", "0"}};
+  for (const auto &command : commands) {
+    const Outcome outcome = run(command[0], {command.begin() + 1, command.end()});
+    EXPECT_EQ(outcome.status, 1) << testing::PrintToString(command);
+    EXPECT_NE(outcome.err, "") << testing::PrintToString(command);
+    EXPECT_EQ(folderContents(), before) << testing::PrintToString(command);
+  }
+}
+
+TEST(SurfaceFits, RefuseAModelBesideTheVolume) {
+  WorkingFolder folder;
+  writeInputs();
+  writeFile("unmarked", std::vector<unsigned char>(slice * 12));
+  writeModel(sphere(3, 0, {400, 60, 6}, 5), 9);
+  expectRefusal("mesial-shape-fit", {"image", "unmarked"});
+}
+
+// Also when iterations would move the surface far away.
+TEST(SurfaceFits, DoNotWriteSurfacesThatHaveRunAway) {
+  WorkingFolder folder;
+  writeInputs();
+  writeText("patient", "2\n0 0 0\n90 0 0\n");
+  const Outcome outcome = run("bone-mesh-match", {"patient", "-h", "9", "-R", "1e20"});
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_FALSE(exists("Tulv.ver.norm.nbr0"));
+}
+
+// What is no shape model of this mesh must not pull.
+TEST(SurfaceFits, GoOnWithoutAShapeModel) {
+  for (const std::string program : {"kolt3D", "mesh-fit-gated", "cavity-surface-fit"}) {
+    WorkingFolder folder;
+    writeInputs();
+    const std::vector<std::string> images(program == "cavity-surface-fit" ? 1 : 2, "image"),
+        command = with(images, {"-h", "9", "-i", "1"});
+    ASSERT_EQ(run(program, command).status, 0);
+    const std::string without = readText("Tulv.ver.norm.nbr0");
+    for (bool truncated : {false, true}) {
+      if (truncated) writeFile(shapeModelFile, std::vector<double>(92 * 19));
+      const Outcome outcome = run(program, with(command, {"-d"}));
+      EXPECT_EQ(outcome.status, 0);
+      EXPECT_NE(outcome.out.find(truncated ? "14352" : "cannot open file"), std::string::npos);
+      EXPECT_EQ(readText("Tulv.ver.norm.nbr0"), without);
+    }
+  }
+}
