@@ -4,8 +4,8 @@
 
 struct AnchoredCycle final : HeartCycle {
   static constexpr char usage[] = HEART_CYCLE_USAGE(
-      "0.58") "\t -E <int>               : smoothing times, default:1\n" CONFIDENCE_USAGE
-              "\t -A                     : Adaptive smoothing for the deformation fields\n";
+      "0.58", "\t -E <int>               : smoothing times, default:1\n" CONFIDENCE_USAGE
+              "\t -A                     : Adaptive smoothing for the deformation fields\n");
   static constexpr bool bestMatches = true;
 
   AnchoredCycle() {

@@ -71,10 +71,6 @@ struct BrainSequence : SequenceProgram {
   void smoothFields(Sequence &sequence) const override {
     SmoothDeformationField(smoothed(sequence), smoothing);
   }
-  void smoothAfterStep(Sequence &sequence) const override {
-    smoothFields(sequence);
-    if (sequence.ratio_iteration < 0.75) smoothFields(sequence);
-  }
 
  private:
   std::unique_ptr<Correspondences> correspondences_;

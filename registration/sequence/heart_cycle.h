@@ -4,13 +4,13 @@
 #include "registration/sequence/cycle_smoothing.h"
 #include "registration/sequence/sequence_registration.h"
 
-#define HEART_CYCLE_USAGE(temporal)                                                        \
+#define HEART_CYCLE_USAGE(temporal, further)                                               \
   "USAGE: " PROGRAM " <CardiacImagesOfSameIndividual> \n" SEQUENCE_USAGE                   \
   "\t -S <float>             : smooth factor for Lapalacian function in spatial domains; " \
   "default: 0.58 \n"                                                                       \
   "\t -L <float>             : smooth factor for Lapalacian function in temporal domain; " \
   "default: " temporal " \n" SEQUENCE_SMOOTHING_USAGE                                      \
-  "\t -X <int>               : size of XY slice image; default:256\n"
+  "\t -X <int>               : size of XY slice image; default:256\n" further
 
 struct HeartCycle : SequenceProgram {
   HeartCycle() {
@@ -46,8 +46,7 @@ struct HeartCycle : SequenceProgram {
   }
 
   void smoothAfterStep(Sequence &sequence) const override {
-    smoothFields(sequence);
-    if (sequence.ratio_iteration < 0.75) smoothFields(sequence);
+    SequenceProgram::smoothAfterStep(sequence);
     if (settings.series.SmoothingTimes > 0) printFurtherSmoothing();
     for (int i = 0; i < settings.series.SmoothingTimes; i++) smoothFields(sequence);
   }

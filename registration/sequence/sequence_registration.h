@@ -79,7 +79,10 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
   static constexpr bool bestMatches = false;  // subject voxels pull the best model voxel
   static constexpr bool movesAffinely = true;
   virtual void smoothFields(Sequence &sequence) const = 0;  // also once at the end
-  virtual void smoothAfterStep(Sequence &sequence) const = 0;
+  virtual void smoothAfterStep(Sequence &sequence) const {
+    smoothFields(sequence);
+    if (sequence.ratio_iteration < 0.75) smoothFields(sequence);
+  }
   float coarsestSeparateFields = 2;  // the rate up to which each frame's field has a file
 
   bool attracts(const ImgAttribute &model, const ImgAttribute &subject,
@@ -116,8 +119,7 @@ Volume<unsigned char> readFrame(const std::string &path, const SequenceSettings 
   SEARCH_USAGE STATISTICS_USAGE FIELD_USAGE ORIGINAL_USAGE NEIGHBOURS_USAGE                     \
       "\t -T <int>               : the number of sequence images (default: 5)\n"                \
       "\t -V <float>             : constraints(smoothness) on t dimension. The input value is " \
-      "used "                                                                                   \
-      "for Guassian variance; smaller value, smaller constraint on t; (default: 1.0)\n"         \
+      "used for Guassian variance; smaller value, smaller constraint on t; (default: 1.0)\n"    \
       "\t -U                     : update MdlVer by the result from the last resolution!\n"
 
 #define SEQUENCE_SMOOTHING_USAGE                                                            \

@@ -23,7 +23,7 @@ struct SequenceWarp final : BrainSequence {
     return settings.smoothing.SmoothingTimes > SmoothingSettings::OverSmoothTimes ? 0.5f : 0;
   }
   void smoothAfterStep(Sequence &sequence) const override {
-    BrainSequence::smoothAfterStep(sequence);
+    SequenceProgram::smoothAfterStep(sequence);
     if (settings.smoothing.SmoothingTimes > 0)
       SmoothDeformationField_edgePreseving(smoothed(sequence), smoothing, settings.smoothing);
   }

@@ -1,5 +1,4 @@
 #include <filesystem>
-#include <map>
 
 #include "libfield/field_files.h"
 #include "libvolume/vector_geometry.h"
@@ -43,13 +42,6 @@ void writeConstantFields(const Fvector3d &v, int frames, int side, int slices) {
   Volume<Fvector3d> field(side, side, slices);
   std::fill(field.begin(), field.end(), v);
   WriteDeformationField_AsAwhole(fieldFile, FieldFrames(frames, &field));
-}
-
-std::map<std::string, std::string> contents() {
-  std::map<std::string, std::string> files;
-  for (const auto &entry : std::filesystem::directory_iterator("."))
-    files[entry.path().filename()] = readText(entry.path());
-  return files;
 }
 
 }  // namespace
@@ -213,26 +205,15 @@ TEST(Sequence, MaskedEdgesDriveLateInARun) {
 }
 
 TEST(Sequence, EveryNumberOfThreadsGivesTheSameFilesAndLines) {
-  const char *const before = getenv("OMP_NUM_THREADS");
-  const std::string threadsBefore = before ? before : "";
   const std::pair<Program, std::vector<std::string>> cases[] = {
       {warp, {"-C", "-E", "2"}}, {anchored, {"-A", "-E", "2"}}, {chained, {"-L", "0.6"}}};
-  for (const auto &[program, options] : cases) {
-    std::map<std::string, std::string> files[2];
-    std::string lines[2];
-    for (int i : {0, 1}) {
-      setenv("OMP_NUM_THREADS", i ? "8" : "1", 1);
-      WorkingFolder folder;
+  for (const auto &c : cases) {
+    SCOPED_TRACE(c.first.name);
+    expectSameForAnyThreads([&] {
       writeInput(true);
-      const Outcome outcome = program(with(options, {"-i", "4", "-T", "3"}));
-      ASSERT_EQ(outcome.status, 0) << outcome.err;
-      lines[i] = outcome.out;
-      files[i] = contents();
-    }
-    EXPECT_TRUE(lines[0] == lines[1]) << program.name;
-    EXPECT_TRUE(files[0] == files[1]) << program.name;
+      return c.first(with(c.second, {"-i", "4", "-T", "3"}));
+    });
   }
-  setenv("OMP_NUM_THREADS", threadsBefore.c_str(), 1);
 }
 
 // What is done how often in a run, as its log tells.
@@ -287,6 +268,23 @@ TEST(Sequence, WithoutWhiteMatterItsShareTellsNothing) {
   }
 }
 
+TEST(Sequence, AFrameWithoutContentStaysInPlace) {
+  WorkingFolder folder;
+  writeInput();
+  const Labels blank(model.size());
+  writeFile("model2", blank);
+  writeFile("subject2", blank);
+  ASSERT_EQ(warp({"-s", "2", "-i", "3", "-T", "2"}).status, 0);
+  SequenceFieldFile fields(fieldFile);
+  for (const Fvector3d &v : fields.frame(1)) ASSERT_LT(Fvector3dmag(v), 1e-4);
+  EXPECT_GT(Fvector3dmag(fields.frame(0)[8][16][16]), 0.1);
+
+  writeFile("model1", blank);
+  const Outcome outcome = warp({"-s", "2", "-i", "3", "-T", "2"});
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err.rfind("model: only 0 driving voxels; expected are", 0), 0u) << outcome.err;
+}
+
 TEST(Sequence, ShortFramesEndInEmptySlices) {
   WorkingFolder folder;
   writeInput();
@@ -320,11 +318,11 @@ TEST(Sequence, ErrorsNameTheirCauseAndLeaveNothing) {
     WorkingFolder folder;
     writeInput();
     std::filesystem::remove(c.missing);
-    const auto before = contents();
+    const auto before = folderContents();
     const Outcome outcome = warp(with({"-T", "2"}, c.options));
     EXPECT_EQ(outcome.status, 1);
     EXPECT_EQ(outcome.err, c.message);
-    EXPECT_TRUE(contents() == before) << c.message;
+    EXPECT_TRUE(folderContents() == before) << c.message;
   }
   expectRefusal("tissue-sequence-warp", {"model"}, true);
   expectRefusal("beat-cycle-chained", {}, true);
