@@ -25,7 +25,8 @@ void alignImages(const AlignmentArguments &arguments, const AlignmentRules &rule
   const auto matched = [](int i) { return "Atlas" + std::to_string(i) + "_M"; };
   const auto aligned = [&](int i) { return "Affine_" + matched(i); };
 
-  writeFloatImage(matched(1) + ".img", readFloatImage<3>(names[0]));
+  const std::string reference = matched(1) + ".img";
+  writeFloatImage(reference, readFloatImage<3>(names[0]));
   for (int i = 2; i <= count; i++)
     commands.run({"tone-curve-align", names[0], names[i - 1], matched(i) + ".img"});
   writeNames("AffineList.txt", count, [&](int i) { return aligned(i) + ".img"; });
@@ -39,29 +40,11 @@ void alignImages(const AlignmentArguments &arguments, const AlignmentRules &rule
       continue;
     }
     puts("Performing Affine Registration...");
-    commands.run({rules.flirt,
-                  "-ref",
-                  matched(1) + ".img",
-                  "-in",
-                  matched(i) + ".img",
-                  "-omat",
-                  "AffineMatrix" + std::to_string(i) + "to1.mat",
-                  "-out",
-                  aligned(i) + ".img",
-                  "-bins",
-                  "256",
-                  "-cost",
-                  "leastsq",
-                  "-searchrx",
-                  "-20",
-                  "20",
-                  "-searchry",
-                  "-20",
-                  "20",
-                  "-searchrz",
-                  "-20",
-                  "20",
-                  "-dof",
-                  "12"});
+    const std::string matrix = "AffineMatrix" + std::to_string(i) + "to1.mat",
+                      image = matched(i) + ".img", output = aligned(i) + ".img";
+    commands.run({rules.flirt, "-ref",      reference, "-in",   image,       "-omat",
+                  matrix,      "-out",      output,    "-bins", "256",       "-cost",
+                  "leastsq",   "-searchrx", "-20",     "20",    "-searchry", "-20",
+                  "20",        "-searchrz", "-20",     "20",    "-dof",      "12"});
   }
 }

@@ -1,114 +1,13 @@
 // Improves a series of atlases, one an age, with scans of many subjects. Built for two programs
 // that register the series, and two that make the final atlases.
-#include <algorithm>
 #include <cmath>
 
 #include "atlas/commands.h"
+#include "atlas/growth_study.h"
 #include "atlas/image_sum.h"
-#include "atlas/subject_folder.h"
 #include "libimage/guard.h"
-#include "libvolume/arguments.h"
-#include "libvolume/fail.h"
 
 namespace {
-
-struct Settings {
-  std::string subjects, side, slices, bandwidth, cutOff, iterations, years;
-  double timeStep;
-  std::vector<std::string> ageTexts;
-  std::vector<double> ages;
-
-  int lastPass() const { return toInteger(iterations.c_str()); }
-};
-
-struct Scan {
-  std::string image, field;  // the field leads to it from the subject's first scan
-  double weight;
-};
-
-// Scans and ages of the atlases are counted from 1, as in the files' names.
-struct Subject {
-  SubjectFolder folder;
-  bool takesPart;
-  int referenceScan, nearest;
-  double referenceAge, distance;  // from the subject's age to that of the nearest atlas
-  std::vector<std::vector<Scan>> selected = {};  // for every atlas
-
-  int direction() const { return distance < 0 ? -1 : distance > 0; }
-};
-
-Settings readSettings(int argc, char **argv) {
-  Settings s;
-  s.ageTexts = readCountedArguments(argc, argv, "Parameter Error!",
-                                    {{"Number of Subjects: ", &s.subjects, 1},
-                                     {"Size in X and Y Dimension: ", &s.side, 1},
-                                     {"Number of Slices in Z Dimension: ", &s.slices, 1},
-                                     {"Kernel Bandwidth: ", &s.bandwidth},
-                                     {"Cutoff Point wrt Kernel Bandwidth:", &s.cutOff},
-                                     {"Time Step Between two Atlas Point:", &s.timeStep},
-                                     {"Number of Iterations: ", &s.iterations, 0},
-                                     {"Number of Years: ", &s.years}},
-                                    "Ages: ");
-  for (const std::string &text : s.ageTexts) {
-    s.ages.push_back(strtod(text.c_str(), nullptr));
-    if (s.ages.size() > 1 && !(s.ages.back() > s.ages[s.ages.size() - 2]))
-      fail("Ages: %s is not above the age before it", text.c_str());
-  }
-  if (!(s.timeStep > 0)) fail("Time Step Between two Atlas Point: %s is not above 0", argv[6]);
-  if (s.ages.size() > 1 && (s.ages[1] - s.ages[0]) / s.timeStep < 10)
-    fprintf(stderr,
-            "Time Step Between two Atlas Point: %s hardly moves an atlas; it is expected in "
-            "hundredths, 0.02 for ages 2 apart\n",
-            argv[6]);
-  if (std::to_string(s.lastPass()) != s.iterations)
-    fprintf(stderr,
-            "Number of Iterations: typed as %s in place of %d, the final atlases will not find "
-            "their images\n",
-            s.iterations.c_str(), s.lastPass());
-  return s;
-}
-
-// Subjects below the first or above the last age count as lying on it.
-Subject placeSubject(const SubjectFolder &folder, const std::vector<double> &atlasAges) {
-  constexpr double oldestAtFirstScan = 86;
-  const std::vector<double> ages = readNumbersOf(folder.list("AgeList.txt"));
-  const auto reference =
-      std::find_if(ages.begin(), ages.end() - 1, [&](double age) { return age >= atlasAges[0]; });
-  const double age = std::clamp(*reference, atlasAges.front(), atlasAges.back());
-  size_t nearest = 0;
-  while (nearest + 1 < atlasAges.size() &&
-         std::abs(age - atlasAges[nearest + 1]) < std::abs(age - atlasAges[nearest]))
-    nearest++;
-  return {folder,
-          ages[0] <= std::min(atlasAges.back(), oldestAtFirstScan),
-          int(reference - ages.begin()) + 1,
-          int(nearest) + 1,
-          *reference,
-          atlasAges[nearest] - age};
-}
-
-std::vector<Subject> readSubjects(const Settings &settings) {
-  const std::vector<SubjectFolder> folders = findSubjects(toInteger(settings.subjects.c_str()));
-  std::vector<Subject> subjects;
-  for (const SubjectFolder &folder : folders)
-    subjects.push_back(placeSubject(folder, settings.ages));
-  for (const std::string &age : settings.ageTexts) {
-    const std::vector<SelectedScans> selection = readSelection(folders, age);
-    bool found = false;
-    for (size_t n = 0; n < folders.size(); n++) {
-      const auto &[images, weights] = selection[n];
-      const std::vector<std::string> fields =
-          readNames(folders[n].list("SelectedFieldList.txt", age), int(images.size()));
-      std::vector<Scan> scans;
-      for (size_t i = 0; i < images.size(); i++)
-        scans.push_back({folders[n].file(images[i]), folders[n].file(fields[i]), weights[i]});
-      if (subjects[n].takesPart && !scans.empty()) found = true;
-      subjects[n].selected.push_back(scans);
-    }
-    if (!found) fail("age %s: no subject that takes part has a scan for it", age.c_str());
-  }
-  return subjects;
-}
 
 std::string seriesField(int atlas) {
   return "Field.1.img.1to" + std::to_string(atlas);
@@ -116,7 +15,7 @@ std::string seriesField(int atlas) {
 
 class GrowthTemplate {
  public:
-  GrowthTemplate(const Settings &settings, const std::vector<Subject> &subjects)
+  GrowthTemplate(const GrowthSettings &settings, const std::vector<Subject> &subjects)
       : settings_(settings),
         subjects_(subjects),
         commands_(settings.side, settings.slices),
@@ -142,7 +41,7 @@ class GrowthTemplate {
     return settings_.ageTexts[atlas - 1] + "M" + pass_ + std::to_string(number);
   }
 
-  const Settings &settings_;
+  const GrowthSettings &settings_;
   const std::vector<Subject> &subjects_;
   VolumeCommands commands_;
   const int atlases_;
@@ -151,7 +50,7 @@ class GrowthTemplate {
 };
 
 int GrowthTemplate::run() {
-  for (int pass = 0; pass <= settings_.lastPass(); pass++) {
+  for (int pass = 0; pass <= settings_.lastPass; pass++) {
     pass_ = std::to_string(pass);
     printf("---------------------- Iteration %d ------------------------\n", pass);
     weights_.assign(atlases_, {});
@@ -181,7 +80,7 @@ int GrowthTemplate::run() {
 // Registers the subject's mean image to the nearest atlas, which is moved to the subject's age.
 void GrowthTemplate::estimateField(const Subject &subject) {
   const std::string name = subject.folder.name();
-  std::string image = subject.folder.list("MeanT1.img");
+  std::string image = subject.folder.ownFile("MeanT1.img");
   if (subject.referenceScan > 1) {
     commands_.warp(subject.folder.file(seriesField(subject.referenceScan) + ".reverse"), image,
                    name + "MeanR");
@@ -295,7 +194,7 @@ void GrowthTemplate::makeFinalAtlases() {
 }  // namespace
 
 int main(int argc, char **argv) {
-  const Settings settings = readSettings(argc, argv);
+  const GrowthSettings settings = readGrowthSettings(argc, argv);
   const std::vector<Subject> subjects = readSubjects(settings);
   for (const Subject &subject : subjects)
     printf("%g-----------%g      %d\n", subject.referenceAge, settings.ages[subject.nearest - 1],

@@ -20,14 +20,14 @@ int main(int argc, char **argv) {
   std::vector<std::vector<double>> weights;
   double sum = 0, total = 0;
   for (const SubjectFolder &subject : subjects) {
-    const int selected = readCount(subject.list("Num.txt", age));
-    weights.push_back(readNumbersOf(subject.list("WeightList.txt", age), selected));
+    const int selected = readCount(subject.ownFile("Num.txt", age));
+    weights.push_back(readNumbersOf(subject.ownFile("WeightList.txt", age), selected));
     for (double weight : weights.back()) sum += weight;
     total += selected;
   }
 
   for (size_t n = 0; n < subjects.size(); n++) {
-    OutputFile file(subjects[n].list("NorWeight.txt", age));
+    OutputFile file(subjects[n].ownFile("NorWeight.txt", age));
     for (double weight : weights[n]) file.print("%g\n", weight / sum);
     file.close();
   }

@@ -12,9 +12,12 @@ void registerToMean(const MeanRegistration &registration, CommandSequence &comma
       const auto field = [&](int pass) {
         return registration.fields + image + std::to_string(pass) + ".mhd";
       };
-      std::vector<std::string> command =
-          registration.command(image, numberText(smoothing), field(pass));
-      if (pass > 0) command.insert(command.end(), {"-b", field(pass - 1)});
+      std::vector<std::string> command = {registration.program, "-f", "CurrentMeanImage.hdr"};
+      const auto add = [&](const std::vector<std::string> &words) {
+        command.insert(command.end(), words.begin(), words.end());
+      };
+      add(registration.options(image, numberText(smoothing), field(pass)));
+      if (pass > 0) add({"-b", field(pass - 1)});
       if (!commands.run(command)) allWorked = false;
     }
     registration.renewMean(pass, allWorked);

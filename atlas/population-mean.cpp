@@ -36,25 +36,19 @@ void makeMean(const AlignmentArguments &arguments, ImageCommands &commands) {
              [](int i) { return "Aligned_Atlas" + std::to_string(i) + ".img"; });
   const std::string iterations =
       arguments.iterations[0] + "x" + arguments.iterations[1] + "x" + arguments.iterations[2];
-  MeanRegistration registration{
-      1,       arguments.images, arguments.refinements, 2.5, (2.5 - 1.6) / arguments.refinements,
-      "MField"};
-  registration.command = [&](const std::string &image, const std::string &smoothing,
+  MeanRegistration registration;
+  registration.program = "DemonsRegistrationOld";
+  registration.firstImage = 1;
+  registration.lastImage = arguments.images;
+  registration.lastPass = arguments.refinements;
+  registration.smoothing = 2.5;
+  registration.smoothingStep = (2.5 - 1.6) / arguments.refinements;
+  registration.fields = "MField";
+  registration.options = [&](const std::string &image, const std::string &smoothing,
                              const std::string &field) -> std::vector<std::string> {
-    return {"DemonsRegistrationOld",
-            "-f",
-            "CurrentMeanImage.hdr",
-            "-m",
-            "Affine_Atlas" + image + "_M.hdr",
-            "-o",
-            "Aligned_Atlas" + image + ".hdr",
-            "-O",
-            field,
-            "-i",
-            iterations,
-            "-s",
-            smoothing,
-            "-e"};
+    const std::string moving = "Affine_Atlas" + image + "_M.hdr",
+                      output = "Aligned_Atlas" + image + ".hdr";
+    return {"-m", moving, "-o", output, "-O", field, "-i", iterations, "-s", smoothing, "-e"};
   };
   registration.renewMean = [&](int pass, bool) { renewMean("UpdateList.txt", pass, commands); };
   registerToMean(registration, commands);

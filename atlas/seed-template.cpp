@@ -63,22 +63,18 @@ void makeTemplate(const Settings &settings, CommandSequence &commands) {
   writeFloatImage("CurrentMeanImage.hdr", mean);
   puts("After Obtaining the First Mean Image");
 
-  MeanRegistration registration{
-      0, int(scans.size()) - 1, settings.lastPass, settings.smoothing, 0.2, "Field"};
-  registration.command = [](const std::string &image, const std::string &smoothing,
+  MeanRegistration registration;
+  registration.program = "DemonsRegistration";
+  registration.firstImage = 0;
+  registration.lastImage = int(scans.size()) - 1;
+  registration.lastPass = settings.lastPass;
+  registration.smoothing = settings.smoothing;
+  registration.smoothingStep = 0.2;
+  registration.fields = "Field";
+  registration.options = [](const std::string &image, const std::string &smoothing,
                             const std::string &field) -> std::vector<std::string> {
-    return {"DemonsRegistration",
-            "-f",
-            "CurrentMeanImage.hdr",
-            "-m",
-            "Img" + image + ".hdr",
-            "-s",
-            smoothing,
-            "-o",
-            "Out" + image + ".hdr",
-            "-O",
-            field,
-            "-e"};
+    const std::string moving = "Img" + image + ".hdr", output = "Out" + image + ".hdr";
+    return {"-m", moving, "-s", smoothing, "-o", output, "-O", field, "-e"};
   };
   registration.renewMean = [&](int pass, bool allWorked) {
     if (pass == 0 && !allWorked)

@@ -13,7 +13,7 @@ int main(int argc, char **argv) {
     const auto scan = [&](int k) { return subject.scanName(k) + ".img"; };
     // The first scan has entries of its own. A line without others ends with a line break.
     const auto write = [&](const char *list, const std::string &first, auto other) {
-      writeNames(subject.list(list), scans[n],
+      writeNames(subject.ownFile(list), scans[n],
                  [&](int k) { return k > 1 ? other(k) : first + (scans[n] == 1 ? "\n" : ""); });
     };
     write("FieldList.txt", "IdentityField",

@@ -21,9 +21,9 @@ struct Scans {
 
 Scans readScans(const SubjectFolder &subject) {
   Scans scans;
-  scans.ages = readNumbersOf(subject.list("AgeList.txt"));
+  scans.ages = readNumbersOf(subject.ownFile("AgeList.txt"));
   for (int i = 0; i < 3; i++)
-    scans.lists[i] = readNames(subject.list(listNames[i]), int(scans.ages.size()));
+    scans.lists[i] = readNames(subject.ownFile(listNames[i]), int(scans.ages.size()));
   return scans;
 }
 
@@ -51,7 +51,7 @@ int main(int argc, char **argv) {
       if (GaussianF(age, deviation, ages[k]) > threshold) selected.push_back(k);
 
     const auto write = [&](const std::string &name, auto entry) {
-      OutputFile file(subjects[n].list(name, numberText(age)));
+      OutputFile file(subjects[n].ownFile(name, numberText(age)));
       for (size_t k : selected) file.print("%s\n", entry(k).c_str());
       file.close();
     };
@@ -60,7 +60,7 @@ int main(int argc, char **argv) {
       write(std::string("Selected") + listNames[i], [&](size_t k) { return scans[n].lists[i][k]; });
     write("WeightList.txt",
           [&](size_t k) { return numberText(GaussianF(age, deviation, ages[k])); });
-    OutputFile number(subjects[n].list("Num.txt", numberText(age)));
+    OutputFile number(subjects[n].ownFile("Num.txt", numberText(age)));
     number.print("%zu", selected.size());
     number.close();
   }

@@ -48,7 +48,7 @@ int readCount(const std::string &path) {
 std::vector<int> readScanCounts(const std::vector<SubjectFolder> &subjects, int atLeast) {
   std::vector<int> counts;
   for (const SubjectFolder &subject : subjects) {
-    const std::string path = subject.list("NumImg.txt");
+    const std::string path = subject.ownFile("NumImg.txt");
     counts.push_back(readCount(path));
     if (counts.back() < atLeast)
       fail("%s: subject %s has no scan", path.c_str(), subject.name().c_str());
@@ -75,9 +75,9 @@ std::vector<SelectedScans> readSelection(const std::vector<SubjectFolder> &subje
   std::vector<SelectedScans> selection;
   long long sum = 0;
   for (const SubjectFolder &subject : subjects) {
-    const int count = readCount(subject.list("Num.txt", age));
-    selection.push_back({readNames(subject.list("SelectedGrowthList.txt", age), count),
-                         readNumbersOf(subject.list("NorWeight.txt", age), count)});
+    const int count = readCount(subject.ownFile("Num.txt", age));
+    selection.push_back({readNames(subject.ownFile("SelectedGrowthList.txt", age), count),
+                         readNumbersOf(subject.ownFile("NorWeight.txt", age), count)});
     sum += count;
   }
   const std::string totalFile = parent + age + "TotalNum.txt";

@@ -13,8 +13,8 @@ class SubjectFolder {
 
   const std::string &name() const { return name_; }
   std::string file(const std::string &name) const { return path_ + name; }
-  // A list of the subject, as a rule of what was selected for one age.
-  std::string list(const std::string &name, const std::string &age = "") const {
+  // The names of these files begin with the subject's, and before it the age that they are for.
+  std::string ownFile(const std::string &name, const std::string &age = "") const {
     return path_ + age + name_ + name;
   }
   // From 1. With the ending .img it is an image that has a header.

@@ -1,7 +1,5 @@
 // The final atlas of every age: the mean of the images that were warped to it last, registered to
 // each other. Built for two programs that make such a mean.
-#include <algorithm>
-
 #include "atlas/commands.h"
 #include "atlas/subject_folder.h"
 #include "libvolume/arguments.h"

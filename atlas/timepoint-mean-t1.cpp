@@ -20,7 +20,7 @@ int main(int argc, char **argv) {
     for (int k = 1; k <= scans[n]; k++)
       join.push_back(subjects[n].file(subjects[n].scanName(k) + ".img"));
     commands.run(join, "CubeN");
-    const std::string mean = subjects[n].list("MeanT1");
+    const std::string mean = subjects[n].ownFile("MeanT1");
     commands.run({"stack-mean-rescale", "CubeN", mean + ".img", "-s", "1", "-z", slicesText, "-x",
                   sideText, "-y", sideText});
     commands.writeHeader(mean);

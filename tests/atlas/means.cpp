@@ -72,9 +72,10 @@ TEST_F(AtlasMeans, OfAList) {
 }
 
 TEST_F(AtlasMeans, OfAnAge) {
-  for (const char *program : {"seed-template-demons", "seed-template-matched"}) {
+  for (const std::string program : {"seed-template-demons", "seed-template-matched"}) {
     SCOPED_TRACE(program);
-    makeSubjects();
+    // Matching brings scans of any size onto one grid.
+    makeSubjects({program == "seed-template-matched" ? 5 : 6, 6, 3});
     const Outcome outcome = run(program, {"2", "2", "3", "70", "1.5"});
     ASSERT_EQ(outcome.status, 0) << outcome.err;
     for (const char *mean :
@@ -184,7 +185,7 @@ TEST_F(AtlasMeans, AlignmentNumbersImagesFromZero) {
   ASSERT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_EQ(outcome.out, "Performing Affine Registration...\nPerforming Affine Registration...\n");
   expectImageOf("Img0.img", 1);
-  EXPECT_EQ(readFloatImage<3>("Img1.hdr").voxels[0], 2);
+  expectImageOf("Img1.hdr", 2);
 
   const struct {
     const char *program, *count, *message;

@@ -37,6 +37,16 @@ void writeField(path name, path image) {
   writeZeros(data, 12 * size_t(size[1]) * size[2] * size[3]);
 }
 
+// An image on another one's grid, with the value of its first voxel everywhere.
+void spread(const std::string &image, const std::string &grid, const std::string &output) {
+  copyPair(grid, output);
+  float value;
+  std::ifstream(image, std::ios::binary).read((char *)&value, sizeof value);
+  const std::vector<float> voxels(file_size(path(grid)) / sizeof value, value);
+  std::ofstream(output, std::ios::binary)
+      .write((const char *)voxels.data(), voxels.size() * sizeof value);
+}
+
 void registerSeries(const std::string &prefix, int count) {
   for (int u = 1; u <= count; u++) {
     const std::string image = prefix + "0" + std::to_string(u) + "_qmv.img",
@@ -60,7 +70,7 @@ int main(int argc, char **argv) {
     copyPair(option["-m"], option["-o"]);
     writeField(option["-O"], option["-f"]);
   } else if (name.rfind("flirt", 0) == 0) {
-    copyPair(option["-in"], option["-out"]);
+    spread(option["-in"], option["-ref"], option["-out"]);
     std::ofstream(option["-omat"]) << "1 0 0 0\n0 1 0 0\n0 0 1 0\n0 0 0 1\n";
   } else if (name == "tone-curve-align") {
     copyPair(argv[2], argv[3]);

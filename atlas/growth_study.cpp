@@ -1,0 +1,81 @@
+#include "atlas/growth_study.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "libvolume/arguments.h"
+#include "libvolume/fail.h"
+
+GrowthSettings readGrowthSettings(int argc, char **argv) {
+  GrowthSettings s;
+  s.ageTexts = readCountedArguments(argc, argv, "Parameter Error!",
+                                    {{"Number of Subjects: ", &s.subjects, 1},
+                                     {"Size in X and Y Dimension: ", &s.side, 1},
+                                     {"Number of Slices in Z Dimension: ", &s.slices, 1},
+                                     {"Kernel Bandwidth: ", &s.bandwidth},
+                                     {"Cutoff Point wrt Kernel Bandwidth:", &s.cutOff},
+                                     {"Time Step Between two Atlas Point:", &s.timeStep},
+                                     {"Number of Iterations: ", &s.iterations, 0},
+                                     {"Number of Years: ", &s.years}},
+                                    "Ages: ");
+  for (const std::string &text : s.ageTexts) {
+    s.ages.push_back(strtod(text.c_str(), nullptr));
+    if (s.ages.size() > 1 && !(s.ages.back() > s.ages[s.ages.size() - 2]))
+      fail("Ages: %s is not above the age before it", text.c_str());
+  }
+  if (!(s.timeStep > 0)) fail("Time Step Between two Atlas Point: %s is not above 0", argv[6]);
+  if (s.ages.size() > 1 && (s.ages[1] - s.ages[0]) / s.timeStep < 10)
+    fprintf(stderr,
+            "Time Step Between two Atlas Point: %s hardly moves an atlas; it is expected in "
+            "hundredths, 0.02 for ages 2 apart\n",
+            argv[6]);
+  s.lastPass = toInteger(s.iterations.c_str());
+  if (std::to_string(s.lastPass) != s.iterations)
+    fprintf(stderr,
+            "Number of Iterations: typed as %s in place of %d, the final atlases will not find "
+            "their images\n",
+            s.iterations.c_str(), s.lastPass);
+  return s;
+}
+
+// Subjects below the first or above the last age count as lying on it.
+static Subject placeSubject(const SubjectFolder &folder, const std::vector<double> &atlasAges) {
+  constexpr double oldestAtFirstScan = 86;
+  const std::vector<double> ages = readNumbersOf(folder.ownFile("AgeList.txt"));
+  const auto reference =
+      std::find_if(ages.begin(), ages.end() - 1, [&](double age) { return age >= atlasAges[0]; });
+  const double age = std::clamp(*reference, atlasAges.front(), atlasAges.back());
+  size_t nearest = 0;
+  while (nearest + 1 < atlasAges.size() &&
+         std::abs(age - atlasAges[nearest + 1]) < std::abs(age - atlasAges[nearest]))
+    nearest++;
+  return {folder,
+          ages[0] <= std::min(atlasAges.back(), oldestAtFirstScan),
+          int(reference - ages.begin()) + 1,
+          int(nearest) + 1,
+          *reference,
+          atlasAges[nearest] - age};
+}
+
+std::vector<Subject> readSubjects(const GrowthSettings &settings) {
+  const std::vector<SubjectFolder> folders = findSubjects(toInteger(settings.subjects.c_str()));
+  std::vector<Subject> subjects;
+  for (const SubjectFolder &folder : folders)
+    subjects.push_back(placeSubject(folder, settings.ages));
+  for (const std::string &age : settings.ageTexts) {
+    const std::vector<SelectedScans> selection = readSelection(folders, age);
+    bool found = false;
+    for (size_t n = 0; n < folders.size(); n++) {
+      const auto &[images, weights] = selection[n];
+      const std::vector<std::string> fields =
+          readNames(folders[n].ownFile("SelectedFieldList.txt", age), int(images.size()));
+      std::vector<Scan> scans;
+      for (size_t i = 0; i < images.size(); i++)
+        scans.push_back({folders[n].file(images[i]), folders[n].file(fields[i]), weights[i]});
+      if (subjects[n].takesPart && !scans.empty()) found = true;
+      subjects[n].selected.push_back(scans);
+    }
+    if (!found) fail("age %s: no subject that takes part has a scan for it", age.c_str());
+  }
+  return subjects;
+}
