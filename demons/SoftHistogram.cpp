@@ -76,7 +76,8 @@ class WeightCache {
 };
 
 // Prints an image's mean and extremes; every voxel must have a bin in its window.
-void checkValues(const std::string &name, const Image &image, const Window &window, int bins) {
+void checkValues(const std::string &name, const Image &image, const Window &window,
+                 const HistogramPara &para) {
   const float *voxels = image.GetBufferPointer();
   const size_t count = image.GetLargestPossibleRegion().GetNumberOfPixels();
   double sum = 0;
@@ -87,10 +88,15 @@ void checkValues(const std::string &name, const Image &image, const Window &wind
     lowest = std::min(lowest, voxels[i]);
     highest = std::max(highest, voxels[i]);
   }
-  if (!(window.lowest(highest) < bins))
-    fail("%s: the value %g lies above the histogram (lower_idx<para.nBins)", name.c_str(), highest);
-  if (!(window.highest(lowest) >= 0))
-    fail("%s: the value %g lies below the histogram (upper_idx>=0)", name.c_str(), lowest);
+  const auto refuse = [&](float value, const char *place) {
+    if (value < para.rangeMinimum || value > para.rangeMaximum)
+      fail("%s: the value %g lies %s", name.c_str(), value, place);
+    fail("%s: no bin counts the value %g: a window width of %g is too narrow for bins %g wide",
+         name.c_str(), value, para.windowWidth, window.binWidth());
+  };
+  if (!(window.lowest(highest) < para.nBins))
+    refuse(highest, "above the histogram (lower_idx<para.nBins)");
+  if (!(window.highest(lowest) >= 0)) refuse(lowest, "below the histogram (upper_idx>=0)");
   std::cout << "index overflowed, current index" << image.GetLargestPossibleRegion().GetIndex()
             << "\nmean:" << float(sum / count) << ", max:" << highest << ", min:" << lowest
             << "\ntotal pixel numbers:" << count << std::endl;
@@ -122,7 +128,7 @@ MultiChannelImage<3> HistogramBuilder(const std::vector<std::string> &imageNames
     } else if (region != field.GetGrid().GetLargestPossibleRegion()) {
       fail("%s: the image has other sizes than the first", name.c_str());
     }
-    checkValues(name, *image, window, para.nBins);
+    checkValues(name, *image, window, para);
 
     field.MakeRows([&](const itk::Index<3> &first, RowOfRuns &row) {
       WeightCache cache(window);

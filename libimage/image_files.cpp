@@ -12,6 +12,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <map>
 
 namespace fs = std::filesystem;
 
@@ -53,24 +54,41 @@ itk::ImageIOBase::Pointer chooseForm(const std::string &name, itk::IOFileModeEnu
 // ITK's readers and writers of MetaImage and NIfTI grumble when a file ends early or the disk is
 // full, and report success. What the header promises against the length on disk tells the truth.
 
-bool isCompleteMetaImage(const fs::path &name, long long bytes) {
-  std::ifstream file(name, std::ios::binary);
-  long long skip = 0;
-  for (std::string line; std::getline(file, line);) {
-    char key[64], value[4096];
-    if (sscanf(line.c_str(), "%63s = %4095[^\r]", key, value) != 2) continue;
-    const std::string tag = key;
-    if (tag == "BinaryData" && value[0] == 'F') return true;
-    if (tag == "CompressedData" && value[0] == 'T') bytes = 0;
-    if (tag == "CompressedDataSize") bytes = atoll(value);
-    if (tag == "HeaderSize") skip = std::max(0LL, atoll(value));
-    if (tag != "ElementDataFile") continue;
-    if (strcmp(value, "LOCAL") == 0)
-      return (long long)fs::file_size(name) >= (long long)file.tellg() + bytes;
-    const fs::path data = name.parent_path() / value;
-    return !fs::is_regular_file(data) || (long long)fs::file_size(data) >= skip + bytes;
+// The entries of a MetaImage header, up to the one behind which the voxels may stand.
+struct MetaHeader {
+  explicit MetaHeader(const fs::path &name) {
+    std::ifstream file(name, std::ios::binary);
+    for (std::string line; !entries.count("ElementDataFile") && std::getline(file, line);) {
+      char key[64], value[4096];
+      if (sscanf(line.c_str(), " %63[^ \t=:]%*[ \t=:]%4095[^\r]", key, value) == 2)
+        entries[key] = value;
+    }
+    length = file.tellg();
   }
-  return true;
+  long long number(const std::string &key) { return atoll(entries[key].c_str()); }
+
+  std::map<std::string, std::string> entries;
+  long long length;
+};
+
+bool isCompleteMetaImage(const fs::path &name, long long bytes) {
+  MetaHeader header(name);
+  if (!header.entries.count("ElementDataFile") || header.entries["BinaryData"][0] == 'F')
+    return true;
+  if (header.entries["CompressedData"][0] == 'T') bytes = header.number("CompressedDataSize");
+  const std::string place = header.entries["ElementDataFile"];
+  if (place == "LOCAL") return (long long)fs::file_size(name) >= header.length + bytes;
+  const fs::path data = name.parent_path() / place;
+  const long long skip = std::max(0LL, header.number("HeaderSize"));
+  return !fs::is_regular_file(data) || (long long)fs::file_size(data) >= skip + bytes;
+}
+
+// ITK makes lists of as many sizes as the header announces before it looks at the number.
+void requireDimensions(const std::string &name, const itk::ImageIOBase &form) {
+  if (!dynamic_cast<const itk::MetaImageIO *>(&form)) return;
+  const long long dimensions = MetaHeader(name).number("NDims");
+  if (dimensions < 1 || dimensions > 10)
+    itkGenericExceptionMacro(<< name << ": " << dimensions << " dimensions are not possible");
 }
 
 // Reads bytes of a file that may be compressed as a whole.
@@ -104,8 +122,13 @@ bool isCompleteNifti(fs::path name) {
   return readAt(name, (offset > 0 && offset < 1e9f ? (long long)offset : 0) + bytes - 1, &last, 1);
 }
 
-// Sizes come from outside: none may be 0, and their product must fit.
-void requireSizes(const std::string &name, const itk::ImageIOBase &form) {
+// Sizes come from outside: none may be 0, and their product must fit. Of several volumes in one
+// file ITK would read the first.
+void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigned dimensions) {
+  for (unsigned d = dimensions; d < form.GetNumberOfDimensions(); d++)
+    if (form.GetDimensions(d) > 1)
+      itkGenericExceptionMacro(<< name << ": " << form.GetNumberOfDimensions()
+                               << " dimensions in place of " << dimensions);
   size_t bytes = 8 * form.GetNumberOfComponents();
   bool fits = true;
   for (unsigned d = 0; d < form.GetNumberOfDimensions(); d++)
@@ -147,6 +170,7 @@ void removeImage(const fs::path &name) {
 itk::ImageIOBase::Pointer readImageHeader(const std::string &name) {
   const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::ReadMode);
   if (form) {
+    requireDimensions(name, *form);
     form->SetFileName(name);
     form->ReadImageInformation();
   }
@@ -158,7 +182,7 @@ typename Image::Pointer readImage(const std::string &name) {
   const auto reader = itk::ImageFileReader<Image>::New();
   reader->SetFileName(name);
   if (const itk::ImageIOBase::Pointer form = readImageHeader(name)) {
-    requireSizes(name, *form);
+    requireSizes(name, *form, Image::ImageDimension);
     requireComplete(name, *form);
     requireComponents<Image>(name, *form);
     reader->SetImageIO(form);

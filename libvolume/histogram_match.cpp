@@ -90,6 +90,8 @@ Histogram vector_InverseTransform(const Histogram &h, int shift, float scale) {
 
 GreyMap findMap(const Histogram &hA, const Histogram &hB, float maximalScale) {
   GreyMap best;
+  // Beyond twice the number of grey values every scale brings the same bins together.
+  maximalScale = std::min(maximalScale, 512.0f);
   for (float scale = 0.4; scale < maximalScale; scale = scale + 0.01)
     for (int shift = -150; shift < 150; shift++) {
       const float distance = distanceTo(vector_transform(hB, shift, scale), hA) +

@@ -31,7 +31,7 @@ constexpr const char *usage =
            "file name' \n";
 
 // Float series may write their numbers with a leading zero; 16-bit series do below 10.
-std::string fileName(const std::string &front, int number, const std::string &rear) {
+std::string fileName(const std::string &front, long long number, const std::string &rear) {
   const std::string plain = front + std::to_string(number) + rear;
   const bool leadingZero = real ? !canOpen(plain) : number <= 9;
   return leadingZero ? front + "0" + std::to_string(number) + rear : plain;
@@ -51,7 +51,7 @@ int main(int argc, char **argv) {
     printf("image_size=%d\n", rows);
   printf("multiple=%d\nStartm=%d\nfront=%s\nrear=%s\n", multiple, start, front, rear);
 
-  auto read = [&](int number, const char *indent) {
+  auto read = [&](long long number, const char *indent) {
     const std::string name = fileName(front, number, rear);
     printf("%s:\n", name.c_str());
     auto volume = ReadImg<VOXEL>(name, rows, columns);
@@ -60,16 +60,17 @@ int main(int argc, char **argv) {
              volume.slices());
     else
       printf("%simage size: image_size=%d  z_size=%d\n", indent, rows, volume.slices());
-    printf("%s%dth image reading finished!\n", indent, number);
+    printf("%s%lldth image reading finished!\n", indent, number);
     return volume;
   };
 
+  const long long end = (long long)start + multiple;
   ValueRange<VOXEL> voxels;
-  for (int i = start; i < start + multiple; i++) voxels.include(read(i, "   "));
+  for (long long i = start; i < end; i++) voxels.include(read(i, "   "));
   const ValueRange<int> range = wholeNumbers(voxels);
   printf("min=%d, max=%d\n\n\n\n****************\n", range.min, range.max);
 
-  for (int i = start; i < start + multiple; i++) {
+  for (long long i = start; i < end; i++) {
     const auto bytes = seriesToBytes(read(i, "  "), range);
     const std::string output = fileName(front, i, rear) + ".byte";
     printf("  Output image: %s\n", output.c_str());

@@ -172,7 +172,7 @@ ByteImage polarImage(const ByteImage &image, Fvector2d centre) {
   ByteImage polar(radii, angles, 1);
   for (int i = 0; i < radii; i++)
     for (int j = 0; j < angles; j++) {
-      const float theta = float((j * 180.0 / angles + 90) / 180 * M_PI);
+      const double theta = float((j * 180.0 / angles + 90) / 180 * M_PI);
       const int row = pixelIndex(i * std::cos(theta) + centre.x, image.rows());
       const int column = pixelIndex(i * std::sin(theta) + centre.y, image.columns());
       if (row >= 0 && column >= 0) polar[0][radii - 1 - i][angles - 1 - j] = image[0][row][column];

@@ -1,7 +1,6 @@
 // Resamples a volume onto a grid of another size and voxel size, a centre of the input on the
 // centre of the output. One source for float and byte voxels.
 #include <cmath>
-#include <vector>
 
 #include "libfield/trilinear.h"
 #include "libvolume/command_line.h"
@@ -28,22 +27,21 @@ constexpr char usage[] =
     " AB03_seg.img AB03_seg_iso.img -d256,256 -D256,256,124 -r0.9375,0.9375,1.5 "
     "-R0.9375,0.9375,0.9375 -N\n";
 
-// The input position of every output row, column and slice.
-struct Mapping {
-  std::vector<float> rows, columns, slices;
-};
+// The input positions of the output's rows, columns or slices.
+struct Axis {
+  int size;
+  float center, ratio;
 
-std::vector<float> mapAxis(int size, float center, float inputVoxel, float outputVoxel) {
-  const float ratio = inputVoxel / outputVoxel;
-  std::vector<float> positions(size);
-  for (int i = 0; i < size; i++) positions[i] = center + (i - size / 2) / ratio;
-  return positions;
-}
+  float operator[](int i) const { return center + (i - size / 2) / ratio; }
+};
+struct Mapping {
+  Axis rows, columns, slices;
+};
 
 Volume<VOXEL> resample(const Volume<VOXEL> &volume, const Mapping &to, bool nearest,
                        CellRules rules) {
   puts(nearest ? "Nearest interpolation!" : "linear interpolation!");
-  Volume<VOXEL> result(to.rows.size(), to.columns.size(), to.slices.size());
+  Volume<VOXEL> result(to.rows.size, to.columns.size, to.slices.size);
   for (int k = 0; k < result.slices(); k++)
     for (int i = 0; i < result.rows(); i++)
       for (int j = 0; j < result.columns(); j++)
@@ -102,9 +100,9 @@ int main(int argc, char **argv) {
   printf("\nInput image: center.x=%d center.y=%d center.z=%d\n", limitToVoxel<int>(center.x),
          limitToVoxel<int>(center.y), limitToVoxel<int>(center.z));
 
-  const Mapping mapping = {mapAxis(size.x, center.x, voxel.x, newVoxel.x),
-                           mapAxis(size.y, center.y, voxel.y, newVoxel.y),
-                           mapAxis(size.z, center.z, voxel.z, newVoxel.z)};
+  const Mapping mapping = {{size.x, center.x, voxel.x / newVoxel.x},
+                           {size.y, center.y, voxel.y / newVoxel.y},
+                           {size.z, center.z, voxel.z / newVoxel.z}};
   WriteImg(output, resample(volume, mapping, NearestInterpolation, {/*extrapolate*/ false}));
 
   if (other.empty()) return 0;

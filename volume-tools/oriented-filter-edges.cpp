@@ -84,18 +84,20 @@ void SmoothingImgByRemovingHighFrequencyFourierParemters(ByteImage &image) {
 }
 
 // The grey value that half of the samples do not exceed, at pixel (r, c). The window turns with the
-// direction from the centre: the short axis points along it, the long one across.
+// direction from the centre: the short axis points along it, the long one across. 0 at the centre.
 int orientedMedian(const Settings &s, const ByteImage &image, int r, int c) {
   const float x = r - s.centre.x, y = c - s.centre.y;
   const float distance = std::sqrt(x * x + y * y);
+  if (distance == 0) return 0;
   const float alongRow = x / distance, alongColumn = y / distance;
   const float stretch = 1 + distance / image.rows();
   // Nothing of the image lies further away than its sides together.
-  const int reach =
-      std::min(limitToVoxel<int>(s.longAxis * stretch), image.rows() + image.columns());
+  const int farthest = image.rows() + image.columns();
+  const int reach = std::min(limitToVoxel<int>(s.longAxis * stretch), farthest);
+  const int shortReach = std::min(s.shortAxis, farthest);
 
   int histogram[256] = {}, samples = 0;
-  for (int i = -s.shortAxis; i <= s.shortAxis; i++)
+  for (int i = -shortReach; i <= shortReach; i++)
     for (int t = -reach; t <= reach; t++) {
       const double row = r + i * alongRow + t * alongColumn + 0.5;
       const double column = c + i * alongColumn - t * alongRow + 0.5;
@@ -112,10 +114,7 @@ void SmoothingFilterOnTheOrientedEllipseDomain(const Settings &s, ByteImage &ima
   puts("Smoothing image using oriented Median filter ... \n");
   ByteImage result(image.rows(), image.columns(), 1);
   for (int r = 0; r < image.rows(); r++)
-    for (int c = 0; c < image.columns(); c++) {
-      const bool hasDirection = r != s.centre.x || c != s.centre.y;
-      result[0][r][c] = hasDirection ? orientedMedian(s, image, r, c) : 0;
-    }
+    for (int c = 0; c < image.columns(); c++) result[0][r][c] = orientedMedian(s, image, r, c);
   puts("finshed!");
   image = std::move(result);
 }

@@ -24,7 +24,7 @@ int main(int argc, char **argv) {
   readCommandLine(argc, argv, 1, usage, {{'t', &thick, 0}, {'a', &angle}});
   printf("thick=%d\nangle=%d\n", thick, angle);
 
-  const double directions[] = {-angle * almostPi / 180, -(180 - angle) * almostPi / 180,
+  const double directions[] = {-double(angle) * almostPi / 180, (angle - 180.0) * almostPi / 180,
                                almostPi / 2};
   const int radius = thick / 2, middle = slices / 2;
   Volume<unsigned char> volume(side, side, slices);

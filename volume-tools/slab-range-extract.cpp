@@ -1,4 +1,6 @@
 // Keeps a range of slices; where it leaves the volume, empty slices take their place.
+#include <climits>
+
 #include "libvolume/command_line.h"
 #include "libvolume/extent.h"
 #include "libvolume/files.h"
@@ -17,12 +19,13 @@ int main(int argc, char **argv) {
   printf(" start=%d\n end=%d\n image_size=%d\n", start, end, image_size);
 
   const auto volume = ReadImg<unsigned char>(input, image_size, image_size);
-  const int slices = end - start + 1;
-  printf("z_size_Output=%d\n", slices);
+  const long long slices = (long long)end - start + 1;
+  if (slices > INT_MAX) fail("option -c: %lld slices are too many", slices);
+  printf("z_size_Output=%lld\n", slices);
   // An end of 0 keeps nothing, not even slice 0.
   if (end <= 0) puts("Notice: end slice is 0!");
   const int first = end <= 0 ? volume.slices() : start;
 
   puts("Write file!");
-  WriteImg(output, cutBox(volume, {0, 0, first}, image_size, image_size, slices));
+  WriteImg(output, cutBox(volume, {0, 0, first}, image_size, image_size, int(slices)));
 }

@@ -37,6 +37,7 @@ int main(int argc, char **argv) {
 
   auto [min, max] = contentExtent(pair.first, 0, 1000, -1000);
   printf("(%d,%d)<->(%d,%d)\n", min.x, min.y, max.x, max.y);
+  Width = std::min(Width, pair.image_size);
   min.x = std::max(0, min.x - Width);
   min.y = std::max(0, min.y - Width);
   max.x = std::min(pair.image_size - 1, max.x + Width);

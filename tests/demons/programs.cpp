@@ -126,6 +126,7 @@ TEST(KernelBinMaps, RefusesWhatHasNoHistogram) {
       {"", "", "list of images is empty"},
       {"a.mha other.mha", "", "other.mha: the image has other sizes"},
       {"271.mha", "", "lower_idx<para.nBins"},
+      {"a.mha", "-b 8 -M 1200", "a window width of 4 is too narrow for bins 150 wide"},
       {"-16.mha", "", "upper_idx>=0"},
       {"100.mha", "", "lower_idx<para.nBins"},
       {"nan.mha", "", "nan.mha: a voxel is not a number"},

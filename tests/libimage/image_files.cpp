@@ -66,10 +66,21 @@ TEST(ImageFiles, WhatIsNotAWholeImageIsRefused) {
     writeText(sizes.substr(0, 1) + ".mha",
               "ObjectType = Image\nNDims = 3\nDimSize = " + sizes +
                   "\nElementType = MET_SHORT\nElementDataFile = LOCAL\n");
+  const auto header = [](const std::string &dimensions, const std::string &sizes) {
+    return "NDims = " + dimensions + "\nDimSize = " + sizes +
+           "\nElementType = MET_UCHAR\nElementDataFile = LOCAL\n";
+  };
+  for (const std::string dimensions : {"0", "-1", "1000"})
+    writeText("count" + dimensions + ".mha", header(dimensions, "2 2 2") + "12345678");
+  writeText("series.mha", header("4", "2 2 1 2") + "12345678");
   const struct {
     std::function<void()> code;
     const char *message;
   } cases[] = {
+      {[] { readImage<Volume3>("count0.mha"); }, "count0.mha: 0 dimensions are not possible"},
+      {[] { readImageHeader("count-1.mha"); }, "count-1.mha: -1 dimensions are not possible"},
+      {[] { readImageHeader("count1000.mha"); }, "count1000.mha: 1000 dimensions"},
+      {[] { readImage<Volume3>("series.mha"); }, "series.mha: 4 dimensions in place of 3"},
       {[] { readImage<Volume3>("missing.mha"); }, "The file doesn't exist"},
       {[] { readImage<Volume3>("text.mha"); }, "text.mha"},
       {[] { readImage<Volume3>("0.mha"); }, "0.mha: impossible sizes"},
@@ -88,6 +99,13 @@ TEST(ImageFiles, WhatIsNotAWholeImageIsRefused) {
         attempt([&] { readImage<Volume3>(name); }).out.find(name + ": the file ends too early"),
         std::string::npos);
   }
+}
+
+TEST(ImageFiles, AFourthSizeOfOneIsNone) {
+  WorkingFolder folder;
+  writeText("a.mha",
+            "NDims=4\nDimSize=2 2 2 1\nElementType=MET_UCHAR\nElementDataFile=LOCAL\n12345678");
+  EXPECT_EQ(readImage<Volume3>("a.mha")->GetPixel({{1, 1, 1}}), '8');
 }
 
 TEST(ImageFiles, VoxelsMayStandBehindAHeaderOfTheirOwn) {

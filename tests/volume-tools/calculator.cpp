@@ -340,6 +340,21 @@ TEST(CalculatorInput, MaySkipAHeaderAndSwapBytes) {
   }
 }
 
+TEST(CalculatorInput, SkipsTheHeadersOfFilesThatAreAlike) {
+  WorkingFolder folder;
+  writeFile<short>("first", {9, 1, 2});
+  writeFile<short>("second", {99, 5, 0});
+  EXPECT_EQ(calculate<short>(1, 2, {"-a"}).status, 0);
+  EXPECT_EQ(readFile<short>("out"), (std::vector<short>{5, 2}));
+}
+
+TEST(CalculatorBuilds, TakeExactMeansOfLargeVolumes) {
+  WorkingFolder folder;
+  for (const char *name : {"first", "second"})
+    writeFile(name, std::vector<unsigned char>(512 * 512, 255));
+  EXPECT_EQ(calculate<unsigned char>(512, 512, {"-R", "255"}).out, "255.000000\n");
+}
+
 TYPED_TEST(Calculator, PrintsWhatItMeasures) {
   using T = TypeParam;
   writeFile<T>("first", {10, 20, 40, 250});

@@ -80,6 +80,34 @@ TEST(VolumeTools, RefuseNumbersThatWouldWrapAround) {
   for (const auto &c : cases) expectRefusal(c.program, c.arguments);
 }
 
+// Neither a crash nor a run without end.
+TEST(VolumeTools, TakeExtremeNumbers) {
+  WorkingFolder folder;
+  writeText("in", std::string(1 << 12, '\1'));
+  const struct {
+    std::string program;
+    std::vector<std::string> arguments;
+    int status;
+  } cases[] = {
+      {"batch-16to8", {"i", ".img", "-v", "16", "-s", "2147483647"}, 1},
+      {"oriented-filter-edges",
+       {"in", "out", "-S", "16,16", "-C", "4,1e-30", "-M", "2,2147483647"},
+       0},
+      {"slab-phantom-maker", {"out", "-a", "-2147483648"}, 0},
+      {"slab-range-extract", {"in", "out", "-v", "16", "-c", "-2147483648,2147483647"}, 1},
+      {"volume-calc-byte",
+       {"in", "in", "out", "-x", "2097152", "-y", "2097152", "-z", "4194304"},
+       255},
+      {"volume-juxtapose", {"in", "in", "out", "-s", "16", "-w", "2147483647"}, 0},
+      {"volume-multitool", {"in", "out", "-x", "16", "-E", "2147483647"}, 0},
+  };
+  for (const auto &c : cases) {
+    const Outcome outcome = run(c.program, c.arguments);
+    EXPECT_EQ(outcome.status, c.status) << c.program << ": " << outcome.err;
+    EXPECT_EQ(outcome.err.empty(), c.status == 0) << c.program << ": " << outcome.err;
+  }
+}
+
 TEST(VolumeTools, ResultsThatCannotBePrintedAreAFailure) {
   WorkingFolder folder;
   writeText("in", "12345678");

@@ -124,6 +124,13 @@ TEST(Gabor, PolarFeaturesCoverTheHalfAboveTheCentre) {
     EXPECT_EQ(strength(features, channel, 28, 16), 0);
 }
 
+// At 120 degrees two pixels lead one row up, and the rounded angle a hair further.
+TEST(Gabor, AnglesAreRoundedButNotTheirCosine) {
+  ByteImage image(12, 12, 1);
+  image[0][8][7] = 1;
+  EXPECT_EQ(polarImage(image, {10, 6})[0][11 - 2][11 - 2], 1);
+}
+
 TEST(Gabor, WritesItsPiecesForALook) {
   WorkingFolder folder;
   GaborBank bank;

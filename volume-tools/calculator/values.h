@@ -54,7 +54,7 @@ void deleteLabel(Run<T> &run) {
 // The sum is taken in single precision, which on large regions shows in the printed mean.
 template <class T>
 void printMeanUnderMask(Run<T> &run) {
-  float sum = 0;
+  double sum = 0;
   int count = 0;
   const T *mask = run.second.begin();
   for (T voxel : run.first)
@@ -63,7 +63,7 @@ void printMeanUnderMask(Run<T> &run) {
       count++;
     }
   if (run.settings.verbose) printf("%d ", count);
-  printf("%f\n", sum / count);
+  printf("%f\n", float(sum / count));
   copyFirst(run);
 }
 

@@ -20,7 +20,11 @@ long long measureInput(Settings &s) {
   if (s.slices < 1) failWithoutSlice(file, s.rows, s.columns);
   if (s.verbose) printf("filesize is %lld, zs=%d,calced zs = %d", file.length(), s.slices, held);
 
-  const long long volume = (long long)s.rows * s.columns * s.slices * sizeof(T);
+  long long volume;
+  // Beyond all memory: reading it will say so.
+  if (__builtin_mul_overflow((long long)s.rows * s.columns, s.slices * (long long)sizeof(T),
+                             &volume))
+    return 0;
   if (file.length() % volume == 0) return 0;
   const long long header = file.length() - volume;
   printf("Input Image has header in it with size of %lld\n", header);
@@ -125,7 +129,9 @@ int main(int argc, char **argv) {
   }
 
   run.first = readInput<VOXEL>(s.original, header, s);
-  run.second = readInput<VOXEL>(s.partner, 0, s);
+  // A partner of the same length has the same header.
+  const bool alike = InputFile(s.partner).length() == InputFile(s.original).length();
+  run.second = readInput<VOXEL>(s.partner, alike ? header : 0, s);
   if (s.verbose) puts("memory allocated successfully");
   if (s.verbose && s.swapBytes) puts("small endian!");
   makeOutput(run);

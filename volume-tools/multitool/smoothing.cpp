@@ -150,7 +150,9 @@ void EroseImageFrom0Background(Tool &tool, int times) {
     return slice > centre.z + 13 || row > centre.x + 55 || (aside <= 2 && slice > centre.z + 2) ||
            (aside <= 6 && (slice > centre.z + 10 || row > centre.x + 40));
   };
-  for (int t = 0; t < times; t++) {
+  bool changed = true;
+  for (int t = 0; t < times && changed; t++) {
+    changed = false;
     auto eroded = ByteVolume::like(volume);
     for (int k = 0; k < volume.slices(); k++)
       for (int i = 0; i < volume.rows(); i++)
@@ -158,6 +160,7 @@ void EroseImageFrom0Background(Tool &tool, int times) {
           unsigned char &voxel = volume[k][i][j];
           const bool cleared = voxel >= 1 && voxel <= 99 && touchesBackground(volume, k, i, j);
           eroded[k][i][j] = cleared ? 0 : voxel;
+          changed |= cleared;
           if (cleared && runsAhead(k, i, j)) voxel = 0;
         }
     volume = std::move(eroded);
