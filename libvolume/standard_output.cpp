@@ -1,5 +1,5 @@
-// Linked into every program: for many the result is what they print, and a full disk must not pass as
-// success.
+// Linked into every program: for many the result is what they print, and a full disk must not pass
+// as success.
 #include <unistd.h>
 
 #include <cerrno>

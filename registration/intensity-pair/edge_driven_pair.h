@@ -3,8 +3,8 @@
 // a run.
 #pragma once
 
-#include "registration/engine/earlier_searches.h"
 #include "libvolume/plane_edges.h"
+#include "registration/engine/earlier_searches.h"
 #include "registration/engine/pair_registration.h"
 #include "registration/engine/similarity.h"
 

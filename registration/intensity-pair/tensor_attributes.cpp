@@ -7,8 +7,8 @@
 #include "libvolume/extent.h"
 #include "libvolume/files.h"
 #include "libvolume/gaussian_filter.h"
-#include "libvolume/tensors.h"
 #include "libvolume/plane_edges.h"
+#include "libvolume/tensors.h"
 
 Volume<DTItensor> DownSampleDTI(const Volume<DTItensor> &tensors, int side, int slices, float rate,
                                 TensorSampling how, float sliceRatio) {

@@ -13,7 +13,8 @@ inline std::vector<unsigned char> waves(int side, int slices, const WaveShift &s
                                         double length = 1) {
   std::vector<unsigned char> voxels;
   voxels.reserve(size_t(side) * side * slices);
-  const double middle = (side - 1) / 2.0, middleSlice = (slices - 1) / 2.0, turn = 2 * M_PI / length;
+  const double middle = (side - 1) / 2.0, middleSlice = (slices - 1) / 2.0,
+               turn = 2 * M_PI / length;
   for (int k = 0; k < slices; k++)
     for (int i = 0; i < side; i++)
       for (int j = 0; j < side; j++) {
