@@ -1,6 +1,7 @@
 // Turns a volume upright by hand: points that should lie level or plumb are marked in three views.
 #include <X11/Xlib.h>
 
+#include <algorithm>
 #include <clocale>
 #include <filesystem>
 
@@ -65,6 +66,14 @@ Volume<unsigned char> readVolume(const std::string &path, const Settings &s) {
   return bytes;
 }
 
+void checkViewSizes(const Volume<unsigned char> &image, const Fvector3d &resolution) {
+  constexpr double largest = 32767;  // that a display can show
+  const double height =
+      double(image.slices()) * resolution.z / std::min(resolution.x, resolution.y);
+  if (std::max({height, double(image.rows()), double(image.columns())}) > largest)
+    fail("a view of this volume would have more than %g pixels a side", largest);
+}
+
 }  // namespace
 
 int main(int argc, char **argv) {
@@ -73,6 +82,7 @@ int main(int argc, char **argv) {
          settings.resolution.x, settings.resolution.y, settings.resolution.z);
   Volume<unsigned char> image = readVolume(argv[1], settings);
   if (!settings.converted.empty()) WriteImg(settings.converted, image);
+  checkViewSizes(image, settings.resolution);
   Orientation orientation(std::move(image), settings.resolution);
 
   XtSetLanguageProc(nullptr, nullptr, nullptr);

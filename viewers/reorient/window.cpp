@@ -96,7 +96,7 @@ ReorientWindow::ReorientWindow(Widget shell, Orientation &orientation,
   attach(sliders_[transverse], XmNtopAttachment, sagittalColumn);
   attach(sliders_[transverse], XmNleftAttachment, areas_[coronal]);
   buildPanel();
-  buildMenus(settings.documentation);
+  buildMenus();
   showAll();
 }
 
@@ -222,7 +222,7 @@ void ReorientWindow::buildPanel() {
   }));
 }
 
-void ReorientWindow::buildMenus(const std::string &documentation) {
+void ReorientWindow::buildMenus() {
   const Widget bar = XmCreateMenuBar(form_, const_cast<char *>("MenuBar"), nullptr, 0);
   for (const char *side : {XmNbottomAttachment, XmNleftAttachment, XmNrightAttachment})
     attach(bar, side);
@@ -237,37 +237,36 @@ void ReorientWindow::buildMenus(const std::string &documentation) {
       whenActivated(XtVaCreateManagedWidget(entry, xmPushButtonGadgetClass, pullDown, nullptr),
                     action);
   };
-  Orientation &o = orientation_;
   menu("File", "FilePullDown",
-       {{"Save Final Angles", [&] { o.save_angles(); }},
-        {"Save Resliced Image", [&] { o.save2disk(); }},
+       {{"Save Final Angles", [this] { orientation_.save_angles(); }},
+        {"Save Resliced Image", [this] { orientation_.save2disk(); }},
         {"Quit", [] { exit(0); }}});
   menu("Operation", "OperPullDown",
        {{"Generate Matrix",
-         [&] {
-           o.form_matrix();
+         [this] {
+           orientation_.form_matrix();
            puts("Rotation Matrix generated.");
          }},
-        {"Get Final Angles", [&] { o.compute_angles(); }},
-        {"Reslice Image (trilin.)", [&] { o.alignImage(1); }},
-        {"Reslice Image (no interp)", [&] { o.alignImage(0); }},
+        {"Get Final Angles", [this] { orientation_.compute_angles(); }},
+        {"Reslice Image (trilin.)", [this] { orientation_.alignImage(1); }},
+        {"Reslice Image (no interp)", [this] { orientation_.alignImage(0); }},
         {"Angleresample (spline)",
-         [&, this] { o.angleresample_call(settings_.input, settings_.output); }},
-        {"Restart", [&] { o.restart(); }}});
+         [this] { orientation_.angleresample_call(settings_.input, settings_.output); }},
+        {"Restart", [this] { orientation_.restart(); }}});
   menu("View", "ViewPullDown",
        {{"View Resliced Image",
-         [&, this] {
-           if (o.viewReslicedImage()) showAll();
+         [this] {
+           if (orientation_.viewReslicedImage()) showAll();
          }},
-        {"View Original Image", [&, this] {
-           o.swapImageBack();
+        {"View Original Image", [this] {
+           orientation_.swapImageBack();
            showAll();
          }}});
   menu("Help", "HelpPullDown",
-       {{"Show Angles", [&] { o.show_angles(); }},
-        {"Show Final Angles", [&] { o.show_final_angles(); }},
-        {"Show Matrix", [&] { o.show_matrix(); }},
-        {"Show Usage", [=] { help_cb(documentation); }}});
+       {{"Show Angles", [this] { orientation_.show_angles(); }},
+        {"Show Final Angles", [this] { orientation_.show_final_angles(); }},
+        {"Show Matrix", [this] { orientation_.show_matrix(); }},
+        {"Show Usage", [this] { help_cb(); }}});
   XtManageChild(bar);
 }
 
@@ -397,12 +396,12 @@ Pixmap informationBitmap(Widget widget) {
 
 }  // namespace
 
-void ReorientWindow::help_cb(const std::string &documentation) {
-  if (!canOpen(documentation)) {
+void ReorientWindow::help_cb() {
+  if (!canOpen(settings_.documentation)) {
     puts("Can't find documentation file");
     return;
   }
-  const std::vector<char> characters = readItems<char>(documentation);
+  const std::vector<char> characters = readItems<char>(settings_.documentation);
   const std::string text(characters.begin(), characters.end());
 
   const Widget dialog = XtVaCreatePopupShell("Help", xmDialogShellWidgetClass, GetTopShell(form_),

@@ -34,7 +34,7 @@ class ReorientWindow {
 
   void buildView(View view, const char *name);
   void buildPanel();
-  void buildMenus(const std::string &documentation);
+  void buildMenus();
   void attach(Widget widget, const char *side, Widget to = nullptr);
 
   int viewWidth(View view) const;
@@ -45,7 +45,7 @@ class ReorientWindow {
   void drawLine(View view, const PixelLine &line);
   void pick(View view, int x, int y);
   void choose_gamma(Widget field);
-  void help_cb(const std::string &documentation);
+  void help_cb();
 
   Orientation &orientation_;
   DisplaySettings settings_;
