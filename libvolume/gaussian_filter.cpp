@@ -16,12 +16,13 @@ void GaussianFilter::print() const {
   }
 }
 
-GaussianFilter makeGaussianFilter(float sigma, double threshold) {
+GaussianFilter makeGaussianFilter(float sigma, double threshold, bool singlePrecision) {
   int beyond = 0;
   while (!(gaussian(beyond, sigma) < threshold))
     if (++beyond == 100) fail("a Gaussian of sigma %f is too wide to filter with", sigma);
   const int radius = beyond - 1;
 
+  const auto rounded = [=](double value) { return singlePrecision ? float(value) : value; };
   GaussianFilter filter = {radius, {}};
   double sum = 0;
   for (int a = -radius; a <= radius; a++)
@@ -32,9 +33,9 @@ GaussianFilter makeGaussianFilter(float sigma, double threshold) {
         const bool counts = weight > threshold || distance < 2;
         filter.taps.push_back(
             {a, b, c, counts ? float(weight / (sigma * sigma * 6.283185)) : 0.0f});
-        sum += filter.taps.back().weight;
+        sum = rounded(sum + filter.taps.back().weight);
       }
-  for (Tap &tap : filter.taps) tap.weight /= sum;
+  for (Tap &tap : filter.taps) tap.weight = rounded(tap.weight / sum);
   return filter;
 }
 

@@ -22,8 +22,9 @@ struct GaussianFilter {
 };
 
 // The filter ends where the weight falls below the threshold; within it, weights that do not exceed
-// the threshold count only next to the centre.
-GaussianFilter makeGaussianFilter(float sigma, double threshold);
+// the threshold count only next to the centre. `singlePrecision`: they are summed and divided so,
+// which shows where they are printed.
+GaussianFilter makeGaussianFilter(float sigma, double threshold, bool singlePrecision = false);
 
 // What is outside the volume counts as 0. Calls report(row) as each row of all slices begins, in
 // their order.

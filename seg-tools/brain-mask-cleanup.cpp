@@ -23,7 +23,7 @@ int main(int argc, char **argv) {
                        {'Y', &young},
                        {'C', &OneVoxelContraction},
                        {'X', &image_size, 1}});
-  if (OneVoxelContraction < 0) showUsage(usage.c_str());
+  if (OneVoxelContraction < 0 || OneVoxelContraction > INT_MAX - 3) showUsage(usage.c_str());
 
   printf("image_size=%d\n", image_size);
   Mask volume = run.readInput(image_size), grey = volume.copy();

@@ -53,6 +53,8 @@ int main(int argc, char **argv) {
   float confidence = 0.5;
   readCommandLine(argc, argv, 2, usage, {{'s', &radius, 0}, {'c', &confidence}});
   const auto mask = ReadImg<unsigned char>(argv[1], 256, 256);
+  if (radius > 2 * mask.rows())
+    fail("option -s: a ball of radius %d is much larger than a slice", radius);
 
   const std::vector<Line> ball = linesOfBall(radius);
   int size = 0;

@@ -11,7 +11,7 @@ constexpr char usage[] = "USAGE: " PROGRAM
 int main(int argc, char **argv) {
   int radius = 3, extension = 0;
   readCommandLine(argc, argv, 2, usage, {{'n', &radius}, {'T', &extension, 0}});
-  if (radius < 1) showUsage(usage);
+  if (radius < 1 || extension == INT_MAX) showUsage(usage);
   printf("nbrSize=%d    OutExtend=%d\n", radius, extension);
 
   auto mask = ReadImg<unsigned char>(argv[1], 256, 256);

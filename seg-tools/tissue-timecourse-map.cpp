@@ -37,7 +37,7 @@ std::vector<Frame> readFrames(const std::string &name, int count, int side) {
 
 void Smoothing3DimageWithGuassian(Frame &frame, float sigma) {
   printf("Smooth_Sigma=%f\n", sigma);
-  const GaussianFilter filter = makeGaussianFilter(sigma, 0.005);
+  const GaussianFilter filter = makeGaussianFilter(sigma, 0.005, true);
   filter.print();
   auto grey = Volume<float>::like(frame);
   std::copy(frame.begin(), frame.end(), grey.begin());

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <random>
 
 #include "libvolume/vectors.h"
 #include "tests/support/support.h"
@@ -145,5 +146,65 @@ TEST(ForegroundRegionMask, KeepsLargeRegions) {
     }
     EXPECT_EQ(out[at(25, 19, 40)], *extension == '2' ? 2 : 0);
     EXPECT_EQ(out[at(25, 18, 40)], 0);
+  }
+}
+
+TEST(HeadMasks, EveryStepKeepsWhatThePlainRulesKeep) {
+  // Two lobes in noise, with balls of tissue and holes on and around them. The numbers of voxels
+  // come from a program that goes from voxel to voxel without any shortcut.
+  const struct {
+    std::string program;
+    int side, slices;
+    std::vector<std::string> options;
+    std::vector<int> kept;  // by each file, in the order of their names
+  } cases[] = {
+      {"brain-mask-cleanup",
+       88,
+       30,
+       {"-X", "88", "-R", "60"},
+       {213563, 213556, 40702, 47991, 28404, 28278, 38354, 30507, 40152}},
+      {"brain-mask-cleanup",
+       88,
+       30,
+       {"-X", "88", "-Y", "-C", "1", "-n", "2"},
+       {213563, 213556, 61547, 45309, 29368, 28976, 38631, 33365, 42453}},
+      {"elderly-mask-cleanup",
+       256,
+       14,
+       {"-R", "40"},
+       {828349, 220, 828129, 22260, 27646, 15782, 18873, 22355, 22248, 22535, 22355, 22305, 130, 64,
+        0}},
+      {"foreground-region-mask",
+       128,
+       124,
+       {"-X", "128", "-R", "150", "-t", "40", "-B", "2"},
+       {1834138, 50516, 52047, 49239, 33987, 44802, 49497, 45211, 58666, 49381}},
+  };
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    std::mt19937 random(7);
+    const auto upTo = [&](int n) { return int(random() % n); };
+    struct Ball {
+      int slice, row, column, radius, grey;
+    };
+    const int middle = c.side / 2, size = std::min(c.side, 60);
+    std::vector<Ball> balls = {{c.slices / 2, middle - size / 8, middle, size / 3, 70},
+                               {c.slices / 3, middle + size / 5, middle + 4, size / 4, 90}};
+    for (int n = 0; n < 70; n++)
+      balls.push_back({upTo(c.slices), middle - size / 2 + upTo(size),
+                       middle - size / 2 + upTo(size), 1 + upTo(5), upTo(2) ? 60 + upTo(90) : 3});
+    writeFile("in", makeVolume<unsigned char>(c.side, c.side, c.slices, [&](int k, int i, int j) {
+                int grey = 0;
+                for (const Ball &ball : balls) {
+                  const int z = k - ball.slice, x = i - ball.row, y = j - ball.column;
+                  if (x * x + y * y + z * z <= ball.radius * ball.radius) grey = ball.grey;
+                }
+                return grey + upTo(10);
+              }));
+    ASSERT_EQ(run(c.program, with({"in", "out"}, c.options)).status, 0);
+    std::vector<int> kept;
+    for (const auto &[name, content] : folderContents())
+      kept.push_back(content.size() - std::count(content.begin(), content.end(), '\0'));
+    EXPECT_EQ(kept, c.kept) << c.program;
   }
 }

@@ -128,10 +128,10 @@ TEST(TissueTimecourseMap, ScalesTheVariation) {
     WorkingFolder folder;
     for (size_t t = 0; t < c.values.size(); t++)
       writeFile("frame." + std::to_string(t + 1), plain(6, 5, c.values[t]));
-    ASSERT_EQ(
-        run("tissue-timecourse-map", {"frame", "-v", "6", "-t", std::to_string(c.values.size())})
-            .status,
-        0);
+    const Outcome outcome =
+        run("tissue-timecourse-map", {"frame", "-v", "6", "-t", std::to_string(c.values.size())});
+    ASSERT_EQ(outcome.status, 0);
+    EXPECT_NE(outcome.out.find(" 0.065965  0.487418  0.065965 \n"), std::string::npos);
     EXPECT_EQ(readFile<unsigned char>("map.img")[(2 * 6 + 3) * 6 + 2], c.expected);
   }
 }
