@@ -4,6 +4,7 @@
 #include "libimage/guard.h"
 #include "libvolume/arguments.h"
 #include "libvolume/fail.h"
+#include "libvolume/freed_memory.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 2,
@@ -11,6 +12,7 @@ int main(int argc, char **argv) {
                    "Output Average Brain Name\n");
   const std::vector<std::string> names = readNames(argv[1]);
   if (names.empty()) fail("%s: it names no image", argv[1]);
+  keepFreedMemory();
   guarded({}, [&] {
     ImageSum sum;
     for (const std::string &name : names)

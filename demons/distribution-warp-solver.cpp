@@ -4,7 +4,6 @@
 #include <itkTransformFileReader.h>
 #include <itkTransformToDisplacementFieldFilter.h>
 #include <itkTxtTransformIOFactory.h>
-#include <malloc.h>
 
 #include <cerrno>
 #include <climits>
@@ -17,6 +16,7 @@
 #include "libimage/guard.h"
 #include "libimage/image_files.h"
 #include "libimage/warp_image.h"
+#include "libvolume/freed_memory.h"
 
 namespace {
 
@@ -338,9 +338,7 @@ void DemonsRegistrationFunction(const arguments &args) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  // Every iteration wants the memory again that the last one has freed.
-  mallopt(M_MMAP_MAX, 0);
-  mallopt(M_TRIM_THRESHOLD, INT_MAX);
+  keepFreedMemory();
   const arguments args = parseOpts(argc, argv);
   std::cout << "Starting demons registration with the following arguments:\n"
             << args << "\n\nstart running....................." << std::endl;

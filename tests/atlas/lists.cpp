@@ -78,6 +78,10 @@ TEST_F(AtlasLists, FieldsAreZeroOrScaled) {
   for (const char *name : {"S1/IdentityField", "S2/IdentityField"})
     EXPECT_EQ(readText(name), std::string(576, '\0'));
 
+  remove("S2/IdentityField");
+  std::filesystem::create_symlink("/dev/full", "S2/IdentityField");
+  EXPECT_EQ(run("zero-displacement-writer", {"2", "4", "3"}).status, 1);
+
   std::vector<float> field;
   for (int i = 0; i < 3 * 2 * 2 * 3; i++) field.push_back(0.1f * i - 1.7f);
   for (const char *percentage : {"50", "100", "-100", "33", "0.5"}) {
