@@ -114,8 +114,8 @@ TEST(ForegroundRegionMask, KeepsLargeRegions) {
       {{20, 20, 10}, {50, 40, 30}, 255, 100},  // the head
       {{40, 35, 20}, {5, 5, 5}, 255, 2},       // a hole in it
       {{100, 20, 20}, {16, 16, 4}, 0, 0},      // too small in its slices
-      {{100, 100, 112}, {16, 16, 4}, 255, 0},  // from slice 111 on the slices count together
-      {{20, 100, 112}, {16, 16, 3}, 0, 0},     // and must have thrice as much
+      {{100, 100, 111}, {16, 16, 4}, 255, 0},  // from slice 111 on the slices count together
+      {{20, 100, 110}, {16, 16, 4}, 0, 0},     // and must have thrice as much
       {{120, 50, 0}, {20, 20, 3}, 255, 0},     // touches the first slice
   };
   WorkingFolder folder;
