@@ -111,7 +111,7 @@ void pullTogether(const SmoothedSequence &sequence, const std::vector<Ivector3d>
   const FieldFrames &fields = sequence.fields;
   const int rows = fields[0]->rows(), columns = fields[0]->columns(), slices = fields[0]->slices();
   orderedPipeline(slices, rows, 1, [&] {
-    return [&, means = FrameVectors(fields.size())](int k, int i) mutable {
+    return [&, filter, means = FrameVectors(fields.size())](int k, int i) mutable {
       for (int j = 0; j < columns; j++) {
         for (size_t t = 0; t < fields.size(); t++)
           means[t] = meanOfNeighbours(*fields[t], k, i, j, offsets, PlainSmoothing{});

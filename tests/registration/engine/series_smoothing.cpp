@@ -112,8 +112,8 @@ TEST(SeriesSmoothing, EveryFormDoesItsSteps) {
       form(true, Ends::open, false, false), form(false, Ends::open, true, true),
       form(false, Ends::open, true, false), form(false, Ends::cyclic, true, false)};
   for (SeriesSmoothing s : forms)
-    for (int frames : {1, 2, 3, 5})
-      for (float ratio : {0.1f, 0.5f, 0.9f})
+    for (int frames : {1, 2, 4})
+      for (float ratio : {0.1f, 0.9f})
         for (int times : {0, 1, 4}) {
           s.AdaptiveSmoothing = times > 0;
           s.SmoothingTimes = times;

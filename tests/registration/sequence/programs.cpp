@@ -62,6 +62,7 @@ TEST(Sequence, ProgramsUndoAMotion) {
     writeInput(c.program.cycle);
     const Outcome outcome = c.program(with(c.options, {"-T", "3", "-i", "15"}));
     ASSERT_EQ(outcome.status, 0) << outcome.err;
+    EXPECT_TRUE(exists("Res.img.sample1.14.t2") && !exists("Res.img.sample1.13.t2"));
     SequenceFieldFile fields(fieldFile);
     ASSERT_EQ(fields.frames(), 3);
     int before = 0, after = 0;
