@@ -7,11 +7,11 @@ namespace {
 
 constexpr int side = 256;
 
-// 200 within the ball.
-void writeBall(const std::string &path, int slices, Fvector3d centre, float radius) {
+void writeBall(const std::string &path, int slices, Fvector3d centre, float radius,
+               int value = 200) {
   writeFile(path, makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
               const Fvector3d p = {float(i), float(j), float(k)};
-              return Fvector3dmag(p - centre) <= radius ? 200 : 0;
+              return Fvector3dmag(p - centre) <= radius ? value : 0;
             }));
 }
 
@@ -25,17 +25,28 @@ void writeShell(const std::string &path, int slices, Fvector3d centre, float rad
 
 }  // namespace
 
-// The model lives in the zoomed space: about its middle, and 1.8 times as large.
+// The model lives in the zoomed space: about its middle, and 1.8 times as large. For volumes of few
+// slices it is made as for 124.
 TEST(CavitySurfaceFit, FindsABall) {
-  WorkingFolder folder;
-  const Fvector3d centre = {110, 140, 33};
-  const float radius = 18;
-  writeBall("ball", 64, centre, radius);
-  writeModel(sphere(16, 84, {128, 128, 32}, 1.8f * radius - 4), 10);
-  const Outcome outcome = run("cavity-surface-fit", {"ball", "-u", "1", "-r", "12", "-a", "3"});
-  ASSERT_EQ(outcome.status, 0) << outcome.err;
-  const MeshVertices fitted = readMeshVertices("Tulv.ver.norm.nbr24", 10);
-  EXPECT_LT(meanDistance(fitted.positions, centre, radius), 1);
+  const struct {
+    int value, slices;
+    std::vector<std::string> options;
+  } cases[] = {{200, 64, {}}, {50, 56, {"-S"}}};
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    const Fvector3d centre = {110, 140, 26};
+    const float radius = 14;
+    writeBall("ball", c.slices, centre, radius, c.value);
+    TestMesh model = sphere(16, 84, {128, 128, c.slices / 2.0f}, 1.8f * radius - 4);
+    if (c.slices < 60)
+      for (Fvector3d &p : model.positions) p.z = 62 + 2 * (p.z - (c.slices / 2 - 2));
+    writeModel(model, 10);
+    const Outcome outcome =
+        run("cavity-surface-fit", with({"ball", "-u", "1", "-r", "12", "-a", "3"}, c.options));
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    const MeshVertices fitted = readMeshVertices("Tulv.ver.norm.nbr24", 10);
+    EXPECT_LT(meanDistance(fitted.positions, centre, radius), 1);
+  }
 }
 
 TEST(EdgeVolumeFits, FindAShell) {

@@ -177,3 +177,23 @@ TEST(LandmarkFits, MoveAsFarAsTheirRulesSay) {
     }
   }
 }
+
+// The landmarks are the model's vertices, shifted. -I leaves the edges out.
+TEST(LandmarkFits, PlaceTheModelOnItsLandmarks) {
+  const TestMesh model = box({40, 40, 16}, {3, 4, 5}, {7, 6, 3});
+  const Fvector3d way = {5, -3, 2};
+  for (const std::string program : {"landmark-mesh-fit", "mesial-shape-fit"}) {
+    WorkingFolder folder;
+    writeModel(model, 9);
+    writeFile("labels", std::vector<unsigned char>(side * side * 60));
+    std::vector<unsigned char> marks(side * side * 60);
+    for (const Fvector3d &p : model.positions)
+      marks[(int(p.z + way.z) * side + int(p.x + way.x)) * side + int(p.y + way.y)] = 255;
+    writeFile("marks", marks);
+    const Outcome outcome = run(program, {"labels", "marks", "-e", "-I", "-i", "0"});
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    const std::vector<Fvector3d> placed = readMeshVertices("Tulv.ver.norm.nbr999", 9).positions;
+    for (size_t v = 0; v < placed.size(); v++)
+      ASSERT_LT(Fvector3dmag(placed[v] - model.positions[v] - way), 0.8) << program;
+  }
+}
