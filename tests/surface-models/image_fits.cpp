@@ -126,3 +126,21 @@ TEST(BallDegrees, AreThoseOfThePointsThemselves) {
     }
   }
 }
+
+// Only voxels that can keep a surface are taken by one, and only as long as it is near.
+TEST(Targets, AreTakenByNearSurfaces) {
+  Targets targets(20, 18, 16, [](int, int, int j) { return j % 2 ? Targets::keeping : 1; });
+  for (const Fvector3d &p : {Fvector3d{5.5f, 6.5f, 7.5f}, Fvector3d{10, 1, 0}}) {
+    targets.DetermineSurfaceLocatingOnImageEdges({p}, 2);
+    int taken = 0;
+    for (int i = 0; i < 20; i++)
+      for (int j = 0; j < 18; j++)
+        for (int k = 0; k < 16; k++)
+          if (targets.line(i, j)[k] & Targets::taken) {
+            taken++;
+            EXPECT_TRUE(j % 2 && std::abs(i - int(p.x)) <= 2 && std::abs(j - int(p.y)) <= 2 &&
+                        std::abs(k - int(p.z)) <= 2);
+          }
+    EXPECT_EQ(taken, 5 * 2 * (p.z > 2 ? 5 : 3));
+  }
+}

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "libvolume/files.h"
 #include "tests/surface-models/meshes.h"
 
 namespace {
@@ -196,4 +197,28 @@ TEST(LandmarkFits, PlaceTheModelOnItsLandmarks) {
     for (size_t v = 0; v < placed.size(); v++)
       ASSERT_LT(Fvector3dmag(placed[v] - model.positions[v] - way), 0.8) << program;
   }
+}
+
+// The edge map in the enlarged space of a block with a spur, and fluid on two of its sides.
+TEST(MesialShapeFit, TellsTheKindsOfBoundaries) {
+  WorkingFolder folder;
+  writeFile("labels", makeVolume<unsigned char>(side, side, 40, [](int k, int i, int j) {
+              const bool block = k >= 16 && k < 22 && i >= 50 && i < 56 && j >= 50 && j < 56;
+              const bool spur = k == 18 && j == 52 && (i == 56 || i == 57);
+              return block || spur ? 150 : i >= 56 || j >= 56 ? 10 : 0;
+            }));
+  writeFile("unmarked", std::vector<unsigned char>(side * side * 40));
+  writeModel(box({48, 48, 14}, {5, 5, 5}, {2, 2, 2}), 9);
+  ASSERT_EQ(run("mesial-shape-fit", {"labels", "unmarked", "-i", "0"}).status, 0);
+  const auto edges = ReadImg<unsigned char>("seg.img.edg.zoom.deprived", side, side);
+  const struct {
+    int slice, row, column, expected;
+  } cases[] = {{18, 52, 52, 150}, {18, 55, 54, 160}, {18, 55, 55, 255},
+               {18, 57, 52, 255}, {18, 58, 52, 0},   {16, 50, 50, 150}};
+  // The box begins 10 voxels before the model. On the far side of a voxel lies its last row.
+  for (const auto &c : cases)
+    EXPECT_EQ(edges[3 * (c.slice - 4)][2 * (c.row - 38) + (c.row > 54)]
+                   [2 * (c.column - 38) + (c.column > 54)],
+              c.expected)
+        << c.row << ' ' << c.column;
 }
