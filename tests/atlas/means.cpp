@@ -90,14 +90,14 @@ TEST_F(AtlasMeans, StartsFromTheFieldsOfThePassBefore) {
   makeSubjects();
   for (int i = 0; i < 3; i++) writeImageOf("Out" + text(i) + ".hdr", 8);
   standIns.logTo("log");
-  ASSERT_EQ(run("seed-template-demons", {"2", "1", "2", "70", "1.5"}).status, 0);
+  ASSERT_EQ(run("seed-template-demons", {"2", "2", "2", "70", "1.5"}).status, 0);
+  const std::string smoothing[] = {"1.5", "1.3", "1.1"};
   std::string expected;
-  for (const std::string i : {"0", "1", "2"})
-    expected += "DemonsRegistration -f CurrentMeanImage.hdr -m Img" + i + ".hdr -s 1.5 -o Out" + i +
-                ".hdr -O Field" + i + "0.mhd -e\n";
-  for (const std::string i : {"0", "1", "2"})
-    expected += "DemonsRegistration -f CurrentMeanImage.hdr -m Img" + i + ".hdr -s 1.3 -o Out" + i +
-                ".hdr -O Field" + i + "1.mhd -e -b Field" + i + "0.mhd\n";
+  for (int pass = 0; pass < 3; pass++)
+    for (const std::string i : {"0", "1", "2"})
+      expected += "DemonsRegistration -f CurrentMeanImage.hdr -m Img" + i + ".hdr -s " +
+                  smoothing[pass] + " -o Out" + i + ".hdr -O Field" + i + text(pass) + ".mhd -e" +
+                  (pass ? " -b Field" + i + text(pass - 1) + ".mhd" : "") + "\n";
   EXPECT_EQ(logged(), expected);
 
   // What an earlier run left serves from the second pass on, but not in the first.
