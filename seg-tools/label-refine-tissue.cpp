@@ -15,15 +15,15 @@ constexpr char usage[] =
 using Labels = Volume<unsigned char>;
 constexpr int csf = 10;
 
-// The most frequent label among the neighbours in the tissue, the smallest of several; 0 if none.
-unsigned char labelOfMost(const Labels &labels, const Labels &tissues, const Ivector3d &p,
+// The most frequent label among the neighbours in the first slices, the smallest of several; 0 if
+// none.
+unsigned char labelOfMost(const Labels &labels, int slices, const Ivector3d &p,
                           const std::vector<Ivector3d> &neighbours) {
   unsigned char found[26];
   int n = 0;
   for (const Ivector3d &offset : neighbours) {
     const int slice = p.z + offset.z, row = p.x + offset.x, column = p.y + offset.y;
-    if (slice < tissues.slices() && labels.contains(slice, row, column) &&
-        tissues[slice][row][column] && labels[slice][row][column])
+    if (slice < slices && labels.contains(slice, row, column) && labels[slice][row][column])
       found[n++] = labels[slice][row][column];
   }
   std::sort(found, found + n);
@@ -43,8 +43,9 @@ void MappingLabels(Labels &labels, const Labels &tissues, bool SmoothAll) {
   neighbours.erase(neighbours.begin());  // the voxel itself
   puts("start!");
 
+  const int slices = std::min(labels.slices(), tissues.slices());
   std::vector<Ivector3d> unlabelled;
-  for (int k = 0; k < std::min(labels.slices(), tissues.slices()); k++)
+  for (int k = 0; k < slices; k++)
     for (int i = 0; i < labels.rows(); i++)
       for (int j = 0; j < labels.columns(); j++) {
         unsigned char &label = labels[k][i][j];
@@ -58,7 +59,7 @@ void MappingLabels(Labels &labels, const Labels &tissues, bool SmoothAll) {
     std::vector<unsigned char> found(unlabelled.size());
 #pragma omp parallel for
     for (size_t n = 0; n < unlabelled.size(); n++)
-      found[n] = labelOfMost(labels, tissues, unlabelled[n], neighbours);
+      found[n] = labelOfMost(labels, slices, unlabelled[n], neighbours);
     size_t left = 0;
     for (size_t n = 0; n < unlabelled.size(); n++) {
       const Ivector3d p = unlabelled[n];

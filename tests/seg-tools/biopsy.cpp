@@ -73,13 +73,14 @@ TEST(BiopsyPlan, TakesTheVoxelsOfTheNeedleBox) {
   // The needle goes to row 40, where two samples agree; the third has cancer nearby.
   const struct {
     const char *radius;
-    int rows, slices, missed;
-  } cases[] = {{"2", 2, 1, 0}, {"2", 3, 0, 1}, {"2", 0, 2, 1}, {"2.9", 0, 2, 0}, {"1.3", 0, 1, 1}};
+    int rows, columns, slices, missed;
+  } cases[] = {{"2", 2, -2, 1, 0}, {"2", 3, 0, 0, 1},   {"2", 0, 3, 0, 1},
+               {"2", 0, 0, 2, 1},  {"2.9", 0, 0, 2, 0}, {"1.3", 0, 0, 1, 1}};
   for (const auto &c : cases) {
     WorkingFolder folder;
     writeSamples({{40}, {40}, {}});
     Bytes third(256 * 256 * slices);
-    third[at(2 + c.slices, 40 + c.rows, 60)] = 10;
+    third[at(2 + c.slices, 40 + c.rows, 60 + c.columns)] = 10;
     writeFile("Pcancer3.img", third);
     expectText(run("biopsy-plan-packed", {"none", "-M", "3", "-K", "1", "-O", "-R", c.radius}),
                "(missed " + std::to_string(c.missed) + ")");

@@ -136,4 +136,5 @@ TEST(LabelVolumeSurvey, ComparesRatersAndProgram) {
   EXPECT_NE(all.out.find(counts3 + "  7:        10         20           0\n"), std::string::npos);
   EXPECT_NE(all.out.find(about3 + "\nIntra-rater  error of   7:"), std::string::npos) << all.out;
   EXPECT_NE(all.out.find("error of   9:  (Mean)-> 0.00    0.00"), std::string::npos);
+  EXPECT_EQ(all.out.find("  0: "), std::string::npos);
 }

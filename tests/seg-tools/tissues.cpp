@@ -115,14 +115,15 @@ TEST(LabelRefineTissue, SpreadsLabelsThroughTissue) {
 TEST(TissueTimecourseMap, ScalesTheVariation) {
   const struct {
     std::vector<int> values;
-    int expected;
+    int inside, inCorner;  // where frames are darker, and rounded
   } cases[] = {
-      {{100, 100, 100, 100, 100}, 0},
-      {{0, 0, 0, 0, 100}, 255},
-      {{50, 50, 50, 50, 75}, 0},
-      {{50, 150}, 127},
-      {{79, 121}, 53},
-      {{0, 0, 0}, 0},
+      {{100, 100, 100, 100, 100}, 0, 0},
+      {{0, 0, 0, 0, 100}, 255, 255},
+      {{50, 50, 50, 50, 75}, 0, 0},
+      {{50, 150}, 127, 126},
+      {{79, 121}, 53, 53},
+      {{3, 8}, 115, 127},
+      {{0, 0, 0}, 0, 0},
   };
   for (const auto &c : cases) {
     WorkingFolder folder;
@@ -132,7 +133,9 @@ TEST(TissueTimecourseMap, ScalesTheVariation) {
         run("tissue-timecourse-map", {"frame", "-v", "6", "-t", std::to_string(c.values.size())});
     ASSERT_EQ(outcome.status, 0);
     EXPECT_NE(outcome.out.find(" 0.065965  0.487418  0.065965 \n"), std::string::npos);
-    EXPECT_EQ(readFile<unsigned char>("map.img")[(2 * 6 + 3) * 6 + 2], c.expected);
+    const Bytes map = readFile<unsigned char>("map.img");
+    EXPECT_EQ(map[(2 * 6 + 3) * 6 + 2], c.inside);
+    EXPECT_EQ(map[0], c.inCorner);
   }
 }
 
