@@ -84,6 +84,6 @@ class LocalField {
   std::vector<Lanes> vectors_;
   std::vector<ptrdiff_t> places_;
   ptrdiff_t neighbours_[26];
-  Ivector3d corner_;
-  bool inside_;
+  Ivector3d corner_ = {};
+  bool inside_ = false;
 };
