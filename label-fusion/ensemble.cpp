@@ -38,7 +38,6 @@ PatchVoting subsetVoting(const FusionRun &run, const std::vector<int> &subset,
 }
 
 int countToKeep(int candidates, float SelectPercentage) {
-  if (candidates < 5) return candidates;
   return std::min<int>(candidates,
                        std::min(1024.0f, std::max(5.0f, SelectPercentage * candidates)));
 }

@@ -11,8 +11,10 @@ TEST(Fusion, GivesBackTheLabelsOfIdenticalAtlases) {
   Bench bench;
   for (int i = 0; i < 4; i++) bench.add(image, labels);
   for (const char *method : methods) {
-    const Outcome outcome = bench.fuse(method);
+    const Outcome outcome = bench.fuse(method, {{"TotalIter", "3"}});
     EXPECT_EQ(outcome.status, 0) << method << outcome.err;
+    // The second iteration of JPBL brings nothing: there is no third.
+    EXPECT_EQ(outcome.out.find("\n4: "), std::string::npos) << method;
     const std::string report =
         "#1 (10) = 1.000000\n#2 (150) = 1.000000\nOverall Ratio is 1.000000\n";
     EXPECT_EQ(readText("report"), report) << method;

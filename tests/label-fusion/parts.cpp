@@ -41,9 +41,12 @@ TEST(LabelMaps, GrowAndCloseLikePlainMorphology) {
     EXPECT_EQ(voxelsOf(EnlargeMask(sparse, radius)), voxelsOf(Dilation(mask, 0, 255, ball(radius))))
         << radius;
 
-    Bytes closed = randomBytes(9, 11, 8, 4, radius);
-    for (unsigned char &voxel : closed)
-      if (rand() % 3) voxel = 0;
+    // Two labels everywhere, and a block of the third that stays clear of the border.
+    srand(radius);
+    Bytes closed = make(9, 11, 8, [](int k, int i, int j) {
+      const bool inBlock = k / 2 == 2 && i / 3 == 1 && j > 2 && j < 8;
+      return inBlock ? 3 : rand() % 4 ? 0 : rand() % 3;
+    });
     const ClassTables classes(closed);
     Bytes expected = closed.copy();
     for (int label = 1; label < 4; label++) {
