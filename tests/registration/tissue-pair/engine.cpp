@@ -35,6 +35,7 @@ Registration<ImgAttribute> preparedRun(const TissuePair &rules, int side, int sl
     Get_WMedge_GmVnEdge_FromSegmentedImg(volume, 100);
     Compute_GeometricFeatures(volume, 3, {1, 1, 1.5});
   }
+  const WorkingFolder folder;  // for the volumes that the selection writes
   rules.selectModel(run);
   rules.selectSubject(run);
   return run;
