@@ -151,10 +151,12 @@ class SampleWalk {
               low = std::min(low, moved);
               high = std::max(high, moved);
             }
-        // A sample may be rounded up and may reach one slice further.
+        // A sample may be rounded up and may reach one slice further. One that leaves the volume
+        // may stay on the first or the last slice.
         const float place = layer * lattice_.slices.spacing * talairach_,
                     height = lattice_.slices.spacing * talairach_;
-        if (place + low < band.last + 2 && place + height + high > band.first - 2)
+        if (std::min(place + low, float(slices_)) < band.last + 2 &&
+            std::max(place + height + high, 0.0f) > band.first - 2)
           rows.push_back({layer, row});
       }
     return rows;

@@ -65,18 +65,18 @@ TEST_F(Warp, TissueThatStaysIsEvenlyDense) {
   }
 }
 
-// All is carried four slices up.
+// All is carried twelve slices up, most of it far out of the volume.
 TEST_F(Warp, TissueBeyondTheLastSliceStaysThere) {
   setInput(64, [](int, int, int) { return 150; });
-  setLandmarks({{20, 20, 8}, {40, 40, 16}}, {{20, 20, 12}, {40, 40, 20}});
+  setLandmarks({{20, 20, 4}, {40, 40, 8}}, {{20, 20, 16}, {40, 40, 20}});
   warp({"-A", "-S", "0", "-i", "1"}, 1);
   const Bytes map = readFile<unsigned char>("out.gm");
   const auto at = [&](int slice) { return int(map[(slice * 64 + 30) * 64 + 30]); };
-  EXPECT_EQ(at(3), 0);
-  EXPECT_EQ(at(4), 20);
-  // Of each of the four slices 95 % and 5 %.
-  EXPECT_EQ(at(23), 4 * 19);
-  EXPECT_EQ(at(22), 20 + 4 * 1);
+  EXPECT_EQ(at(11), 0);
+  EXPECT_EQ(at(12), 20);
+  // Of each of the twelve slices beyond 95 % and 5 %.
+  EXPECT_EQ(at(23), 12 * 19);
+  EXPECT_EQ(at(22), 20 + 12 * 1);
 }
 
 TEST(NeighbourhoodMean, IsThatOfTheVoxelsInside) {
