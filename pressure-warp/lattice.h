@@ -93,6 +93,7 @@ class SampleWalk {
         talairach_(settings.talairach),
         firstLayer_(settings.offset),
         slices_(slices),
+        solvedSlices_(settings.solvedSlices),
         field_(displacement,
                {settings.spacing, settings.spacing, settings.spacing * settings.talairach}) {}
 
@@ -127,6 +128,8 @@ class SampleWalk {
     const float across = inSlice.share(number.y);
     const float rowPlace = inSlice.place(row, number.x), slicePlace = slices.place(layer, number.z);
     Ivector3d from = {int(rowPlace + rounding), 0, int(slicePlace + rounding)};
+    // The grid's last cells may reach further than the volume for which it was solved.
+    if (from.z >= solvedSlices_) return;
     Lanes left = line[0];
     for (int j = 0; j < inSlice.cells; j++) {
       const Lanes right = line[j + 1];
@@ -163,6 +166,6 @@ class SampleWalk {
   }
 
   const Lattice lattice_;
-  const int talairach_, firstLayer_, slices_;
+  const int talairach_, firstLayer_, slices_, solvedSlices_;
   const GridField field_;
 };

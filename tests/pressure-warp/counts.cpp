@@ -79,6 +79,15 @@ TEST_F(Warp, TissueBeyondTheLastSliceStaysThere) {
   EXPECT_EQ(at(22), 20 + 12 * 1);
 }
 
+// The grid of a target of 18 slices is solved for 20.
+TEST_F(Warp, ReferenceMapCountsNothingBeyondTheTarget) {
+  setInput(64, [](int, int, int) { return 150; });
+  writeFile("target", Bytes(18 * 64 * 64));
+  warp({"-A", "-S", "0", "-E"}, 1);
+  expectVolume("out.gm", slices,
+               [](int k, int i, int j) { return k < 18 && i < 60 && j < 60 ? 20 : 0; });
+}
+
 TEST(NeighbourhoodMean, IsThatOfTheVoxelsInside) {
   for (const auto &[radius, voxels] : {std::pair{3, 99}, {1, 15}, {0, 3}, {-1, 0}, {10, 999}})
     EXPECT_EQ(find_nbhd(radius).voxels(), voxels) << radius;
