@@ -27,10 +27,11 @@ class DisplacementSearch {
 
   // Compares the surroundings of the voxel p in `model` with `subject`. `centre` is the position
   // that the candidates lead away from, now(sample) that of a voxel around p. Positions are taken
-  // to the nearest voxel.
-  template <class Now>
+  // to the nearest voxel, and those around follow a displacement by their share. A position that is
+  // given as a voxel stays on voxels and follows it whole.
+  template <class Position, class Now>
   Match operator()(const Volume<Attribute> &model, const Ivector3d &p, const Attribute &driving,
-                   const Volume<Attribute> &subject, const Fvector3d &centre, Now now) {
+                   const Volume<Attribute> &subject, const Position &centre, Now now) {
     const Rules &rules = plan_.rules;
     const int samples = models_.size();
     const Attribute *voxels = subject.data();
@@ -74,20 +75,26 @@ class DisplacementSearch {
 
   // A voxel moves along each axis on its own: for every step of the candidates the place where it
   // arrives is worked out once, as its share of an index into the subject's data.
-  void setTargets(int sample, const Fvector3d &from, float weight,
+  template <class Position>
+  void setTargets(int sample, const Position &from, float weight,
                   const Volume<Attribute> &subject) {
     const int rows = subject.rows(), columns = subject.columns(), slices = subject.slices();
     ptrdiff_t *places = &targets_[sample * 3 * plan_.candidates.steps.size()];
     for (float step : plan_.candidates.steps) {
-      *places++ = place(from.x + step * weight, rows, columns);
-      *places++ = place(from.y + step * weight, columns, 1);
-      *places++ = place(from.z + step * weight, slices, ptrdiff_t(rows) * columns);
+      *places++ = place(from.x, step, weight, rows, columns);
+      *places++ = place(from.y, step, weight, columns, 1);
+      *places++ = place(from.z, step, weight, slices, ptrdiff_t(rows) * columns);
     }
   }
 
-  static ptrdiff_t place(float coordinate, int n, ptrdiff_t stride) {
-    const int index = nearestIndex(coordinate, n);
+  static ptrdiff_t place(float coordinate, float step, float weight, int n, ptrdiff_t stride) {
+    const int index = nearestIndex(coordinate + step * weight, n);
     return index < 0 ? outside : index * stride;
+  }
+  // Rounding would take voxel -1 for voxel 0.
+  static ptrdiff_t place(int voxel, float step, float, int n, ptrdiff_t stride) {
+    const int index = voxel + int(step);
+    return index < 0 || index >= n ? outside : index * stride;
   }
 
   // Below 0 when the sample arrives outside the volume.

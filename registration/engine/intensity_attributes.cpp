@@ -13,14 +13,23 @@ Histogram histogramOf(const Volume<unsigned char> &bytes) {
   return histogram;
 }
 
-unsigned char weakestEdgeKept(const Histogram &strengths, float share) {
-  float edges = 0, sum = 0;
+namespace {
+
+template <class Real>
+unsigned char weakestKept(const Histogram &strengths, float share) {
+  Real edges = 0, sum = 0;
   for (int v = 1; v < 256; v++) edges += strengths[v];
   for (int v = 1; v < 256; v++) {
     sum += strengths[v];
     if (sum / edges >= share) return v;
   }
   return 0;
+}
+
+}  // namespace
+
+unsigned char weakestEdgeKept(const Histogram &strengths, float share, bool inSeries) {
+  return inSeries ? weakestKept<double>(strengths, share) : weakestKept<float>(strengths, share);
 }
 
 float lowerThreshold(const Histogram &values, int least, float others, float n, float share,

@@ -28,7 +28,8 @@ using Histogram = std::array<long long, 256>;
 Histogram histogramOf(const Volume<unsigned char> &bytes);
 
 // The value at which the weakest edges end that make up a share of all, 0 being no edge.
-unsigned char weakestEdgeKept(const Histogram &strengths, float share);
+// A series is counted in double precision.
+unsigned char weakestEdgeKept(const Histogram &strengths, float share, bool inSeries = false);
 
 // Finds the highest threshold, not below `least`, for which the voxels above it and `others` are
 // more than a share of n, and returns how many are above it.

@@ -1,9 +1,17 @@
 #include "registration/engine/pair_options.h"
 
+#include <algorithm>
 #include <cstdio>
 
 std::vector<Option> operator+(std::vector<Option> options, const std::vector<Option> &more) {
   options.insert(options.end(), more.begin(), more.end());
+  return options;
+}
+
+std::vector<Option> without(char letter, std::vector<Option> options) {
+  options.erase(std::remove_if(options.begin(), options.end(),
+                               [=](const Option &option) { return option.letter == letter; }),
+                options.end());
   return options;
 }
 

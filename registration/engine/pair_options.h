@@ -36,6 +36,7 @@ struct PairSettings : MatchingSettings {
 };
 
 std::vector<Option> operator+(std::vector<Option> options, const std::vector<Option> &more);
+std::vector<Option> without(char letter, std::vector<Option> options);
 
 // Options of all registrations, of those in space, of pairs, and of those for tissue but for the
 // oldest. The settings must outlive them.
@@ -80,11 +81,16 @@ void printFurtherSettings(const PairSettings &settings);
 
 #define NEIGHBOURS_USAGE "\t -h <int>               : number of maximum neighborhood (13)\n"
 
-#define BASIC_PAIR_USAGE                                                                         \
-  SEARCH_USAGE                                                                                   \
+#define ESTIMATE_USAGE                                                                           \
   "\t -e                     : add estimation procedure for estimating scaling and shift of 3D " \
-  "model from image data\n" STATISTICS_USAGE FIELD_USAGE ORIGINAL_USAGE                          \
-  "\t -S <string>            : model surface file name (dir/MDL.ver.norm.nbr).\n" NEIGHBOURS_USAGE
+  "model from image data\n"
+
+#define SURFACE_USAGE \
+  "\t -S <string>            : model surface file name (dir/MDL.ver.norm.nbr).\n"
+
+#define BASIC_PAIR_USAGE                                                                \
+  SEARCH_USAGE ESTIMATE_USAGE STATISTICS_USAGE FIELD_USAGE ORIGINAL_USAGE SURFACE_USAGE \
+      NEIGHBOURS_USAGE
 
 #define UPDATE_USAGE                                                                           \
   "\t -U                     : update initial VerMdl by the result from the last resolution\n" \
@@ -108,3 +114,15 @@ void printFurtherSettings(const PairSettings &settings);
   "(default: 0.50)), \n"                                                               \
   "\t                          times of smoothing deformation fields (default: 1), "   \
   "\n" CONFIDENCE_USAGE
+
+// Of registrations that are driven by edges of grey values.
+#define EDGE_USAGE                                                                             \
+  "\t -M <float>             : percentage of weak Canny edges, to be discard for driving "     \
+  "defromation; default: 0.25\n"                                                               \
+  "\t -G <float>             : Gaussian standard deviation for Canny edge detector; default: " \
+  "1.5\n"
+
+#define MOST_DRIVING_USAGE                                                                  \
+  "\t -A <float>             : maximal percentage of voxels allowed to be driving voxels; " \
+  "default: "                                                                               \
+  "0.65\n"

@@ -11,11 +11,11 @@ int hierarchicalSmoothing(int AdditionalSmth, float rate, float ratio, int itera
   return times;
 }
 
-GridSize gridAtRate(const PairSettings &settings, int slices) {
+GridSize gridAtRate(const PairSettings &settings, int slices, const char *slicesInLog) {
   const int side = settings.Img_XY;
   const GridSize grid = {limitToVoxel<int>(side / settings.XYZres),
                          limitToVoxel<int>(slices / settings.XYZres)};
-  printf("Im_XY=%d\n Img_Z=%d\n", side, slices);
+  printf("Im_XY=%d\n %s=%d\n", side, slicesInLog, slices);
   printf("image_size=%d\n z_size=%d\n", grid.side, grid.slices);
   return grid;
 }

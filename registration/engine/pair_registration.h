@@ -40,7 +40,7 @@ struct GridSize {
 };
 
 // The size of the run's grid for a model of so many slices, which goes to the log, too.
-GridSize gridAtRate(const PairSettings &settings, int slices);
+GridSize gridAtRate(const PairSettings &settings, int slices, const char *slicesInLog = "Img_Z");
 // Ends the program when the sampling rate leaves nothing of the model.
 void requireVoxels(const GridSize &grid, const PairSettings &settings, int slices);
 

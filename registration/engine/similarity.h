@@ -42,3 +42,12 @@ inline float similarity(const HeadImgAttribute &a, const HeadImgAttribute &b) {
   return productOfAgreements(a.Geom - b.Geom, a.CSFvlm - b.CSFvlm, a.BGvlm - b.BGvlm,
                              a.Tiss - b.Tiss);
 }
+
+// Of grey-level attributes: two voxels can only match when both are on an edge or both are not, and
+// edges of driving voxels differ by less than this, given the least similarity asked for.
+inline bool sameEdgeClass(const ImgAttribute &a, const ImgAttribute &b) {
+  return (a.CSFBG == 0) == (b.CSFBG == 0);
+}
+inline float edgeDifference(float threshold) {
+  return 255 * (1.0 - threshold);
+}

@@ -12,17 +12,6 @@
   "\t -P <float>             : The starting percent of driving voxles in non-zero voxel " \
   "(0.1~0.5); default: 0.10\n"
 
-#define EDGE_USAGE                                                                             \
-  "\t -M <float>             : percentage of weak Canny edges, to be discard for driving "     \
-  "defromation; default: 0.25\n"                                                               \
-  "\t -G <float>             : Gaussian standard deviation for Canny edge detector; default: " \
-  "1.5\n"
-
-// Edges of driving voxels differ by less than this, given the least similarity asked for.
-inline float edgeDifference(float threshold) {
-  return 255 * (1.0 - threshold);
-}
-
 // Thresholds tells whether a voxel with certain attributes drives the registration.
 template <class Attribute, class Thresholds, class Voxel = unsigned char>
 struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {

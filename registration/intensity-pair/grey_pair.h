@@ -4,11 +4,6 @@
 #include "registration/engine/intensity_attributes.h"
 #include "registration/intensity-pair/edge_driven_pair.h"
 
-#define MOST_DRIVING_USAGE                                                                  \
-  "\t -A <float>             : maximal percentage of voxels allowed to be driving voxels; " \
-  "default: "                                                                               \
-  "0.65\n"
-
 #define GREY_PAIR_USAGE                                                             \
   "USAGE: " PROGRAM                                                                 \
   " <model.original.image> <obj.original.image> \n" BASIC_PAIR_USAGE MATCHING_USAGE \
@@ -20,12 +15,9 @@ inline float greySimilarity(const ImgAttribute &a, const ImgAttribute &b) {
          likeness(a.VNvlm, b.VNvlm) * likeness(a.CSFBG, b.CSFBG);
 }
 // The same for driving voxels, given the least similarity asked for: 0 when their edges differ too
-// much in strength. Two voxels can only match when both are on an edge or both are not.
+// much in strength.
 inline float drivingSimilarity(const ImgAttribute &a, const ImgAttribute &b, float threshold) {
   return std::abs(a.CSFBG - b.CSFBG) < edgeDifference(threshold) ? greySimilarity(a, b) : 0;
-}
-inline bool sameEdgeClass(const ImgAttribute &a, const ImgAttribute &b) {
-  return (a.CSFBG == 0) == (b.CSFBG == 0);
 }
 
 // Smoothing of the field outside the background.

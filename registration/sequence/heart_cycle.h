@@ -19,17 +19,15 @@ struct HeartCycle : SequenceProgram {
     settings.statistics.MdlDirtory = "";  // all files are in the working folder
   }
   std::vector<Option> options() override {
-    std::vector<Option> options = sequenceOptions(settings);
-    options.erase(std::find_if(options.begin(), options.end(),
-                               [](const Option &option) { return option.letter == 'D'; }));
-    return options + std::vector<Option>{
-                         {'E', &settings.series.SmoothingTimes},
-                         {'P', &settings.series.UsePredictMdlAsSmoothFilter},
-                         {'S', &settings.series.Laplacian_SmoothCoeff_Spatial},
-                         {'L', &settings.series.Laplacian_SmoothCoeff_Temporal},
-                         followedBy({'C', &settings.ConfidenceOnLastDeformation},
-                                    [&] { settings.InitialUpdate = true; }),
-                     };
+    return without('D', sequenceOptions(settings)) +
+           std::vector<Option>{
+               {'E', &settings.series.SmoothingTimes},
+               {'P', &settings.series.UsePredictMdlAsSmoothFilter},
+               {'S', &settings.series.Laplacian_SmoothCoeff_Spatial},
+               {'L', &settings.series.Laplacian_SmoothCoeff_Temporal},
+               followedBy({'C', &settings.ConfidenceOnLastDeformation},
+                          [&] { settings.InitialUpdate = true; }),
+           };
   }
   void printSettings() const override {
     printSequenceSettings(settings, settings.series.SmoothingTimes, false);

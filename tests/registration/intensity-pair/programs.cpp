@@ -3,7 +3,7 @@
 
 #include "libfield/field_files.h"
 #include "libvolume/vector_geometry.h"
-#include "tests/registration/intensity-pair/waves.h"
+#include "tests/registration/waves.h"
 #include "tests/support/support.h"
 
 namespace {

@@ -1,0 +1,180 @@
+// How one frame of a series moves another: the voxels of a lattice search displacements under which
+// their surroundings in the one frame fit the other, whose field they draw along.
+#pragma once
+
+#include "libfield/ordered_pipeline.h"
+#include "registration/engine/displacement_search.h"
+#include "registration/engine/local_field.h"
+#include "registration/intensity-series/series_registration.h"
+
+// A frame that is compared with the moved one, and its number in the log.
+struct Source {
+  int frame, number;
+};
+
+// One search, for the log.
+struct Visit {
+  Ivector3d voxel;
+  int frame, source;
+  bool searched;  // the voxel lay inside the moved frame
+  Match match;
+};
+
+// What the searches of a step have in common.
+template <class Rules>
+struct StepPlan {
+  StepPlan(const Rules &rules, const Series &series, int resolution)
+      : shift(std::max(1, resolution / 2)),
+        increment(std::max(1, shift / 3)),
+        threshold(announce(rules, series)),
+        around(surroundingsOf(2 * shift + 3, rules, series.attributes[0])),
+        candidates(rules.candidates(shift, increment)),
+        search{rules, around, candidates, threshold, shift, series.ratio_iteration} {
+    printf("nbr num:%d with rad %d\n", around.side, int(around.offsets.size()));
+    printf("incre=%d  max=%d\n", increment, shift + 1);
+  }
+  StepPlan(const StepPlan &) = delete;
+
+  const int shift, increment;
+  const float threshold;
+  const Surroundings around;
+  const Candidates candidates;
+  const SearchPlan<Rules> search;
+
+ private:
+  float announce(const Rules &rules, const Series &series) const {
+    printf("Shift=%d\n", shift);
+    const float threshold = rules.threshold(series.ratio_iteration);
+    printf("SMR_THR=%f\n", threshold);
+    return threshold;
+  }
+};
+
+// The voxel to which the field has moved one; outside its volume without one.
+inline Ivector3d movedVoxel(const Ivector3d &p, const Volume<Fvector3d> &field) {
+  const Fvector3d &u = field[p.z][p.x][p.y];
+  return {nearestIndex(p.x + u.x, field.rows()), nearestIndex(p.y + u.y, field.columns()),
+          nearestIndex(p.z + u.z, field.slices())};
+}
+template <class T>
+bool isInside(const Ivector3d &p, const Volume<T> &volume) {
+  return volume.contains(p.z, p.x, p.y);
+}
+
+// Draws the field around a voxel along with a displacement.
+template <class Rules>
+void pushSurroundings(Volume<Fvector3d> &field, const Ivector3d &voxel, const Fvector3d &shift,
+                      const SearchPlan<Rules> &plan, LocalField &local) {
+  const MatchingSettings &settings = plan.rules.settings;
+  const float rate = settings.Deform_RATE + float(0.005 * plan.ratio),
+              longest = plan.rules.capsSmoothing(plan.ratio) ? Fvector3dmag(shift) : INFINITY;
+  const Lanes d = toLanes(shift);
+  local.load(field, voxel);
+  local.update(field, [&](size_t n, Lanes toMean) {
+    const Lanes smoothing = toLanes(shortened(toVector(toMean * settings.smoothFactor), longest));
+    return rate * (d * plan.around.weights[n] + smoothing);
+  });
+  local.store(field);
+}
+
+template <class Rules>
+class FrameMatcher {
+ public:
+  FrameMatcher(Series &series, const SearchPlan<Rules> &plan, int moved)
+      : series_(series), plan_(plan), moved_(moved), search_(plan), local_(plan.around) {}
+
+  // Early in a run the first frame that moves the field is the last one asked.
+  void visit(const Ivector3d &voxel, const std::vector<Source> &sources,
+             std::vector<Visit> &visits) {
+    for (const Source &source : sources) {
+      const Ivector3d from = movedVoxel(voxel, series_.fields[source.frame]);
+      const Volume<ImgAttribute> &model = series_.attributes[source.frame];
+      if (!isInside(from, model) || !plan_.rules.MdlThreshold(model[from.z][from.x][from.y]))
+        continue;
+      visits.push_back({voxel, moved_, source.number, false, {}});
+      Volume<Fvector3d> &field = series_.fields[moved_];
+      const Ivector3d now = movedVoxel(voxel, field);
+      if (!isInside(now, field)) continue;
+      visits.back().searched = true;
+      const Match match = visits.back().match = findMatch(source.frame, from, now);
+      if (!(match.degree > plan_.rules.settings.MatchingDegreeOfMdlOnImgEdge)) continue;
+      if (Fvector3dmag(match.displacement) != 0)
+        pushSurroundings(field, voxel, match.displacement, plan_, local_);
+      if (plan_.ratio < 0.6) break;
+    }
+  }
+
+ private:
+  Match findMatch(int source, const Ivector3d &from, const Ivector3d &now) {
+    const Volume<ImgAttribute> &model = series_.attributes[source],
+                               &subject = series_.attributes[moved_];
+    const ImgAttribute &driving = model[from.z][from.x][from.y];
+    // The field tells where voxels of the first frame are in the moved one. Those of another frame
+    // are taken to lie around its voxel as they do there.
+    if (source == 0) {
+      const Fvector3d *field = &series_.fields[moved_][from.z][from.x][from.y];
+      const Fvector3d centre = toFloat(from);
+      return search_(model, from, driving, subject, now,
+                     [&](const Sample &s) { return centre + s.shift + field[s.place]; });
+    }
+    return search_(model, from, driving, subject, now, [&](const Sample &s) {
+      return Ivector3d{now.x + s.offset.x, now.y + s.offset.y, now.z + s.offset.z};
+    });
+  }
+
+  Series &series_;
+  const SearchPlan<Rules> plan_;
+  const int moved_;
+  DisplacementSearch<ImgAttribute, Rules> search_;
+  LocalField local_;
+};
+
+// Visits the voxels of every second row and column, and of every slice or every second one, with
+// the effect of one after the other. makeVisitor() makes visit(voxel, visits) for a thread. Visits
+// in rows that are more than `lag` apart have nothing in common.
+template <class MakeVisitor>
+std::vector<Visit> visitLattice(const Series &series, bool everySlice, int lag,
+                                MakeVisitor makeVisitor) {
+  const Volume<Fvector3d> &field = series.fields[0];
+  const int rows = field.rows(), columns = field.columns(), slices = field.slices(),
+            phase = series.IniSTEP;
+  std::vector<std::vector<Visit>> ofRow(size_t(slices) * rows);
+  orderedPipeline(slices, rows, lag, [&] {
+    return [&, visit = makeVisitor()](int slice, int row) mutable {
+      if (row % 2 != phase || (slice % 2 != phase && !everySlice)) return;
+      std::vector<Visit> &visits = ofRow[size_t(slice) * rows + row];
+      for (int column = phase; column < columns; column += 2) visit({row, column, slice}, visits);
+    };
+  });
+  std::vector<Visit> all;
+  for (const std::vector<Visit> &visits : ofRow)
+    all.insert(all.end(), visits.begin(), visits.end());
+  return all;
+}
+
+// Moves a frame by others.
+template <class Rules>
+std::vector<Visit> moveFrame(Series &series, const StepPlan<Rules> &plan, int moved,
+                             const std::vector<Source> &sources) {
+  // A visit changes vectors up to half the surroundings' side away and reads those one further.
+  const int lag = plan.around.side / 2 * 2 + 1;
+  return visitLattice(series, plan.search.rules.visitsEverySlice, lag, [&] {
+    return [&, matcher = FrameMatcher<Rules>(series, plan.search, moved)](
+               const Ivector3d &voxel, std::vector<Visit> &visits) mutable {
+      matcher.visit(voxel, sources, visits);
+    };
+  });
+}
+
+// Prints every thousandth visit; `number` counts them.
+template <class Rules>
+void reportVisits(const Rules &rules, const std::vector<Visit> &visits, int &number) {
+  for (const Visit &visit : visits) {
+    if (++number % 1000 != 0 || !visit.searched) continue;
+    rules.printFound(number, visit);
+    const Fvector3d &d = visit.match.displacement;
+    if (visit.match.degree > rules.settings.MatchingDegreeOfMdlOnImgEdge && Fvector3dmag(d) != 0)
+      printf("                  (%d,%d,%d,%d) -> (%f,%f,%f)\n", visit.frame, visit.voxel.x,
+             visit.voxel.y, visit.voxel.z, d.x, d.y, d.z);
+  }
+}

@@ -1,0 +1,28 @@
+#include "registration/intensity-series/joint_matching.h"
+
+InverseMap::InverseMap(const Series &series, int frame) {
+  const Volume<Fvector3d> &field = series.fields[frame];
+  VerticesImg_ = Volume<Ivector3d>::tryMake(field.rows(), field.columns(), field.slices());
+  if (VerticesImg_.size() == 0) fail("memeoy application in VerticesImg");
+  std::fill(VerticesImg_.begin(), VerticesImg_.end(), Ivector3d{-1, -1, -1});
+  for (const Ivector3d &voxel : series.FixedVerMdl1st) {
+    const Ivector3d to = movedVoxel(voxel, field);
+    if (!isInside(to, field)) continue;
+    VerticesImg_[to.z][to.x][to.y] = voxel;
+    reach_ = std::max(reach_, std::abs(to.x - voxel.x));
+  }
+}
+
+void pullTowardsAffineMap(Series &series, int frame, const Volume<Fvector3d> &startField) {
+  Volume<Fvector3d> &field = series.fields[frame];
+  std::vector<Fvector3d> from, to;
+  for (const Ivector3d &p : series.FixedVerMdl1st) {
+    from.push_back(toFloat(p) + startField[p.z][p.x][p.y]);
+    to.push_back(toFloat(p) + field[p.z][p.x][p.y]);
+  }
+  const DenseMatrix Transform = affineMovement(from, to);
+  Mat_Print(Transform);
+  const float rest = series.ratio_iteration - 1;
+  const float share = 0.4 + 0.5 * std::exp(-(double(rest) * rest) / 2 / 0.25 / 0.25);
+  pullTowardsAffineMap(field, startField, Transform, share);
+}

@@ -1,0 +1,163 @@
+// The steps of the joint registration: forward, the driving voxels of the first frame look for
+// themselves in every other frame; backward, those of the other frames look for themselves among
+// the voxels that the field brings near them.
+#pragma once
+
+#include "registration/intensity-series/frame_matching.h"
+
+struct JointMatching : SeriesProgram {
+  void printSelection(int ofFirst, int) const override {
+    printf("\n\n *** total focus points in the 1st image: %d ***\n\n", ofFirst);
+  }
+  float agreement(const ImgAttribute &a, const ImgAttribute &b) const override {
+    return seriesSimilarity(a, b);
+  }
+  bool matches(const ImgAttribute &a, const ImgAttribute &b, float threshold,
+               float &) const override {
+    return sameEdgeClass(a, b) && std::abs(a.CSFBG - b.CSFBG) < edgeDifference(threshold) &&
+           agreement(a, b) > threshold;
+  }
+  void printFound(int number, const Visit &visit) const {
+    printf("s=%d  MaxDegree=%f  dfm=%f\n", number, visit.match.degree,
+           Fvector3dmag(visit.match.displacement));
+  }
+};
+
+// For every voxel of a frame the driving voxel of the first frame that the field carries to it.
+class InverseMap {
+ public:
+  InverseMap(const Series &series, int frame);
+
+  // Null without one.
+  const Ivector3d *operator()(const Ivector3d &voxel) const {
+    if (!isInside(voxel, VerticesImg_)) return nullptr;
+    const Ivector3d &found = VerticesImg_[voxel.z][voxel.x][voxel.y];
+    return found.x < 0 ? nullptr : &found;
+  }
+  // How many rows apart a voxel and its driving voxel are at most.
+  int reach() const { return reach_; }
+
+ private:
+  Volume<Ivector3d> VerticesImg_;
+  int reach_ = 0;
+};
+
+template <class Rules>
+class BackwardMatcher {
+ public:
+  BackwardMatcher(Series &series, const SearchPlan<Rules> &plan, const InverseMap &inverse,
+                  int frame)
+      : series_(series), plan_(plan), inverse_(inverse), frame_(frame), local_(plan.around) {}
+
+  void operator()(const Ivector3d &voxel, std::vector<Visit> &visits) {
+    const Volume<ImgAttribute> &first = series_.attributes[0], &frame = series_.attributes[frame_];
+    if (!plan_.rules.MdlThreshold(frame[voxel.z][voxel.x][voxel.y])) return;
+    BestCandidate choice;
+    Ivector3d moved = voxel;
+    for (const Ivector3d &e : plan_.candidates.order) {
+      const Fvector3d shift = plan_.candidates[e];
+      const Ivector3d from = {voxel.x + int(shift.x), voxel.y + int(shift.y),
+                              voxel.z + int(shift.z)};
+      const Ivector3d *const driving = inverse_(from);
+      float remark;
+      if (!driving || !plan_.rules.matches(first[driving->z][driving->x][driving->y],
+                                           frame[from.z][from.x][from.y], plan_.threshold, remark))
+        continue;
+      const Fvector3d back = Fvector3d{} - shift;
+      const float before = choice.needed();
+      choice.offer(back, agreementAfter(*driving, back, choice));
+      if (choice.needed() > before) moved = *driving;
+    }
+    const Match match = choice.match();
+    visits.push_back({voxel, frame_, 0, true, match});
+    if (match.degree > plan_.rules.settings.MatchingDegreeOfMdlOnImgEdge &&
+        Fvector3dmag(match.displacement) != 0)
+      pushSurroundings(series_.fields[frame_], moved, match.displacement, plan_, local_);
+  }
+
+ private:
+  // How well the surroundings of a voxel of the first frame fit when they follow a displacement.
+  Agreement agreementAfter(const Ivector3d &p, const Fvector3d &shift,
+                           const BestCandidate &choice) const {
+    const Volume<ImgAttribute> &first = series_.attributes[0], &frame = series_.attributes[frame_];
+    const ImgAttribute *const model = &first[p.z][p.x][p.y];
+    const Fvector3d *const field = &series_.fields[frame_][p.z][p.x][p.y];
+    const Fvector3d centre = toFloat(p);
+    return compare<ImgAttribute>(
+        plan_.around, plan_.rules, choice.bound(), choice.needed(),
+        [&](int s, const ImgAttribute *&modelVoxel, const ImgAttribute *&frameVoxel) {
+          const Sample &sample = plan_.around.samples[s];
+          const Ivector3d &o = sample.offset;
+          modelVoxel =
+              first.contains(p.z + o.z, p.x + o.x, p.y + o.y) ? model + sample.place : nullptr;
+          if (modelVoxel)
+            frameVoxel = nearestVoxel(
+                frame, centre + sample.shift + field[sample.place] + shift * sample.weight);
+        });
+  }
+
+  Series &series_;
+  const SearchPlan<Rules> plan_;
+  const InverseMap &inverse_;
+  const int frame_;
+  LocalField local_;
+};
+
+// Holds a frame's field near the affine map that carries the first frame's driving voxels best.
+void pullTowardsAffineMap(Series &series, int frame, const Volume<Fvector3d> &startField);
+
+// A pass over all frames. move(plan, frame) moves one and returns its visits; as a rule the field
+// is then held near an affine map.
+template <class Rules, class Move>
+void jointPass(const Rules &rules, Series &series, int resolution, const char *name, Move move,
+               bool affine = true) {
+  const char *const stars = "***********************************************************";
+  printf("\n%s\n%s ... \n%s\n", stars, name, stars);
+  const StepPlan<Rules> plan(rules, series, resolution);
+  int number = 0;
+  for (int t = 1; t < series.frames(); t++) {
+    const Volume<Fvector3d> start = affine ? series.fields[t].copy() : Volume<Fvector3d>();
+    reportVisits(rules, move(plan, t), number);
+    if (affine) pullTowardsAffineMap(series, t, start);
+  }
+  printf("***  total visited points: %d\n", number);
+  rules.smoothAfterStep(series);
+}
+
+template <class Rules>
+void AffinDeform3D_InterSubjForward(const Rules &rules, Series &series, int resolution) {
+  jointPass(rules, series, resolution, "InterSubjForward",
+            [&](const StepPlan<Rules> &plan, int frame) {
+              return moveFrame(series, plan, frame, {{0, 0}});
+            });
+}
+
+template <class Rules>
+void AffinDeform3D_InterSubjBackward(const Rules &rules, Series &series, int resolution) {
+  jointPass(rules, series, resolution, "InterSubjBackward",
+            [&](const StepPlan<Rules> &plan, int frame) {
+              const InverseMap inverse(series, frame);
+              // A visit works around the driving voxel that it finds.
+              const int lag = 2 * (inverse.reach() + plan.shift) + plan.around.side / 2 * 2 + 1;
+              return visitLattice(series, true, lag, [&] {
+                return BackwardMatcher<Rules>(series, plan.search, inverse, frame);
+              });
+            });
+}
+
+// Lets neighbouring frames move each other.
+template <class Rules>
+void AffinDeform3D_SameSubj(const Rules &rules, Series &series, int resolution) {
+  jointPass(
+      rules, series, resolution, "SameSubj",
+      [&](const StepPlan<Rules> &plan, int frame) {
+        std::vector<Visit> visits;
+        for (int neighbour : {frame - 1, frame + 1}) {
+          if (neighbour < 1 || neighbour >= series.frames()) continue;
+          const auto further = moveFrame(series, plan, neighbour, {{frame, 0}});
+          visits.insert(visits.end(), further.begin(), further.end());
+        }
+        return visits;
+      },
+      false);
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <vector>
+
+#include "libvolume/volume_alloc.h"
+
+// Where the frames of a series differ: the mean difference of each voxel's smoothed grey value from
+// frame to frame. The frames keep their smoothed values.
+Volume<unsigned char> DetectMotionRegionInCardiacSequence(
+    std::vector<Volume<ImgAttribute>> &frames);

@@ -1,0 +1,12 @@
+// Registers the frames of a grey-level series of the brain to the first one.
+#include "registration/intensity-series/frame_alignment.h"
+
+struct SeriesAlignCerebrum final : TissueAlignment {
+  static constexpr char usage[] = TISSUE_ALIGNMENT_USAGE;
+
+  SeriesAlignCerebrum() { settings.StartPercent = 0.3f; }
+};
+
+int main(int argc, char **argv) {
+  return registerSeries<SeriesAlignCerebrum>(argc, argv, alignForward<SeriesAlignCerebrum>);
+}

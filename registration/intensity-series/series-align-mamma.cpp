@@ -1,0 +1,19 @@
+// Registers the frames of a grey-level series of the breast to the first one, slice by slice.
+#include "registration/intensity-series/frame_alignment.h"
+
+struct SeriesAlignMamma final : TissueAlignment {
+  static constexpr char usage[] = TISSUE_ALIGNMENT_USAGE;
+
+  SeriesAlignMamma() {
+    sliceProportion = 4;
+    edgesAcrossSlices = false;
+    settings.series.withinSlices = true;
+  }
+  Candidates candidates(int reach, int increment) const override {
+    return candidatesInPlane(reach, increment);
+  }
+};
+
+int main(int argc, char **argv) {
+  return registerSeries<SeriesAlignMamma>(argc, argv, alignForward<SeriesAlignMamma>);
+}

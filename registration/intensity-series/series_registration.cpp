@@ -1,0 +1,209 @@
+#include "registration/intensity-series/series_registration.h"
+
+#include "libvolume/plane_edges.h"
+
+SeriesSettings::SeriesSettings() {
+  Deform_RATE = 0.07f;
+  MatchingDegreeOfMdlOnImgEdge = 0.75f;
+  iterations = 50;
+  series.SmoothingTimes = 0;
+}
+
+FieldFrames Series::allFields() {
+  FieldFrames all;
+  for (Volume<Fvector3d> &field : fields) all.push_back(&field);
+  return all;
+}
+AttributeFrames Series::allAttributes() const {
+  AttributeFrames all;
+  for (const Volume<ImgAttribute> &frame : attributes) all.push_back(&frame);
+  return all;
+}
+
+std::vector<Option> SeriesProgram::options() {
+  SeriesSettings &s = settings;
+  return without('a', searchOptions(s)) +
+         std::vector<Option>{
+             {'b', &s.statistics.Statistical_factor},
+             {'d', &s.StatisticsEmployedOrNot},
+             {'E', &s.series.SmoothingTimes},
+             {'X', &s.Img_XY, 1},
+             {'C', &s.ConfidenceOnLastDeformation},
+             followedBy({'P', &s.StartPercent},
+                        [&s] {
+                          if (s.StartPercent < 0.05) s.StartPercent = 0.05f;
+                          if (s.StartPercent > 0.5) s.StartPercent = 0.5f;
+                        }),
+             followedBy({'G', &s.CannyGuassianSigma},
+                        [&s] { requireEdgeSigma('G', s.CannyGuassianSigma); }),
+             {'M', &s.PercentOfLowCannyEdge},
+             {'A', &s.MaxPercentOfAllowedDrivingVoxels},
+             {'T',
+              [&s] {
+                s.FullDirectionEdge = true;
+                printf("FullDirectionEdge=%d", 1);
+              }},
+             {'f', &s.t_size, 1},
+             {'p', &s.series.UsePredictMdlAsSmoothFilter},
+             {'a', &s.series.AdaptiveSmoothing},
+             {'S', &s.series.Laplacian_SmoothCoeff_Spatial},
+             {'L', &s.series.Laplacian_SmoothCoeff_Temporal},
+         };
+}
+
+void SeriesProgram::advance(Series &series) const {
+  series.IniSTEP = 1 - series.IniSTEP;
+  printf("IniSTEP=%d\n", series.IniSTEP);
+}
+
+void SeriesProgram::smoothFields(Series &series) const {
+  SmoothDeformationField(series.allFields(), series.allAttributes(), series.ratio_iteration,
+                         settings.series);
+}
+
+void SeriesProgram::smoothAfterStep(Series &series) const {
+  smoothFields(series);
+  for (int i = 0; i < settings.series.SmoothingTimes; i++) smoothFields(series);
+}
+
+void SeriesRun::run(const std::string &prefix) {
+  const SeriesSettings &s = settings_;
+  printf(
+      "\n\n search_resolution=%d\n iter=%d\n Deform_RATE=%f\n Statistical_factor=%f\n "
+      "MatchingDegreeOfMdlOnImgEdge=%f\n\n",
+      s.search_resolution, s.iterations, s.Deform_RATE, s.statistics.Statistical_factor,
+      s.MatchingDegreeOfMdlOnImgEdge);
+  printFileSettings(s);
+  printf("\n\n SmoothingTimes=%d\n %s=%d\n", s.series.SmoothingTimes, program_.sideInLog, s.Img_XY);
+  printf(" ConfidenceOnLastDeformation=%f\n", s.ConfidenceOnLastDeformation);
+  program_.printFieldSettings();
+  printf(" StartPercent=%f\n CannyGuassianSigma=%f\n", s.StartPercent, s.CannyGuassianSigma);
+  printf(" PercentOfLowCannyEdge=%f\n", s.PercentOfLowCannyEdge);
+  printf(" MaxPercentOfAllowedDrivingVoxels=%f\n", s.MaxPercentOfAllowedDrivingVoxels);
+  printf(" t_size=%d\n\n AdaptiveSmoothing=%d\n", s.t_size, s.series.AdaptiveSmoothing);
+  printf(" Laplacian_SmoothCoeff_Spatial=%f\n", s.series.Laplacian_SmoothCoeff_Spatial);
+  printf(" Laplacian_SmoothCoeff_Temporal=%f\n", s.series.Laplacian_SmoothCoeff_Temporal);
+  program_.printLastSettings();
+
+  readInput(prefix);
+  describe();
+  for (int t = 0; t < series_.frames(); t++)
+    WriteImgAttribute("MdlImg", series_.attributes[t], std::to_string(t));
+  selectVoxels();
+  if (previous_) {
+    OpenDeformationField(*previous_, s.ConfidenceOnLastDeformation, series_.allFields());
+    previous_.reset();
+    saveWarped(beforeIterations);
+  }
+  const float edges = CannyEdgePercentInImg(series_.allAttributes());
+  printf("Percent of Canny edge points in Mdl image %f\n", edges);
+  CurrentRequirePercent_ = s.StartPercent;
+  leastEdgeAtStart_ = program_.MdlThreshold.CannyMinimalRequiredEdgeValue;
+  for (int i = 0; i < s.iterations; i++) iterate(i, edges);
+  program_.smoothFields(series_);
+  if (s.XYZres >= 1) WriteDeformationField_AsAwhole(fieldFile, series_.allFields());
+  if (s.XYZres <= 4) WriteDeformationField_AsSeparate(fieldFile, series_.allFields());
+  printf("Deformation step on scale %d has been finished!\n", int(s.XYZres));
+}
+
+// All files are read before the first one is written.
+void SeriesRun::readInput(const std::string &prefix) {
+  const int side = settings_.Img_XY;
+  const std::string first = prefix + "1";
+  printf("\n\nmodel image : %s\n", first.c_str());
+  const InputFile file(first);
+  const int slices = sliceCount(file, side, side, 1);
+  if (slices == 0) failWithoutSlice(file, side, side);
+  const GridSize grid = gridAtRate(settings_, slices, program_.slicesInLog);
+  requireVoxels(grid, settings_, slices);
+  for (int t = 1; t <= settings_.t_size; t++) {
+    const std::string name = prefix + std::to_string(t);
+    printf("\n\nimage : %s\n", name.c_str());
+    const auto frame = ReadImg<unsigned char>(name, side, side);
+    if (frame.slices() < slices)
+      fail("%s: %d slices, the first frame has %d", name.c_str(), frame.slices(), slices);
+    printf("\n\n^^^^ t=%d image input!\n", t);
+    series_.attributes.push_back(attributesWith(
+        &ImgAttribute::Tiss, sampleVolume(frame, settings_.XYZres, grid.side, grid.slices)));
+    series_.fields.emplace_back(grid.side, grid.side, grid.slices);
+  }
+  if (settings_.readsPreviousField) previous_ = std::make_unique<SequenceFieldFile>(fieldFile);
+}
+
+void SeriesRun::describe() {
+  const int radius = ballRadiusAt(settings_.XYZres, 3);
+  printf("scale=%d\n", radius);
+  puts("Compute geometric features for each edge voxel.");
+  const VoxelProportions proportions = {1, 1, program_.sliceProportion};
+  const std::vector<Fvector3d> ball = describingBall(radius, proportions);
+  const Margins margins = marginsOf(radius, proportions);
+  Histogram strengths = {};
+  for (Volume<ImgAttribute> &frame : series_.attributes) {
+    describeGreyValues(frame, ball, margins, Voxels::grey, true);
+    const auto grey = byteOf(frame, &ImgAttribute::Tiss);
+    const auto edges = program_.edgesAcrossSlices
+                           ? Cubic_edgeDetectionBythree2DcannyMethod(
+                                 grey, settings_.CannyGuassianSigma, settings_.FullDirectionEdge)
+                           : Cubic_edgeDetectionBy2DcannyMethod(grey, settings_.CannyGuassianSigma);
+    setByte(frame, &ImgAttribute::CSFBG, edges);
+    const Histogram ofFrame = histogramOf(edges);
+    for (int v = 0; v < 256; v++) strengths[v] += ofFrame[v];
+  }
+  IntensityThresholds &thresholds = program_.MdlThreshold;
+  thresholds.CannyMinimalRequiredEdgeValue =
+      weakestEdgeKept(strengths, settings_.PercentOfLowCannyEdge, true);
+  const AttributeFrames all = series_.allAttributes();
+  const ImgAttribute greatest =
+      greatestAttributes(program_.measuredByFirstFrame ? AttributeFrames{all[0]} : all, margins);
+  for (Volume<ImgAttribute> &frame : series_.attributes)
+    normaliseAttributes(frame, margins, greatest);
+  SearchThresholdForObtainingTopXPercentOfDrivingVoxels(all, thresholds, settings_.StartPercent);
+  printf(
+      "MdlThreshold.Variance_UP=%d, MdlThreshold.CannyEdge_UP=%d, "
+      "MdlThreshold.CannyMinimalRequiredEdgeValue=%d\n",
+      thresholds.Variance_UP, thresholds.CannyEdge_UP, thresholds.CannyMinimalRequiredEdgeValue);
+}
+
+void SeriesRun::selectVoxels() {
+  int all = 0;
+  for (int t = 0; t < series_.frames(); t++) {
+    auto chosen = selectDrivingVoxels(series_.attributes[t], program_.MdlThreshold,
+                                      "MdlImg_FocuedEdges" + std::to_string(t));
+    all += chosen.size();
+    if (t == 0) series_.FixedVerMdl1st = std::move(chosen.voxels);
+  }
+  program_.printSelection(series_.FixedVerMdl1st.size(), all);
+}
+
+// Late in a run more and more voxels drive.
+void SeriesRun::relaxSelection(float edges) {
+  puts("focus change!");
+  const double r = series_.ratio_iteration;
+  const float share = r * r * (1.0 - settings_.StartPercent) + settings_.StartPercent;
+  CurrentRequirePercent_ =
+      std::min(program_.limitedShare(share, edges), settings_.MaxPercentOfAllowedDrivingVoxels);
+  program_.MdlThreshold.CannyMinimalRequiredEdgeValue = (1 - std::pow(r, 16)) * leastEdgeAtStart_;
+  SearchThresholdForObtainingTopXPercentOfDrivingVoxels(
+      series_.allAttributes(), program_.MdlThreshold, CurrentRequirePercent_);
+  selectVoxels();
+}
+
+void SeriesRun::iterate(int i, float edges) {
+  if (series_.ratio_iteration > 0.5) relaxSelection(edges);
+  printf("CurrentRequirePercent=%f\n", CurrentRequirePercent_);
+  printf("MdlThreshold.Variance_UP=%d, MdlThreshold.CannyEdge_UP=%d\n",
+         program_.MdlThreshold.Variance_UP, program_.MdlThreshold.CannyEdge_UP);
+  series_.ratio_iteration = float(i) / settings_.iterations;
+  const int resolution = searchRadiusAt(series_.ratio_iteration, settings_.search_resolution);
+  printf("\n\n\n****************i=%d:   resolution=%d  ratio_iteration=%f************\n", i,
+         resolution, series_.ratio_iteration);
+  step_(series_, resolution);
+  if (settings_.OutputTemporayResults || i == settings_.iterations - 1) saveWarped(i);
+}
+
+void SeriesRun::saveWarped(int iteration) {
+  for (int t = 0; t < series_.frames(); t++)
+    SaveCurrentWarpingResultOnSegmentedObj(byteOf(series_.attributes[t], &ImgAttribute::Tiss),
+                                           series_.fields[t], {int(settings_.XYZres), iteration, t},
+                                           true, [](unsigned char grey) { return grey; });
+}

@@ -1,0 +1,149 @@
+// The body of the registrations of grey-level series: one run carries the first frame to all others
+// at one sampling rate, and leaves its fields to the next run.
+//
+// A program is a record that derives from SeriesProgram, states or overrides what it does otherwise
+// and has its usage text as `usage`. It is `final`, so that its matching rules are compiled into
+// the loops.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "registration/engine/driving_voxels.h"
+#include "registration/engine/intensity_attributes.h"
+#include "registration/engine/pair_registration.h"
+#include "registration/engine/series_smoothing.h"
+#include "registration/engine/similarity.h"
+
+struct SeriesSettings : PairSettings {
+  int t_size = 33;
+  SeriesSmoothing series;
+
+  float StartPercent = 0.1f, PercentOfLowCannyEdge = 0.25f;
+  float MaxPercentOfAllowedDrivingVoxels = 0.65f;
+  double CannyGuassianSigma = 1.5;
+  bool FullDirectionEdge = false;
+
+  SeriesSettings();
+};
+
+// The state of the run. A frame's field carries the voxels of the first frame to it; that of the
+// first frame itself is 0.
+struct Series {
+  std::vector<Volume<ImgAttribute>> attributes;
+  std::vector<Volume<Fvector3d>> fields;
+  std::vector<Ivector3d> FixedVerMdl1st;  // the driving voxels of the first frame
+  float ratio_iteration = 0;              // the share of the iterations already begun
+  int IniSTEP = 0;                        // the first row and column that a step visits
+
+  int frames() const { return attributes.size(); }
+  FieldFrames allFields();
+  AttributeFrames allAttributes() const;
+};
+
+// How well attributes agree, from 0 to 1.
+inline double likenessWithoutGrey(const ImgAttribute &a, const ImgAttribute &b) {
+  return likeness(a.Edge, b.Edge) * likeness(a.Geom, b.Geom) * likeness(a.VNvlm, b.VNvlm) *
+         likeness(a.CSFBG, b.CSFBG);
+}
+inline float seriesSimilarity(const ImgAttribute &a, const ImgAttribute &b) {
+  return likenessWithoutGrey(a, b) * likeness(a.Tiss, b.Tiss);
+}
+
+struct SeriesProgram : RasterSearch<MatchingRules<ImgAttribute>> {
+  SeriesSettings settings;
+  IntensityThresholds MdlThreshold;  // tell which voxels drive
+
+  // In which the programs differ.
+  float sliceProportion = 1.5f;  // of the balls that the attributes describe
+  bool edgesAcrossSlices = true;
+  bool measuredByFirstFrame = false;  // or by all: the attributes that become 255
+  const char *sideInLog = "Img_XY", *slicesInLog = "Img_Z";
+
+  virtual std::vector<Option> options();
+  virtual void printFieldSettings() const {}
+  virtual void printLastSettings() const {}
+  virtual void printSelection(int ofFirst, int ofAll) const = 0;
+  // The share of driving voxels that is asked for late in a run, given that of edges.
+  virtual float limitedShare(float share, float /*edges*/) const { return share; }
+
+  float threshold(float ratio) const override { return (1 - ratio) * 0.6 + 0.2; }
+  bool countsMore(const ImgAttribute &) const override { return false; }
+  bool attracts(const ImgAttribute &, const ImgAttribute &, float) const override { return false; }
+
+  // A step that caps the smoothing makes it no stronger than the displacement.
+  virtual bool capsSmoothing(float ratio) const { return ratio > 0.8; }
+  bool visitsEverySlice = true;
+
+  // Moves the lattice of visited voxels on.
+  void advance(Series &series) const;
+  void smoothFields(Series &series) const;
+  // What ends a step.
+  void smoothAfterStep(Series &series) const;
+};
+
+#define SERIES_USAGE(rate, iterations, degree, startPercent)                                       \
+  "USAGE: " PROGRAM                                                                                \
+  " <seq*> \n"                                                                                     \
+  "\t -R <int>               : deformation rate, i.e. " rate                                       \
+  "\n"                                                                                             \
+  "\t -r <int>               : search resolution\n"                                                \
+  "\t -i <int>               : # of initial iterations (" iterations                               \
+  ")\n"                                                                                            \
+  "\t -s <float>             : sampling rate (default 1 )\n"                                       \
+  "\t -b <float>             : statistical factor (0.1)\n"                                         \
+  "\t -m <float>             : Matching degree between model and image edge (" degree              \
+  ")\n"                                                                                            \
+  "\t -v <int>               : max neighbor size to describe the local connection of the "         \
+  "current point (8)\n" ESTIMATE_USAGE STATISTICS_USAGE FIELD_USAGE SURFACE_USAGE NEIGHBOURS_USAGE \
+  "\t -E <int>               : Edge preserving smoothing times, i.e. 1,2 \n"                       \
+  "\t -B                     : big ventricle case\n" UPDATE_USAGE CONFIDENCE_USAGE                 \
+  "\t -P <float>             : The starting percent of driving voxles in non-zero voxel "          \
+  "(0.05~0.5); default: " startPercent "\n" EDGE_USAGE MOST_DRIVING_USAGE                          \
+  "\t -T                     : use all three direction edges (default: 2 directions)\n"            \
+  "\t -p                     : use Predict-based Smooth Mdl to smooth deformation field \n"        \
+  "\t -a                     : Adaptive smoothing for the deformation fields\n"                    \
+  "\t -S <float>             : smooth factor for Lapalacian function in spatial domains; "         \
+  "default: 0.58 \n"                                                                               \
+  "\t -L <float>             : smooth factor for Lapalacian function in temporal domain; "         \
+  "default: 0.58 \n"                                                                               \
+  "\t -f <int>               : total frame number; default: 33 \n"
+
+// All of a run but the deformation step, which takes a search radius.
+class SeriesRun {
+ public:
+  using Step = std::function<void(Series &, int resolution)>;
+
+  SeriesRun(SeriesProgram &program, Step step)
+      : program_(program), settings_(program.settings), step_(step) {}
+  void run(const std::string &prefix);
+
+ private:
+  void readInput(const std::string &prefix);
+  void describe();
+  void selectVoxels();
+  void relaxSelection(float edges);
+  void iterate(int i, float edges);
+  void saveWarped(int iteration);
+
+  SeriesProgram &program_;
+  SeriesSettings &settings_;
+  const Step step_;
+  Series series_;
+  std::unique_ptr<SequenceFieldFile> previous_;
+  float CurrentRequirePercent_ = 0;
+  unsigned char leastEdgeAtStart_ = 0;
+};
+
+// `step` is called with the program, the series and a search radius.
+template <class Program, class Step>
+int registerSeries(int argc, char **argv, Step step) {
+  static_assert(std::is_final_v<Program>, "the loops would call its rules one by one");
+  letWaitingThreadsSleep(argv);
+  Program program;
+  readCommandLine(argc, argv, 1, Program::usage, program.options());
+  SeriesRun(program, [&](Series &series, int resolution) {
+    step(program, series, resolution);
+  }).run(argv[1]);
+  return 0;
+}

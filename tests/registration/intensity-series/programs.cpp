@@ -1,0 +1,264 @@
+#include <cmath>
+#include <random>
+
+#include "libfield/field_files.h"
+#include "tests/registration/waves.h"
+#include "tests/support/support.h"
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+constexpr char fieldFile[] = "DeformationField.float.img";
+constexpr int side = 48, slices = 24;
+
+const std::string joint = "series-joint-intensity", mamma = "series-align-mamma",
+                  cerebrum = "series-align-cerebrum", heart = "series-align-heart";
+
+void writeFrames(const std::vector<Bytes> &frames) {
+  for (size_t t = 0; t < frames.size(); t++) writeFile("seq" + std::to_string(t + 1), frames[t]);
+}
+
+Outcome runOn(const std::string &program, int frames, const std::vector<std::string> &options,
+              int side = ::side) {
+  return run(program,
+             with({"seq", "-X", std::to_string(side), "-f", std::to_string(frames)}, options));
+}
+
+std::vector<Volume<Fvector3d>> readFields() {
+  SequenceFieldFile file(fieldFile);
+  std::vector<Volume<Fvector3d>> fields;
+  for (int t = 0; t < file.frames(); t++) fields.push_back(file.frame(t));
+  return fields;
+}
+
+void writeConstantFields(const Fvector3d &v, int frames, int side, int slices) {
+  Volume<Fvector3d> field(side, side, slices);
+  std::fill(field.begin(), field.end(), v);
+  WriteDeformationField_AsAwhole(fieldFile, FieldFrames(frames, &field));
+}
+
+// The mean over voxels whose surroundings are all textured.
+template <class Value>
+double meanInside(int side, int slices, Value value) {
+  double sum = 0;
+  int n = 0;
+  for (int k = slices / 4; k < slices * 3 / 4; k++)
+    for (int i = side / 3; i < side * 2 / 3; i++)
+      for (int j = side / 3; j < side * 2 / 3; j++, n++) sum += value(k, i, j);
+  return sum / n;
+}
+double difference(const Bytes &a, const Bytes &b, int side, int slices) {
+  return meanInside(side, slices, [&](int k, int i, int j) {
+    const size_t at = (size_t(k) * side + i) * side + j;
+    return std::abs(a[at] - b[at]);
+  });
+}
+
+}  // namespace
+
+TEST(IntensitySeries, EqualFramesStay) {
+  Bytes noise(size_t(side) * side * slices);
+  std::mt19937 random(3);
+  for (unsigned char &voxel : noise) voxel = 1 + random() % 200;
+  for (const std::string &program : {joint, mamma, cerebrum, heart}) {
+    SCOPED_TRACE(program);
+    WorkingFolder folder;
+    writeFrames({noise, noise, noise});
+    ASSERT_EQ(runOn(program, 3, {"-i", "5"}).status, 0);
+    float farthest = 0;
+    for (const Volume<Fvector3d> &field : readFields())
+      for (const Fvector3d &v : field)
+        farthest = std::max({farthest, std::abs(v.x), std::abs(v.y), std::abs(v.z)});
+    EXPECT_LE(farthest, program == joint ? 0.001 : 0);
+    const Bytes grey = readFile<unsigned char>("MdlImg_Tissue2"),
+                warped = readFile<unsigned char>("Res.img.sample1.4.t2");
+    for (size_t i = 0; i < grey.size(); i++) {
+      const bool last =
+          i % side == side - 1 || i / side % side == side - 1 || i / (side * side) == slices - 1;
+      if (last) continue;
+      ASSERT_NEAR(grey[i], warped[i], 1) << i;
+    }
+  }
+}
+
+TEST(IntensitySeries, UndoesAMotion) {
+  const struct {
+    std::string program;
+    WaveShift shift;
+    int iterations;
+    std::vector<std::string> options;
+  } cases[] = {{joint, {1, 2, 1}, 20, {}},
+               {mamma, {0, 2, 0}, 40, {}},
+               {cerebrum, {1, 2, 1}, 20, {}},
+               {heart, {1, 2, 1}, 20, {"-L", "0"}}};
+  for (const auto &c : cases) {
+    SCOPED_TRACE(c.program);
+    WorkingFolder folder;
+    const Bytes first = waves(side, slices), moved = waves(side, slices, c.shift);
+    writeFrames({first, moved, moved});
+    ASSERT_EQ(runOn(c.program, 3, with({"-i", std::to_string(c.iterations)}, c.options)).status, 0);
+    const auto fields = readFields();
+    const std::string last = "Res.img.sample1." + std::to_string(c.iterations - 1) + ".t";
+    for (int t : {1, 2}) {
+      auto mean = [&](float Fvector3d::*component) {
+        return meanInside(side, slices,
+                          [&](int k, int i, int j) { return fields[t][k][i][j].*component; });
+      };
+      EXPECT_NEAR(mean(&Fvector3d::x), c.shift.row, 0.75);
+      EXPECT_NEAR(mean(&Fvector3d::y), c.shift.column, 0.75);
+      EXPECT_NEAR(mean(&Fvector3d::z), c.shift.slice, 0.75);
+      const std::string frame = std::to_string(t);
+      const Bytes grey = readFile<unsigned char>("MdlImg_Tissue0");
+      EXPECT_LT(
+          difference(grey, readFile<unsigned char>(last + frame), side, slices),
+          0.5 * difference(grey, readFile<unsigned char>("MdlImg_Tissue" + frame), side, slices));
+    }
+  }
+}
+
+TEST(IntensitySeries, ACoarserRunHelpsOverALongWay) {
+  const int side = 64, slices = 32;
+  const struct {
+    std::string program;
+    double columns, length;
+    std::vector<std::string> options;
+  } cases[] = {{joint, 14, 3, {"-i", "25"}}, {cerebrum, 8, 1.5, {}}};
+  for (const auto &c : cases) {
+    SCOPED_TRACE(c.program);
+    WorkingFolder folder;
+    writeFrames(
+        {waves(side, slices, {}, c.length), waves(side, slices, {0, c.columns, 0}, c.length)});
+    auto rest = [&](const std::vector<std::string> &options) {
+      EXPECT_EQ(runOn(c.program, 2, with(c.options, options), side).status, 0);
+      const Bytes first = readFile<unsigned char>("MdlImg_Tissue0");
+      const std::string last = c.program == joint ? "24" : "49";
+      return difference(first, readFile<unsigned char>("Res.img.sample1." + last + ".t1"), side,
+                        slices) /
+             difference(first, readFile<unsigned char>("MdlImg_Tissue1"), side, slices);
+    };
+    EXPECT_GT(rest({}), 0.5);
+    ASSERT_EQ(runOn(c.program, 2, with(c.options, {"-s", "2"}), side).status, 0);
+    EXPECT_LT(rest({"-F", "-C", "1"}), 0.25);
+  }
+}
+
+TEST(IntensitySeries, TakesOverTheFieldsOfACoarserRun) {
+  const std::vector<std::string> untouched = {"-F", "-i", "0", "-S", "0", "-L", "0"};
+  for (const std::string &program : {joint, mamma, cerebrum, heart})
+    for (const float confidence : {0, 1}) {
+      SCOPED_TRACE(program);
+      WorkingFolder folder;
+      writeFrames({waves(side, slices), waves(side, slices)});
+      // A third frame has no place in this run.
+      writeConstantFields({1, 0.5, 0.25}, 3, side / 2, slices / 2);
+      ASSERT_EQ(runOn(program, 2, with(untouched, {"-C", std::to_string(confidence)})).status, 0);
+      const auto fields = readFields();
+      ASSERT_EQ(fields.size(), 2u);
+      const float scale = confidence + 1;
+      const Fvector3d inside = fields[1][8][9][10], face = fields[1][8][9][0],
+                      first = fields[0][8][9][10];
+      EXPECT_EQ(inside.x, scale);
+      EXPECT_EQ(inside.y, 0.5 * scale);
+      EXPECT_EQ(inside.z, program == mamma ? 0 : 0.25 * scale);
+      EXPECT_EQ(face.x, program == joint ? scale : 0);
+      EXPECT_EQ(first.x, 0);
+      EXPECT_TRUE(exists("Res.img.sample1.999.t1"));
+    }
+}
+
+TEST(IntensitySeries, MeasuresAttributesByTheFirstFrameOrByAll) {
+  Bytes ball = makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
+    return std::hypot(i - 24, j - 24, 2 * (k - 12)) < 18 ? 100 : 0;
+  });
+  Bytes bright = ball;
+  for (unsigned char &voxel : bright) voxel *= 2;
+  for (const std::string &program : {joint, cerebrum}) {
+    SCOPED_TRACE(program);
+    WorkingFolder folder;
+    writeFrames({ball, bright});
+    ASSERT_EQ(runOn(program, 2, {"-i", "0"}).status, 0);
+    const size_t middle = (12 * side + 24) * side + 24;
+    auto value = [&](const std::string &attribute, int frame) {
+      return int(readFile<unsigned char>("MdlImg_" + attribute + std::to_string(frame))[middle]);
+    };
+    EXPECT_EQ(value("Geometric", 0), program == joint ? 255 : 127);
+    EXPECT_EQ(value("Tissue", 0), program == joint ? 255 : 127);
+    EXPECT_EQ(value("Tissue", 1), 255);
+    EXPECT_EQ(value("Edge", 1), 0);
+    EXPECT_EQ(value("VNvolume", 1), 0);
+  }
+}
+
+TEST(IntensitySeries, WritesTheFieldsOfAllFramesInTheFormsForTheRate) {
+  const struct {
+    std::string rate;
+    bool whole, separate;
+  } cases[] = {{"0.5", false, true}, {"1", true, true}, {"8", true, false}};
+  for (const auto &c : cases) {
+    SCOPED_TRACE(c.rate);
+    WorkingFolder folder;
+    const int side = 16, slices = 9;
+    writeFrames({waves(side, slices), waves(side, slices, {1})});
+    ASSERT_EQ(runOn(cerebrum, 2, {"-s", c.rate, "-i", "0"}, side).status, 0);
+    EXPECT_EQ(exists(fieldFile), c.whole);
+    EXPECT_EQ(exists(std::string(fieldFile) + ".t1"), c.separate);
+  }
+}
+
+TEST(IntensitySeries, EndsWithAMessage) {
+  WorkingFolder folder;
+  const Bytes frame = waves(side, slices);
+  writeFrames({frame, Bytes(frame.begin(), frame.end() - 1)});
+  writeFile("flat1", Bytes(frame.size(), 0));
+  writeFile("flat2", Bytes(frame.size(), 0));
+  const struct {
+    std::vector<std::string> arguments;
+    std::string message;
+  } cases[] = {
+      {{"seq", "-X", "48", "-f", "3"}, "seq2: 23 slices, the first frame has 24\n"},
+      {{"flat", "-X", "48", "-f", "3"}, "flat3: No such file or directory\n"},
+      {{"flat", "-X", "48", "-f", "2", "-F"}, "DeformationField.float.img: No such file"},
+      {{"flat", "-X", "48", "-f", "2"}, "Singular Matrix"},
+      {{"flat", "-X", "48", "-f", "2", "-s", "0"}, "option -s"},
+      {{"flat", "-X", "48", "-f", "2", "-G", "0.02"}, "option -G"},
+      {{"flat", "-X", "48", "-f", "0"}, "option -f"},
+  };
+  for (const auto &c : cases) {
+    const Outcome outcome = run(joint, c.arguments);
+    EXPECT_EQ(outcome.status, 1) << c.message;
+    EXPECT_NE(outcome.err.find(c.message), std::string::npos) << outcome.err;
+    EXPECT_FALSE(exists(fieldFile));
+  }
+  for (const std::string &program : {joint, mamma, heart}) {
+    const Outcome usage = run(program, {});
+    EXPECT_EQ(usage.status, 1);
+    EXPECT_EQ(usage.out.find("USAGE: " + program + " <seq*> \n\t -R <int>"), 0u);
+  }
+}
+
+// One frame has no other to be compared with.
+TEST(IntensitySeries, OneFrameStays) {
+  for (const std::string &program : {joint, mamma, cerebrum, heart}) {
+    WorkingFolder folder;
+    writeFrames({waves(side, slices)});
+    ASSERT_EQ(runOn(program, 1, {"-i", "2"}).status, 0) << program;
+    const auto fields = readFields();
+    ASSERT_EQ(fields.size(), 1u);
+    for (const Fvector3d &v : fields[0]) ASSERT_EQ(v.x, 0);
+  }
+}
+
+TEST(IntensitySeries, ResultsDoNotDependOnThreads) {
+  for (const std::string &program : {joint, heart}) {
+    WorkingFolder folder;
+    writeFrames({waves(side, slices), waves(side, slices, {1, 1}), waves(side, slices, {0, 2, 1})});
+    std::string logs[2], fields[2];
+    for (int several : {0, 1}) {
+      setenv("OMP_NUM_THREADS", several ? "5" : "1", 1);
+      logs[several] = runOn(program, 3, {"-i", "6"}).out;
+      fields[several] = readText(fieldFile);
+    }
+    EXPECT_EQ(logs[0], logs[1]) << program;
+    EXPECT_TRUE(fields[0] == fields[1]) << program;
+  }
+}
