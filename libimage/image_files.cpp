@@ -91,8 +91,13 @@ void requireDimensions(const std::string &name, const itk::ImageIOBase &form) {
     itkGenericExceptionMacro(<< name << ": " << dimensions << " dimensions are not possible");
 }
 
-// Reads bytes of a file that may be compressed as a whole.
+// Reads bytes of a file that may be compressed as a whole. Only its name tells: the first voxels of
+// any other one can look like the mark of a compressed file.
 bool readAt(const fs::path &name, long long offset, void *data, unsigned count) {
+  if (name.extension() != ".gz") {
+    std::ifstream file(name, std::ios::binary);
+    return file.seekg(offset) && file.read(static_cast<char *>(data), count);
+  }
   const gzFile file = gzopen(name.c_str(), "rb");
   if (!file) return false;
   const bool found =

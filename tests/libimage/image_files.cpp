@@ -19,6 +19,7 @@ static Volume3::Pointer makeImage(int side) {
   image->SetSpacing(spacing);
   for (size_t i = 0; i < image->GetPixelContainer()->Size(); i++)
     image->GetBufferPointer()[i] = float(i * 7919 % 65537) / 7;
+  memcpy(image->GetBufferPointer(), "\x1f\x8b\x08\x40", 4);  // as compressed files begin
   return image;
 }
 
