@@ -37,18 +37,17 @@ float BrainCleanup::RemoveFatVoxel_ByCheckingHistogram(Mask &volume) const {
     if (grey > GreyThreshold) grey = 0;
   temporary.write(input + ".Removed", volume);
 
-  // Single precision, voxel by voxel: the threshold follows from this very mean.
-  float sum = 0, squares = 0;
-  int count = 0;
-  for (unsigned char grey : volume) {
-    sum += grey;
-    count += grey != 0;
+  long long count = 0, sum = 0;
+  for (int g = 1; g <= std::min(GreyThreshold, 255); g++) {
+    count += histogram[g];
+    sum += g * histogram[g];
   }
-  const float mean = count ? sum / count : 0;
-  for (unsigned char grey : volume)
-    if (grey) squares += (grey - mean) * (grey - mean);
+  const float mean = count ? double(sum) / count : 0;
+  double squares = 0;
+  for (int g = 1; g <= std::min(GreyThreshold, 255); g++)
+    squares += histogram[g] * double(g - mean) * (g - mean);
   const float deviation = count ? std::sqrt(squares / count) : 0;
-  printf("mean=%f, contrast=%f  Num=%d\n", mean, deviation / 255, count);
+  printf("mean=%f, contrast=%f  Num=%lld\n", mean, deviation / 255, count);
   return mean;
 }
 
