@@ -52,13 +52,17 @@ int main(int argc, char **argv) {
                    threeNumbers('C', options.colour)});
   printSettings(options);
 
+  const auto printNames = [&](int k) { printf("%s\n%s\n", argv[1 + 2 * k], argv[2 + 2 * k]); };
   Mesh surfaces[2];
   for (int k : {0, 1}) {
-    const char *const vertexPath = argv[1 + 2 * k], *const facePath = argv[2 + 2 * k];
-    puts(vertexPath);
-    surfaces[k].vertices = readMeshVertices(vertexPath, options.max_nbr[k]);
-    puts(facePath);
-    surfaces[k].faces = readFaces(facePath, surfaces[k].vertices.count());
+    printNames(k);
+    surfaces[k].vertices = readMeshVertices(argv[1 + 2 * k], options.max_nbr[k]);
+    surfaces[k].faces = readFaces(argv[2 + 2 * k], surfaces[k].vertices.count());
+  }
+  for (int k : {0, 1}) {
+    printNames(k);
+    printf(" current_faces=%d\n current_vertices=%d\n\n", int(surfaces[k].faces.size()),
+           surfaces[k].vertices.count());
   }
   const SurfaceScene scene = pairScene(surfaces, options);
   showScene(scene, argc, argv);

@@ -84,6 +84,11 @@ TEST_F(SurfaceViewers, showTwoSurfaces) {
       picture, [](const Colour &c) { return c.red > 0 && c.green == 0; }, 25, 30);
   viewer.key("Escape");
   EXPECT_EQ(viewer.exitStatus(), 1);
+  const std::string names = "ball25.ver\nball25.faces\n",
+                    sizes = " current_faces=512\n current_vertices=258\n\n",
+                    total = " current_faces_T=1024\n current_vertices_T=516\n\n";
+  const std::string expected = names + names + names + sizes + names + sizes + total;
+  EXPECT_NE(viewer.output().find(expected), std::string::npos) << viewer.output();
 }
 
 // Rows run to the right, columns upwards.

@@ -193,8 +193,6 @@ SurfaceScene pairScene(const Mesh (&surfaces)[2], const PairOptions &options) {
     scene.normals.insert(scene.normals.end(), part.normals.begin(), part.normals.end());
     for (const Ivector3d &face : part.faces)
       scene.faces.push_back(face + Ivector3d{offset, offset, offset});
-    printf(" current_faces=%d\n current_vertices=%d\n\n", int(part.faces.size()),
-           int(part.positions.size()));
   }
   if (options.transparent) thinFaces(scene.faces, double(surfaces[0].faces.size()), 4.5);
   printf(" current_faces_T=%d\n current_vertices_T=%d\n\n", int(scene.faces.size()),
