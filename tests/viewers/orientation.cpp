@@ -138,6 +138,20 @@ TEST(Orientation, turnsARightAngle) {
   }
 }
 
+// Between the last two planes there is nothing to see, whatever the angle.
+TEST(Orientation, endsBeforeTheLastPlanes) {
+  Volume<unsigned char> volume(11, 13, 12);
+  for (int k = 0; k < 12; k++)
+    for (int j = 0; j < 11; j++)
+      for (int i = 0; i < 13; i++) volume[k][j][i] = k == 11 || j == 10 || i == 12 ? 255 : 0;
+  Orientation o(std::move(volume), {1, 1, 1});
+  for (View view : {transverse, sagittal, coronal}) turn(o, view, 30);
+  for (int mode : {0, 1}) {
+    o.alignImage(mode);
+    for (int level : o.resliced()) ASSERT_EQ(level, 0);
+  }
+}
+
 TEST(Orientation, showsPlanes) {
   Volume<unsigned char> volume(3, 4, 5);
   for (int k = 0; k < 5; k++)

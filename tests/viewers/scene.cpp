@@ -94,6 +94,16 @@ TEST(View, buttonsTumbleSpinAndZoom) {
   }
 }
 
+TEST(View, everyMotionGoesOnFromTheOneBefore) {
+  View view;
+  view.press(3, 0, 0);
+  for (int y : {-50, -100}) view.move(0, y);
+  view.release(3);
+  view.press(2, 0, 0);
+  for (int x : {30, 90}) view.move(x, 0);
+  expectPoint(seen(view, {1, 0, 0}), {0, 0, -2});
+}
+
 TEST(View, onlyTheLastOfTheOtherButtonsRedrawsWhenReleased) {
   View view;
   for (int button : {2, 1}) view.press(button, 0, 0);

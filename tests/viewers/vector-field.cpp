@@ -179,6 +179,8 @@ TEST_F(Fields, tellHowDisplacementsChange) {
   for (int i = 0; i < 9; i++) EXPECT_EQ(grid[i], J[i]);
   ASSERT_EQ(field.Jacobi(0.5f, 1, 1, grid), 1);  // at the border slopes count half
   EXPECT_NEAR(grid[0], 0.375, 1e-5);
+  ASSERT_EQ(field.JacobiGrid(1, 2, 0, J), 1);
+  EXPECT_NEAR(J[8], 0.25, 1e-5);
   EXPECT_EQ(field.Jacobi(4, 1, 1, J), -1);
   ASSERT_EQ(field.JacobiGridHalfVoxel(1, 1, 1, J), 1);
   EXPECT_NEAR(J[0], 1.5, 1e-5);
@@ -188,15 +190,21 @@ TEST_F(Fields, tellHowDisplacementsChange) {
 
 TEST_F(Fields, tellTheLocalRotation) {
   const float angle = 0.3f;
-  const WarpVolume field(write([=](const Pt3d &p) {
-                           return Pt3d{p.x - angle * p.y, p.y, p.z};
-                         }),
-                         5, 4, 1, 1, 1, 0);
-  Matrix M, expected;
-  ASSERT_EQ(field.JacobiRotationMatrix(1.5f, 1.25f, 1, M), 1);
-  expected.newRotateZ(-angle);  // of a column
-  for (int i = 0; i < 4; i++)
-    for (int j = 0; j < 4; j++) EXPECT_NEAR(M.getValue(i, j), expected.getValue(i, j), 1e-5);
+  for (int axis : {0, 1, 2}) {
+    const WarpVolume field(write([=](const Pt3d &p) {
+                             return p - Pt3d{(axis == 2) * angle * p.y, (axis == 0) * angle * p.z,
+                                             (axis == 1) * angle * p.x};
+                           }),
+                           5, 4, 1, 1, 1, 0);
+    Matrix M, expected;
+    ASSERT_EQ(field.JacobiRotationMatrix(1.5f, 1.25f, 1, M), 1);
+    expected.loadIdentity();  // turned the other way, as vectors are columns here
+    if (axis == 0) expected.rotateX(-angle);
+    if (axis == 1) expected.rotateY(-angle);
+    if (axis == 2) expected.rotateZ(-angle);
+    for (int i = 0; i < 4; i++)
+      for (int j = 0; j < 4; j++) EXPECT_NEAR(M.getValue(i, j), expected.getValue(i, j), 1e-5);
+  }
 }
 
 TEST_F(Fields, turnPlacesIntoDisplacementsAndBack) {
@@ -228,20 +236,20 @@ TEST_F(Fields, givePlanes) {
 TEST_F(Fields, areDrawnAsGridsAndArrows) {
   const float undefined = -5000;
   const WarpVolume field(write([=](const Pt3d &p) {
-                           if (p.x == 3 && p.y == 1) return Pt3d{0, 0, undefined};
-                           return Pt3d{p.x == 1 ? 0.5f : 2, 0, 1};
+                           if (p.x == 3 && p.y == 1) return Pt3d{undefined, 0, 0};
+                           return Pt3d{p.x == 1 ? 0.5f : 3, 0, 4};
                          }),
                          5, 4, 1, 1, 1, 0);
   PlaneSettings settings;
   settings.GAP = 2;
   settings.ABSOLUTE_POS = false;
-  settings.THRESH_LEN = 2;
+  settings.THRESH_LEN = 5;  // what most arrows have
   settings.zSlice = 1;
   // Nodes: columns 1 and 3 of row 1.
   std::vector<Stroke> strokes = meshStrokes(field, settings);
   ASSERT_EQ(strokes.size(), 3u);
-  expectPoint(strokes[0][0].position, {1.5f, 1, 2});
-  expectPoint(strokes[0][1].position, {3, 1, 1 + undefined});
+  expectPoint(strokes[0][0].position, {1.5f, 1, 5});
+  expectPoint(strokes[0][1].position, {3 + undefined, 1, 1});
   strokes = arrowStrokes(field, settings);
   ASSERT_EQ(strokes.size(), 1u);
   expectPoint(strokes[0][1].position, {1, 1, 1});  // too short
@@ -249,8 +257,8 @@ TEST_F(Fields, areDrawnAsGridsAndArrows) {
   settings.GAP = 1;
   strokes = arrowStrokes(field, settings);
   ASSERT_EQ(strokes.size(), 5u);
-  expectPoint(strokes[1][0].position, {2 - 3, 1, 1 - 1});
-  expectPoint(strokes[1][1].position, {2 + 3, 1, 1 + 1});
+  expectPoint(strokes[1][0].position, {2 - 4.5f, 1, 1 - 4});
+  expectPoint(strokes[1][1].position, {2 + 4.5f, 1, 1 + 4});
   EXPECT_LT(strokes[1][1].colour.y, strokes[1][0].colour.y);
 
   settings.VIEW = 'Y';
@@ -258,7 +266,7 @@ TEST_F(Fields, areDrawnAsGridsAndArrows) {
   strokes = arrowStrokes(field, settings);
   EXPECT_EQ(settings.zSlice, 3);
   ASSERT_EQ(strokes.size(), 3u);
-  expectPoint(strokes[1][1].position, {2 + 3, 3, 1 + 1.5f});
+  expectPoint(strokes[1][1].position, {2 + 4.5f, 3, 1 + 6});
   settings.VIEW = 'X';
   EXPECT_EQ(meshStrokes(field, settings).size(), 3u);
 }
