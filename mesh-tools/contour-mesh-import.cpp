@@ -85,9 +85,9 @@ int main(int argc, char **argv) {
   printf("max=%d\nmax=%d\n", neighbours.max_nbr(), neighbours.max_nbr());
   if (ReverseOrder) printf("new_number=%d\n", vertices - 1);
 
-  writeMeshVertices("MDL.ver.norm.nbr", surface.positions,
+  writeMeshVertices(modelVertexFile, surface.positions,
                     reversed(find_norms(surface.positions, neighbours)), neighbours);
-  writeFaces("MDL.faces.hi", surface.faces);
+  writeFaces(modelFaceFile, surface.faces);
   if (Save_max_nbr) SaveMaxNbrSize(neighbourBoundFile, neighbours.max_nbr());
   return 0;
 }

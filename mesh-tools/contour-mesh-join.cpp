@@ -23,10 +23,10 @@ bool hasCorner(const TextSurface &surface, int vertex) {
 }
 
 // One surface would hang on the other.
-void refuseMixedCounts(const TextSurface &fromZero, const TextSurface &fromOne,
-                       const char *paths[2]) {
+void refuseMixedCounts(const TextSurface &fromZero, const char *zeroPath,
+                       const TextSurface &fromOne, const char *onePath) {
   if (hasCorner(fromZero, 0) && hasCorner(fromOne, int(fromOne.vertices.size())))
-    fail("%s counts its vertices from 0, %s from 1: they cannot be joined", paths[0], paths[1]);
+    fail("%s counts its vertices from 0, %s from 1: they cannot be joined", zeroPath, onePath);
 }
 
 }  // namespace
@@ -34,9 +34,8 @@ void refuseMixedCounts(const TextSurface &fromZero, const TextSurface &fromOne,
 int main(int argc, char **argv) {
   readCommandLine(argc, argv, 3, usage, {});
   const TextSurface surfaces[] = {read(argv[1]), read(argv[2])};
-  const char *paths[] = {argv[1], argv[2]}, *exchanged[] = {argv[2], argv[1]};
-  refuseMixedCounts(surfaces[0], surfaces[1], paths);
-  refuseMixedCounts(surfaces[1], surfaces[0], exchanged);
+  refuseMixedCounts(surfaces[0], argv[1], surfaces[1], argv[2]);
+  refuseMixedCounts(surfaces[1], argv[2], surfaces[0], argv[1]);
 
   const int vertices = int(surfaces[0].vertices.size() + surfaces[1].vertices.size()),
             faces = int(surfaces[0].faces.size() + surfaces[1].faces.size());

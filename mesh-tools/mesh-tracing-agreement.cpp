@@ -64,10 +64,12 @@ int main(int argc, char **argv) {
   const Fvector3d center = centerOf(surface);
   for (auto *volume : {&painting, &segmented})
     *volume = Scale3DImageByResampling(*volume, center, settings.XY_Enlarge, settings.Z_THICKINK);
-  if (SaveZoomedImgs) WriteImg("manual.scaled.raw", painting);
   Solid solid = carveSurface(surface, center, settings, painting.slices(), 20);
   region_growing(solid.volume);
-  if (SaveZoomedImgs) WriteImg("Surf.Volume.raw", solid.volume);
+  if (SaveZoomedImgs) {
+    WriteImg("manual.scaled.raw", painting);
+    WriteImg("Surf.Volume.raw", solid.volume);
+  }
 
   const Agreement a = compare(solid, painting, segmented,
                               settings.XY_Enlarge * settings.XY_Enlarge * settings.Z_THICKINK);

@@ -44,8 +44,8 @@ Attributes AttributeVectors(const MeshVertices &mesh, const std::vector<int> &pa
         auto member = [&](int nth) {
           return mesh.positions[walk.vertices()[walk.ringStart(ring) + nth]];
         };
-        row[ring] = float(-VolumeOFspaceByFourPoints(mesh.positions[v], member(0), member(size / 3),
-                                                     member(2 * size / 3)));
+        row[ring] = float(VolumeOFspaceByFourPoints(mesh.positions[v], member(0), member(size / 3),
+                                                    member(2 * size / 3)));
       }
       float squares = 0;
       for (int i = 0; i < length; i++) squares += row[i] * row[i];
@@ -126,14 +126,13 @@ int main(int argc, char **argv) {
   int max_nbr = 10, lengthofsurface = 30;
   readCommandLine(argc, argv, 0, usage, {{'h', &max_nbr}, {'l', &lengthofsurface, 2}});
   printf("\n\n max_nbr=%d\n lengthofsurface=%d\n\n", max_nbr, lengthofsurface);
-  const char vertexPath[] = "MDL.ver.norm.nbr", facePath[] = "MDL.faces.hi";
-  puts(vertexPath);
-  const MeshVertices mesh = readMeshVertices(vertexPath, max_nbr);
-  puts(facePath);
-  const Faces faces = readFaces(facePath, mesh.count());
+  puts(modelVertexFile);
+  const MeshVertices mesh = readMeshVertices(modelVertexFile, max_nbr);
+  puts(modelFaceFile);
+  const Faces faces = readFaces(modelFaceFile, mesh.count());
   printf("current_faces=%d\ncurrent_vertices=%d\n\n", int(faces.size()), mesh.count());
   if (mesh.count() <= referenceVertex)
-    fail("%s: has %d vertices; all are compared with vertex %d", vertexPath, mesh.count(),
+    fail("%s: has %d vertices; all are compared with vertex %d", modelVertexFile, mesh.count(),
          referenceVertex);
 
   const MeshParts parts = LabelRegionsInModel(mesh.neighbours);

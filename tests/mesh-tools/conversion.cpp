@@ -63,6 +63,7 @@ TEST(Export, ComesBackByImport) {
                              back = {"text", "-u"};
     if (*form) {
       arguments.push_back(form);
+      arguments.push_back("-A");  // says nothing here
       back.push_back(form);
     }
     ASSERT_EQ(run("mesh-text-export", arguments).status, 0);
@@ -93,11 +94,13 @@ TEST(Export, TheReducedFormKeepsTheFirstPartAndStrongVertices) {
 TEST(Join, KeepsBothSurfaces) {
   WorkingFolder folder;
   writeTextSurface("a", octahedronBall(2));
-  writeTextSurface("b", octahedronBall(1, {{9, 9, 9}, 1}));
+  writeTextSurface("b", octahedronBall(1, {{9, 8, 7}, 1}));
   ASSERT_EQ(run("contour-mesh-join", {"a", "b", "both"}).status, 0);
-  ASSERT_EQ(run("contour-mesh-import", {"both"}).status, 0);
-  const MeshParts parts = LabelRegionsInModel(readMeshVertices("MDL.ver.norm.nbr", 6).neighbours);
-  EXPECT_EQ(parts.VerNumInRegion, (std::vector<int>{66, 18}));
+  ASSERT_EQ(run("contour-mesh-import", {"both", "-u"}).status, 0);
+  const MeshVertices both = readMeshVertices("MDL.ver.norm.nbr", 6);
+  EXPECT_EQ(LabelRegionsInModel(both.neighbours).VerNumInRegion, (std::vector<int>{66, 18}));
+  const Fvector3d centre = meanPosition({both.positions.begin() + 66, both.positions.end()});
+  EXPECT_LT(Fvector3dmag(centre - Fvector3d{9, 8, 7}), 1e-5);
 
   writeTextSurface("b", octahedronBall(1), 0);
   expectRefusal("contour-mesh-join", {"a", "b", "out"});

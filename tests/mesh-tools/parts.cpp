@@ -1,4 +1,6 @@
 // Tools that look at the parts of a mesh and at the shape around its vertices.
+#include <random>
+
 #include "libmesh/vertex_colours.h"
 #include "tests/support/support.h"
 #include "tests/support/surface.h"
@@ -6,13 +8,6 @@
 namespace {
 
 const BallShape big = {{60, 60, 60}, 30}, distant = {{200, 60, 60}, 9};
-
-// The number behind this label in a program's output.
-int printed(const Outcome &outcome, const std::string &label) {
-  const size_t at = outcome.out.find(label);
-  EXPECT_NE(at, std::string::npos) << label;
-  return atoi(outcome.out.c_str() + at + label.size());
-}
 
 void clean(const Surface &surface, const std::vector<std::string> &options, MeshVertices &mesh,
            Faces &faces) {
@@ -78,13 +73,48 @@ TEST(EdgeStrength, IsHighWhereTheImageHasEdges) {
   const std::vector<float> strengths = readVertexValues(84);
   for (int v = 0; v < 84; v++) EXPECT_NEAR(strengths[v], v < 66, 0.05);
   // 150 less what some hundred edge voxels add to the mean of 50653.
-  const size_t at = outcome.out.find("boundary: min=0.000000 max=");
-  ASSERT_NE(at, std::string::npos);
-  EXPECT_NEAR(atof(outcome.out.c_str() + at + 27), 149, 1);
+  EXPECT_NEAR(printed(outcome, "boundary: min=0.000000 max="), 149, 1);
   EXPECT_NE(outcome.out.find("strongness[1]=0.00"), std::string::npos);
 
   writeMesh("ver1", "faces", octahedronBall(2));
   EXPECT_EQ(run("edge-strength-train", {"ver", "edge", "-h", "6", "-n", "2"}).status, 1);
+}
+
+TEST(EdgeStrength, IsThePeakLessTheMeanAround) {
+  WorkingFolder folder;
+  constexpr int side = 256, slices = 30;
+  std::mt19937 random(2);
+  const auto edges = makeVolume<unsigned char>(
+      side, side, slices, [&](int, int, int) { return random() % 100 ? 0 : random() % 256; });
+  writeFile("edge0", edges);
+  // Vertices within the volume, at its borders and beyond them.
+  const Surface ball = octahedronBall(2, {{100, 60, 12.4f}, 110, {1, 0.7f, 0.2f}});
+  writeMesh("ver0", "faces", ball);
+  const Outcome outcome = run("edge-strength-train", {"ver", "edge", "-h", "6"});
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+
+  auto forEachEdge = [&](const Fvector3d &p, int inSlice, int acrossSlices, auto use) {
+    for (int k = int(p.z - acrossSlices); k <= p.z + acrossSlices; k++)
+      for (int i = int(p.x - inSlice); i <= p.x + inSlice; i++)
+        for (int j = int(p.y - inSlice); j <= p.y + inSlice; j++)
+          if (k >= 0 && k < slices && i >= 0 && i < side && j >= 0 && j < side)
+            use(edges[(k * side + i) * side + j]);
+  };
+  std::vector<double> strengths;
+  for (const Fvector3d &p : ball.positions) {
+    int peak = 0, sum = 0;
+    forEachEdge(p, 6, 2, [&](int edge) { peak = std::max(peak, edge); });
+    forEachEdge(p, 18, 6, [&](int edge) { sum += edge; });
+    strengths.push_back(peak - sum / 50653.0);
+  }
+  const auto [min, max] = std::minmax_element(strengths.begin(), strengths.end());
+  const std::vector<float> values = readVertexValues(int(strengths.size()));
+  double mean = 0;
+  for (size_t v = 0; v < strengths.size(); v++) {
+    EXPECT_NEAR(values[v], (strengths[v] - *min) / (*max - *min), 1e-5);
+    mean += values[v] / strengths.size();
+  }
+  EXPECT_NEAR(printed(outcome, "strongness[0]="), mean, 1e-5);
 }
 
 TEST(DescriptorRank, ColoursVerticesByTheirShape) {
@@ -104,6 +134,25 @@ TEST(DescriptorRank, ColoursVerticesByTheirShape) {
 
   writeMesh("MDL.ver.norm.nbr", "MDL.faces.hi", octahedronBall(3));
   EXPECT_EQ(run("surface-descriptor-rank", {"-h", "6"}).status, 1);
+}
+
+TEST(DescriptorRank, CrossesFromLayerToLayer) {
+  WorkingFolder folder;
+  // Two layers that touch around one pole only.
+  writeMesh("MDL.ver.norm.nbr", "MDL.faces.hi",
+            joined(octahedronBall(3, {{0, 0, 0}, 20, {1, 0.8f, 1.5f}}),
+                   icosahedronBall(5, {{3, 0, 0}, 23, {1, 0.8f, 1.5f}})));
+  const Outcome outcome = run("surface-descriptor-rank", {"-h", "6", "-l", "9"});
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  // The numbers are those of a plain program that compares all with all.
+  EXPECT_EQ(printed(outcome, "selected vertex "), 179);
+  EXPECT_NEAR(printed(outcome, "with total difference "), 0.58214, 1e-5);
+  EXPECT_NEAR(printed(outcome, "boundary: min="), -11.48339, 1e-4);
+  Fvector3d sum = {0, 0, 0};
+  for (const Fvector3d &colour : readVertexColours(510)) sum = sum + colour;
+  EXPECT_EQ(sum.x, 253.5);
+  EXPECT_EQ(sum.y, 345.375);
+  EXPECT_EQ(sum.z, 259.875);
 }
 
 }  // namespace

@@ -19,12 +19,12 @@ TEST(ShiftRescale, ShiftsWhatIsScaledAboutTheCentre) {
   WorkingFolder folder;
   writeMesh("ver", "faces", {{{11, 12, 13}, {0, 0, 0}, {1, 0, 0}}, {{0, 1, 2}}});
   ASSERT_EQ(run("mesh-shift-rescale",
-                {"ver", "ver", "-h", "2", "-V", "2,2,1", "-c", "10,10,10", "-s", "0.5,0,-1"})
+                {"ver", "ver", "-h", "2", "-V", "2,2,1", "-c", "10,9,10", "-s", "0.5,1,-1"})
                 .status,
             0);
   const Fvector3d p = readMeshVertices("ver", 2).positions[0];
   EXPECT_EQ(p.x, 2.5);
-  EXPECT_EQ(p.y, 4);
+  EXPECT_EQ(p.y, 7);
   EXPECT_EQ(p.z, 2);
 }
 
@@ -65,6 +65,21 @@ TEST(DetailTransfer, TheFineMeshFollowsTheCoarseOne) {
   for (int v = 0; v < before.count(); v++)
     EXPECT_LT(Fvector3dmag(after.positions[v] - before.positions[v] - Fvector3d{4, -8, 0.5}), 1e-4);
   EXPECT_TRUE(after.neighbours.table() == before.neighbours.table());
+
+  // Now every coarse vertex goes its own way.
+  ASSERT_EQ(run("mesh-shift-rescale", {"low", "moved", "-h", "6", "-V", "1.5,0.5,2"}).status, 0);
+  ASSERT_EQ(
+      run("mesh-detail-transfer", {"high", "out", "low", "moved", "-h", "6", "-H", "6"}).status, 0);
+  const auto moved = readMeshVertices("moved", 6).positions,
+             ownWays = readMeshVertices("out", 6).positions;
+  for (int v = 0; v < before.count(); v++) {
+    const Fvector3d &p = before.positions[v];
+    int nearest = 0;
+    for (int u = 1; u < int(moved.size()); u++)
+      if (Fvector3dmag(p - coarse.positions[u]) < Fvector3dmag(p - coarse.positions[nearest]))
+        nearest = u;
+    EXPECT_LT(Fvector3dmag(ownWays[v] - (p + moved[nearest] - coarse.positions[nearest])), 1e-4);
+  }
 
   std::filesystem::remove("out");
   writeMesh("other", "faces", octahedronBall(1));

@@ -6,13 +6,6 @@ namespace {
 
 constexpr int side = 256;
 
-// The number behind this label in a program's output.
-double printed(const Outcome &outcome, const std::string &label, int which = 0) {
-  size_t at = 0;
-  for (int n = 0; n <= which; n++) at = outcome.out.find(label, at) + label.size();
-  return atof(outcome.out.c_str() + at);
-}
-
 TEST(Burn, DrawsVerticesTrianglesAndFans) {
   WorkingFolder folder;
   constexpr int small = 24;
@@ -113,31 +106,39 @@ TEST(InteriorRaster, HoldsAllVoxelsThatABallMeets) {
   }
 }
 
+// A cube of edge 20, with vertices in its corners only.
+Surface cube(const Fvector3d &corner) {
+  Surface cube = {{{0, 0, 0},
+                   {20, 0, 0},
+                   {20, 20, 0},
+                   {0, 20, 0},
+                   {0, 0, 20},
+                   {20, 0, 20},
+                   {20, 20, 20},
+                   {0, 20, 20}},
+                  {{0, 2, 1},
+                   {0, 3, 2},
+                   {4, 5, 6},
+                   {4, 6, 7},
+                   {0, 1, 5},
+                   {0, 5, 4},
+                   {1, 2, 6},
+                   {1, 6, 5},
+                   {2, 3, 7},
+                   {2, 7, 6},
+                   {3, 0, 4},
+                   {3, 4, 7}}};
+  for (Fvector3d &p : cube.positions) p = p + corner;
+  return cube;
+}
+
 TEST(InteriorRaster, FillsWhateverTheShape) {
   WorkingFolder folder;
-  // A cube with vertices in its corners only.
-  const Surface cube = {{{0, 0, 0},
-                         {20, 0, 0},
-                         {20, 20, 0},
-                         {0, 20, 0},
-                         {0, 0, 20},
-                         {20, 0, 20},
-                         {20, 20, 20},
-                         {0, 20, 20}},
-                        {{0, 2, 1},
-                         {0, 3, 2},
-                         {4, 5, 6},
-                         {4, 6, 7},
-                         {0, 1, 5},
-                         {0, 5, 4},
-                         {1, 2, 6},
-                         {1, 6, 5},
-                         {2, 3, 7},
-                         {2, 7, 6},
-                         {3, 0, 4},
-                         {3, 4, 7}}};
-  auto solid = fill(cube);
+  auto solid = fill(cube({0, 0, 0}));
   EXPECT_EQ(std::count(solid.begin(), solid.end(), 255), 21 * 21 * 21);
+  // Two of its faces lie between voxels: with -c they mark none, and the cube is open.
+  solid = fill(cube({0.5, 0, 0}), {"-c", "0.4"});
+  EXPECT_LT(std::count(solid.begin(), solid.end(), 255), 4 * 21 * 21);
 
   // A round prism: nothing of the corners that its box has beside it.
   Surface prism = {{{0, 0, 0}, {0, 0, 20}}, {}};
@@ -192,6 +193,32 @@ TEST(TracingAgreement, IsFullForTheSurfacesOwnVolume) {
     EXPECT_LT(printed(outcome, "volume overlapping error: "), 1000 * tolerance / 10);
     EXPECT_EQ(readText("Surf.Volume.raw").size(), painting.size());
   }
+}
+
+TEST(TracingAgreement, CountsVoxelsNearTheSurface) {
+  WorkingFolder folder;
+  const std::string slots =
+      std::to_string(writeMesh("ver", "faces", cube({118, 118, 52})));  // in the volume's middle
+  // All differ by rows only. The painting goes on where nothing is counted any more.
+  auto byRow = [](auto value) {
+    return makeVolume<unsigned char>(side, side, 124, [&](int k, int i, int j) {
+      return k >= 52 && k <= 72 && j >= 118 && j <= 138 ? value(i) : 0;
+    });
+  };
+  writeFile("painting", byRow([](int i) { return i >= 130 ? 101 : 100; }));
+  writeFile("labels", byRow([](int i) { return i <= 120 ? 50 : i <= 132 ? 150 : 10; }));
+  const Outcome outcome =
+      run("mesh-tracing-agreement", {"ver", "faces", "painting", "labels", "-h", slots});
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  const struct {
+    const char *label;
+    int rows;
+  } counts[] = {{"Paint: ", 19},      {"PaintingMinusHoleVolume: ", 3},
+                {"Surf: ", 21},       {"SurfMinusHoleVolume: ", 15},
+                {"Difference: ", 19}, {"Overlap: ", 12}};
+  for (const auto &c : counts) EXPECT_EQ(printed(outcome, c.label), c.rows * 21 * 21) << c.label;
+  EXPECT_NEAR(printed(outcome, "volume size error: "), 100 * 2 * 2 / 40.0, 1e-4);
+  EXPECT_NEAR(printed(outcome, "volume overlapping error: "), 100 * (1 - 24 / 40.0), 1e-4);
 }
 
 TEST(DistanceStats, OfTwoBallsAndTheEdgesOfOne) {

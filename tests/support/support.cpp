@@ -46,6 +46,13 @@ void expectSameForAnyThreads(const std::function<Outcome()> &run) {
   set ? setenv(name, before.c_str(), 1) : unsetenv(name);
 }
 
+double printed(const Outcome &outcome, const std::string &label, int which) {
+  size_t at = outcome.out.find(label);
+  for (int n = 0; n < which && at != std::string::npos; n++) at = outcome.out.find(label, at + 1);
+  EXPECT_NE(at, std::string::npos) << label;
+  return at == std::string::npos ? 0 : atof(outcome.out.c_str() + at + label.size());
+}
+
 bool exists(const std::string &path) {
   return fs::exists(path);
 }

@@ -29,6 +29,9 @@ struct Outcome {
 Outcome run(const std::string &program, const std::vector<std::string> &arguments,
             const std::string &input = "");
 
+// The number behind this label in what a program printed, or behind the label's later places.
+double printed(const Outcome &outcome, const std::string &label, int which = 0);
+
 // Arguments followed by more of them.
 std::vector<std::string> with(std::vector<std::string> arguments,
                               const std::vector<std::string> &more);
