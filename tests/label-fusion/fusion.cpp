@@ -4,6 +4,10 @@ namespace {
 
 constexpr const char *methods[] = {"MV", "LWV", "NonLocal", "SPBL", "JPBL", "iterative"};
 
+int cube(int k, int i, int j) {
+  return i >= 4 && i < 12 && j >= 3 && j < 11 && k >= 2 && k < 10 ? 7 : 0;
+}
+
 }  // namespace
 
 TEST(Fusion, GivesBackTheLabelsOfIdenticalAtlases) {
@@ -23,10 +27,18 @@ TEST(Fusion, GivesBackTheLabelsOfIdenticalAtlases) {
   }
 }
 
+TEST(Fusion, ClosesTheLabelsOfTargetAndAtlases) {
+  auto holed = [](int k, int i, int j) { return k == 5 && i == 7 && j == 6 ? 0 : cube(k, i, j); };
+  for (const bool atTarget : {true, false}) {
+    Bench bench;
+    bench.add(volume(texture), atTarget ? volume(holed) : volume(cube));
+    bench.add(volume(texture), atTarget ? volume(cube) : volume(holed));
+    bench.fuse("MV", {{"ClosingRadius", "1"}});
+    EXPECT_EQ(readText("report"), "#1 (7) = 1.000000\nOverall Ratio is 1.000000\n") << atTarget;
+  }
+}
+
 TEST(Fusion, SearchesAroundThePoint) {
-  auto cube = [](int k, int i, int j) {
-    return i >= 4 && i < 12 && j >= 3 && j < 11 && k >= 2 && k < 10 ? 7 : 0;
-  };
   Bench bench;
   bench.add(volume(texture), volume(cube));
   for (int n = 0; n < 3; n++)
@@ -161,7 +173,7 @@ TEST(Fusion, MatchesHistograms) {
   ASSERT_EQ(matched.size(), image.size());
   double difference = 0;
   for (size_t i = 0; i < image.size(); i++) difference += std::fabs(matched[i] - image[i]);
-  EXPECT_LT(difference / image.size(), 2);
+  EXPECT_EQ(difference, 2972);  // about one level; a plain implementation finds the same
 }
 
 TEST(Fusion, GivesTheSameWithAnyNumberOfThreads) {

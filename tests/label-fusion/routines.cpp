@@ -140,3 +140,13 @@ TEST(Routines, OfGreyCounts) {
   GetProjectedMeanValue(counts, 100, 700, landmarks);
   EXPECT_EQ(landmarks.upperProjectedMean, 550);  // of 5, 6, 7 and 8
 }
+
+TEST(Routines, FillGapsOfHistograms) {
+  Histogram h = {};
+  h[10] = 3;
+  h[20] = 6;
+  LinearlyInterpolateHistogram(h);
+  EXPECT_FLOAT_EQ(h[11], (3 * 20 + 6 * 10) / 30.0f);
+  EXPECT_FLOAT_EQ(h[12], (4 * 20 + 6 * 11) / 31.0f);  // the filled bin serves as neighbour
+  EXPECT_EQ(h[9] + h[21], 0);
+}

@@ -38,7 +38,7 @@ TEST(Landmarks, LeadToTheBox) {
 TEST(Landmarks, FailuresAreTold) {
   WorkingFolder folder;
   writeFloatImage("image.img", makeImage(20, 20, 3, [](int, int, int) { return 255; }));
-  writeText("list", "10 17 1\n10 12 2\n10 1 3\n");
+  writeText("list", "10 16 1\n10 7 2\n");  // the second one stands for the third slice, too
   writeText("no point", "10 17\n");
   writeText("words", "10 17 one\n");
   const struct {
@@ -113,28 +113,33 @@ TEST(Alignment, MovesImagesLikePoints) {
                {"3 columns", coronal, 3, 0}, {"2 rows", axial, 0, 2},
                {"2 rows", turned, 0, 2},     {"2 rows", coronal, 0, 2}};
   for (const auto &c : cases) {
-    const auto marked = [](int columns, int rows) {
-      return
-          [=](int k, int i, int j) { return k == 2 && i == 4 + rows && j == 5 + columns ? 7 : 0; };
+    const auto marked = [](int slice, int columns, int rows) {
+      return [=](int k, int i, int j) {
+        return k == slice && i == 4 + rows && j == 5 + columns ? 7 : 0;
+      };
     };
-    FloatImage<3> image = makeImage(12, 10, 5, marked(0, 0));
+    FloatImage<3> image = makeImage(12, 10, 5, marked(3, 0, 0));
     image.spacing = {0.5, 2, 3};
     image.origin = {-4, 5, 6};
     image.direction = c.direction;
     writeFloatImage("image.mha", image);
+    // Gives the size and the spacing: its slices lie three times as far apart.
+    FloatImage<3> grid = makeImage(14, 11, 2, marked(0, 0, 0));
+    grid.spacing = {0.5, 2, 9};
+    writeFloatImage("grid.mha", grid);
     ASSERT_EQ(
-        run("surface-shift-labels", {"fixed", c.points, "image.mha", "image.mha", "labels.mha"})
+        run("surface-shift-labels", {"fixed", c.points, "grid.mha", "image.mha", "labels.mha"})
             .status,
         0);
     EXPECT_EQ(readFloatImage<3>("labels.mha").voxels,
-              makeImage(12, 10, 5, marked(c.columns, c.rows)).voxels)
+              makeImage(14, 11, 2, marked(1, c.columns, c.rows)).voxels)
         << c.points;
     ASSERT_EQ(
-        run("surface-shift-intensity", {"fixed", c.points, "image.mha", "image.mha", "moved.mha"})
+        run("surface-shift-intensity", {"fixed", c.points, "grid.mha", "image.mha", "moved.mha"})
             .status,
         0);
-    EXPECT_NEAR(readFloatImage<3>("moved.mha").voxels[(2 * 10 + 4 + c.rows) * 12 + 5 + c.columns],
-                7, 0.01);
+    EXPECT_NEAR(readFloatImage<3>("moved.mha").voxels[(11 + 4 + c.rows) * 14 + 5 + c.columns], 7,
+                0.01);
   }
 }
 
