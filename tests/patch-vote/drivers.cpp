@@ -353,9 +353,10 @@ TEST(ParamInterpZero, SetsTheFinalOrderOnly) {
   writeText("in", before + "3" + after);
   ASSERT_EQ(run("param-interp-zero", {"in", "out"}).status, 0);
   EXPECT_EQ(readText("out"), before + "0" + after + "\n");
-  writeText("in", "(Size 1)");
+  const std::string tooShort = "(FinalBSplineInterpolationOrder ";
+  writeText("in", tooShort);
   ASSERT_EQ(run("param-interp-zero", {"in", "in"}).status, 0);
-  EXPECT_EQ(readText("in"), "(Size 1)\n");
+  EXPECT_EQ(readText("in"), tooShort + "\n");
   std::filesystem::remove("out");
   expectRefusal("param-interp-zero", {"none", "out"});
 }

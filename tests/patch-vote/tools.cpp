@@ -73,6 +73,7 @@ TEST(ChannelTools, RescaleInPlaceAndStack) {
   ASSERT_EQ(run("channel-stack-writer", {"map", "vectors.mha"}).status, 0);
   const auto vectors = readImage<itk::VectorImage<double, 3>>("vectors.mha");
   ASSERT_EQ(vectors->GetNumberOfComponentsPerPixel(), 23u);
+  EXPECT_EQ(vectors->GetLargestPossibleRegion().GetSize(), (itk::Size<3>{{2, 1, 1}}));
   for (int d = 1; d <= 23; d++) {
     EXPECT_EQ(vectors->GetBufferPointer()[d - 1], d);
     EXPECT_EQ(vectors->GetBufferPointer()[23 + d - 1], -d);
@@ -83,7 +84,7 @@ TEST(AxisTools, MirrorReorderAndConvert) {
   WorkingFolder folder;
   const auto value = [](int k, int i, int j) { return float(100 * k + 10 * i + j); };
   writeFloatImage("in.mha", makeImage(4, 3, 2, value));
-  ASSERT_EQ(run("axis-mirror", {"in.mha", "out.mha", "1", "0", "1"}).status, 0);
+  ASSERT_EQ(run("axis-mirror", {"in.mha", "out.mha", "2", "0", "1"}).status, 0);
   EXPECT_EQ(voxels("out.mha"),
             makeImage(4, 3, 2, [&](int k, int i, int j) { return value(1 - k, i, 3 - j); }).voxels);
   ASSERT_EQ(run("axis-reorder", {"in.mha", "out.mha", "2", "0", "1"}).status, 0);
@@ -102,6 +103,7 @@ TEST(ImageTools, TellFailuresAndWriteNothing) {
   writeLine("2.img", {1, 2});
   writeText("list", "3.img\n2.img\n");
   writeSlice("s_S1.img", 4, 1, {1, 2, 3, 4});
+  writeSlice("high_S1.img", 3, 2, {1, 2, 3, 4, 5, 6});
   writeSlice("s_S1_T2_Part1.img", 2, 1, {1, 2});
   writeSlice("s_S1_T2_Part2.img", 3, 1, {1, 2, 3});
   const struct {
@@ -115,6 +117,7 @@ TEST(ImageTools, TellFailuresAndWriteNothing) {
       {"probability-slice-stacker", {"s", "3.img", "1", "1", "2", "out.img"}, "Slices 1 to 2"},
       {"probability-slice-stacker", {"s", "3.img", "1", "0", "1", "out.img"}, "Slices 0 to 1"},
       {"probability-slice-stacker", {"s", "3.img", "1", "1", "1", "out.img"}, "does not fit"},
+      {"probability-slice-stacker", {"high", "3.img", "1", "1", "1", "out.img"}, "does not fit"},
       {"two-label-splitter",
        {"3.img", "3.img", "2.img", "out.img", "out2.img"},
        "2.img: 2 x 1 x 1"},
