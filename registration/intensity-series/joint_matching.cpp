@@ -22,7 +22,7 @@ void pullTowardsAffineMap(Series &series, int frame, const Volume<Fvector3d> &st
   }
   const DenseMatrix Transform = affineMovement(from, to);
   Mat_Print(Transform);
-  const float rest = series.ratio_iteration - 1;
-  const float share = 0.4 + 0.5 * std::exp(-(double(rest) * rest) / 2 / 0.25 / 0.25);
+  const double rest = series.ratio_iteration - 1.0;
+  const float share = 0.4 + 0.5 * std::exp(-(rest * rest) / 2 / 0.25 / 0.25);
   pullTowardsAffineMap(field, startField, Transform, share);
 }

@@ -116,6 +116,44 @@ TEST(IntensitySeries, UndoesAMotion) {
   }
 }
 
+// The numbers come from a plain implementation of the programs, which agreed in every bit.
+TEST(IntensitySeries, FieldsEqualThoseOfPlainLoops) {
+  const std::vector<std::string> slowly = {"-i", "12", "-a", "-E", "2", "-P", "0.5"},
+                                 widely = {"-i", "6", "-r", "9", "-P", "0.5", "-m", "0.5"};
+  const struct {
+    std::string program;
+    std::vector<std::string> options;
+    Fvector3d sum;  // of all fields
+  } cases[] = {
+      {joint, with(slowly, {"-T", "-c", "0.5", "-R", "0.3"}), {32811.56f, 16383.63f, 15640.23f}},
+      {joint, widely, {34202.47f, 19967.27f, 18286.01f}},
+      {mamma, with(slowly, {"-c", "1", "-R", "0.3"}), {15924.83f, 5305.11f, 0}},
+      {mamma, with(widely, {"-c", "1", "-O"}), {16565.76f, 9804.08f, 0}},
+      {cerebrum, with(slowly, {"-c", "1", "-R", "0.3"}), {15742.27f, 4194.87f, 6233.55f}},
+      {cerebrum, with(widely, {"-c", "1", "-O"}), {16859.52f, 10004.71f, 8776.26f}},
+      {heart, with(slowly, {"-c", "1"}), {9120.14f, 6097.84f, 5304.37f}},
+      {heart, with(widely, {"-R", "0.3"}), {6763.02f, 10772.24f, 9729.14f}},
+  };
+  for (const auto &c : cases) {
+    SCOPED_TRACE(c.program);
+    WorkingFolder folder;
+    const int side = 30, slices = 14;
+    writeFrames({waves(side, slices, {}, 0.7), waves(side, slices, {1, 1, 0.5}, 0.7),
+                 waves(side, slices, {1.5, 2, 1}, 0.7), waves(side, slices, {0.5, -1, 0}, 0.7)});
+    ASSERT_EQ(runOn(c.program, 4, with({"-G", "1"}, c.options), side).status, 0);
+    double x = 0, y = 0, z = 0;
+    for (const Volume<Fvector3d> &field : readFields())
+      for (const Fvector3d &v : field) {
+        x += v.x;
+        y += v.y;
+        z += v.z;
+      }
+    EXPECT_NEAR(x, c.sum.x, 0.1);
+    EXPECT_NEAR(y, c.sum.y, 0.1);
+    EXPECT_NEAR(z, c.sum.z, 0.1);
+  }
+}
+
 TEST(IntensitySeries, ACoarserRunHelpsOverALongWay) {
   const int side = 64, slices = 32;
   const struct {
