@@ -8,6 +8,7 @@
 #include "label-fusion/atlas_registration.h"
 #include "label-fusion/intensities.h"
 #include "label-fusion/parameter_file.h"
+#include "label-fusion/whole_volume.h"
 #include "libvolume/command_line.h"
 #include "libvolume/files.h"
 
@@ -132,7 +133,7 @@ Atlas readAtlas(const FusionSettings &s, int number, const std::string &imageTit
                 const std::string &labelTitle) {
   auto read = [&](const std::string &title, const std::string &name) {
     printf("%s%s\n", title.c_str(), name.c_str());
-    return ReadImg<unsigned char>(name, s.Image_X_Size, s.Image_Y_Size, s.Image_Z_Size);
+    return readWholeVolume<unsigned char>(name, s.Image_X_Size, s.Image_Y_Size, s.Image_Z_Size);
   };
   Atlas atlas = {s.AtlasPath + s.AtlasFiles[number], s.LabelPath + s.LabelFiles[number], {}, {}};
   atlas.image = read(imageTitle, atlas.imageName);

@@ -5,6 +5,7 @@
 
 #include "label-fusion/intensity_standard.h"
 #include "label-fusion/parameter_file.h"
+#include "label-fusion/whole_volume.h"
 #include "libvolume/command_line.h"
 #include "libvolume/files.h"
 #include "libvolume/voxel_value.h"
@@ -85,7 +86,7 @@ int main(int argc, char **argv) {
   printf("Model_pc1 = %f Model_pc2=%f\n", model.lowerPercentage, model.upperPercentage);
   printf("Model_Mean = %f\n", model.middle);
 
-  auto volume = ReadImg<unsigned short>(argv[1], size.X, size.Y, size.Z);
+  auto volume = readWholeVolume<unsigned short>(argv[1], size.X, size.Y, size.Z);
   const GreyCounts counts = countValues(volume);
   HistogramLandmark landmarks;
   GetMinMaxPercentile(counts, model.lowerPercentage, model.upperPercentage, landmarks);

@@ -237,6 +237,7 @@ TEST(Fusion, RefusesWhatCannotWork) {
   } cases[] = {
       {{{"PBL_Method", "MV\r"}}, "PBL_Method is \"MV\r\""},
       {{{"Image_X_Size", "0"}}, "Image_X_Size = 0"},
+      {{{"Image_Z_Size", "13"}}, "image2.img: the file is shorter than 16 x 14 x 13 voxels"},
       {{{"PatchSize", "-1"}}, "PatchSize = -1"},
       {{{"SearchSize", "two"}}, "SearchSize = two"},
       {{{"AtlasNum", "1"}}, "AtlasNum = 1"},

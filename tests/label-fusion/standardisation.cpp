@@ -58,6 +58,7 @@ TEST(Standardisation, RefusesWhatHasNoLandmarks) {
                                              {"in", "out", "model", "-v"},
                                              {"in", "out", "model", "-v", "5,10"},
                                              {"in", "out", "model", "-x", "5,10,2"},
+                                             {"in", "out", "model", "-v", "5,10,3"},
                                              {"in", "out", "empty", "-v", "5,10,2"},
                                              {"in", "out", "missing", "-v", "5,10,2"},
                                              {"missing", "out", "model", "-v", "5,10,2"},
