@@ -163,6 +163,21 @@ TEST_F(GrowthCommands, CarryScansToEveryAtlas) {
                 series + "template-polish-quick" + ages);
 }
 
+TEST_F(GrowthCommands, EveryPassBeginsWithTheSeriesOfTheOneBefore) {
+  makeStudy("70 73");
+  for (const char *name : {"70M", "72M", "74M"})
+    for (const char *pass : {"10", "20"}) writeImageOf(std::string(name) + pass + ".hdr", 1);
+  Words words = arguments();
+  words[6] = "2";
+  ASSERT_EQ(run("growth-template-driver", words).status, 0);
+  const std::string log = logged();
+  size_t place = 0;
+  for (const std::string series : {"IniAtlas", "4DAtlas0", "4DAtlas1"}) {
+    place = log.find(copy(series + "01_qmv.img.iso_y1", "TargetAtlas.img"), place);
+    ASSERT_NE(place, std::string::npos) << series;
+  }
+}
+
 TEST_F(GrowthCommands, StartNothingOnBadInput) {
   const auto expectMessage = [&](const Words &words, const std::string &message) {
     const Outcome outcome = run("growth-template-driver", words);
@@ -185,6 +200,9 @@ TEST_F(GrowthCommands, StartNothingOnBadInput) {
   expectMessage(arguments(), "./S1/72S1NorWeight.txt: No such file");
   makeStudy("75");
   expectMessage(arguments(), "age 70: no subject that takes part has a scan for it");
+  makeStudy("86.5");  // never takes part, even below the last age
+  expectMessage({"1", "6", "3", "2", "1.5", "0.02", "0", "2", "70", "90"},
+                "age 70: no subject that takes part has a scan for it");
   writeText("S1/S1AgeList.txt", "\n");
   expectMessage(arguments(), "./S1/S1AgeList.txt: there is no number in it");
 

@@ -18,14 +18,14 @@ struct AtlasMeans : testing::Test {
   }
   ~AtlasMeans() { std::filesystem::current_path(".."); }
 
-  // Two subjects with three scans for age 70: 10 and 20, then 40.
+  // Two subjects with three scans for age 70, which would not give 57 in single precision.
   void makeSubjects(std::array<int, 3> lastSize = {6, 6, 3}) {
     for (const char *name : {"../S1", "../S2"}) std::filesystem::create_directory(name);
-    writeImageOf("../S1/a.hdr", 10);
-    writeImageOf("../S1/b.hdr", 20);
-    writeImageOf("../S2/a.hdr", 40, lastSize);
-    writeSelection("../", 1, "70", {"a.img\nb.img\n", "", "0.5\n0.25\n"});
-    writeSelection("../", 2, "70", {"a.img\n", "", "0.25\n"});
+    writeImageOf("../S1/a.hdr", 40);
+    writeImageOf("../S1/b.hdr", 50);
+    writeImageOf("../S2/a.hdr", 210, lastSize);
+    writeSelection("../", 1, "70", {"a.img\nb.img\n", "", "0.58\n0.34\n"});
+    writeSelection("../", 2, "70", {"a.img\n", "", "0.08\n"});
     writeText("../70TotalNum.txt", "3");
   }
 };
@@ -80,7 +80,7 @@ TEST_F(AtlasMeans, OfAnAge) {
     ASSERT_EQ(outcome.status, 0) << outcome.err;
     for (const char *mean :
          {"FirstMeanImage.hdr", "MeanImg2.hdr", "CurrentMeanImage.hdr", "../70InitialAtlas.hdr"})
-      expectImageOf(mean, 20);
+      expectImageOf(mean, 57);
     remove("../70InitialAtlas.hdr");
   }
   EXPECT_EQ(readText("ImgL.txt"), "Img0.hdr\nImg1.hdr\nImg2.hdr");
