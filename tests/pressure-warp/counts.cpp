@@ -65,8 +65,7 @@ TEST_F(Warp, TissueThatStaysIsEvenlyDense) {
   }
 }
 
-// All is carried twelve slices up, most of it far out of the volume.
-TEST_F(Warp, TissueBeyondTheLastSliceStaysThere) {
+TEST_F(Warp, TissueCarriedOutOfTheVolumeStaysAtItsEnds) {
   setInput(64, [](int, int, int) { return 150; });
   setLandmarks({{20, 20, 4}, {40, 40, 8}}, {{20, 20, 16}, {40, 40, 20}});
   warp({"-A", "-S", "0", "-i", "1"}, 1);
@@ -77,6 +76,10 @@ TEST_F(Warp, TissueBeyondTheLastSliceStaysThere) {
   // Of each of the twelve slices beyond 95 % and 5 %.
   EXPECT_EQ(at(23), 12 * 19);
   EXPECT_EQ(at(22), 20 + 12 * 1);
+
+  setLandmarks({{20, 20, 12}, {40, 40, 16}}, {{20, 20, 4}, {40, 40, 8}});
+  warp({"-A", "-S", "0", "-i", "1"}, 1);
+  EXPECT_EQ(readFile<unsigned char>("out.gm")[30 * 64 + 30], (8 + 1) * 20);
 }
 
 // The grid of a target of 18 slices is solved for 20.

@@ -135,13 +135,25 @@ TEST_F(Warp, ImpossibleRunsAreRefused) {
 
 TEST_F(Warp, LandmarksOutsideTheGridAreLeftOut) {
   const float nan = std::nanf("");
-  setLandmarks({{20, 20, 8}, {64, 20, 8}, {40, 40, 16}, {30, 30, 60}, {30, 30, 8}, {-0.5f, 0, 0}},
-               {{20, 20, 8}, {20, 20, 8}, {40, 40, 16}, {30, 30, 8}, {nan, 30, 8}, {-0.5f, 0, 0}});
+  setLandmarks({{20, 20, 8},
+                {64, 20, 8},
+                {40, 40, 16},
+                {30, 30, 60},
+                {30, 30, 8},
+                {-0.5f, 0, 0},
+                {20, 4, 8}},
+               {{20, 20, 8},
+                {20, 20, 8},
+                {40, 40, 16},
+                {30, 30, 8},
+                {nan, 30, 8},
+                {-0.5f, 0, 0},
+                {20, 4, 8}});
   const Outcome outcome = run("elastic-pressure-warp",
                               {"in", "from", "to", "out", "target", "-N", "64", "-f", "-D", "100"});
   EXPECT_EQ(outcome.status, 0);
-  EXPECT_EQ(outcome.err, "3 of 6 landmarks lie outside the grid and are left out\n");
-  EXPECT_NE(outcome.out.find("Total number of corresponding points: 6\n"), std::string::npos);
+  EXPECT_EQ(outcome.err, "3 of 7 landmarks lie outside the grid and are left out\n");
+  EXPECT_NE(outcome.out.find("Total number of corresponding points: 7\n"), std::string::npos);
   for (float component : readFile<float>("in.vector_field_correspondence")) ASSERT_EQ(component, 0);
   // The growth is not told at landmarks, but for those at the grid's faces.
   Bytes growth(5 * 15 * 15, 100);

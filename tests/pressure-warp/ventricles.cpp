@@ -20,6 +20,30 @@ TEST(Strain, FollowsTheRatioOfVolumes) {
   for (const auto &[ratio, strain] : cases) EXPECT_FLOAT_EQ(strainOfRatio(ratio), strain) << ratio;
 }
 
+TEST_F(Warp, MasksAreClosedAndMarked) {
+  writeMask("box",
+            [](int k, int i, int j) { return k < 12 && i >= 20 && i < 40 && j >= 24 && j < 40; });
+  for (bool boundaryPull : {false, true}) {
+    Settings s;
+    s.side = 64;
+    s.solvedSlices = s.otherSlices = slices;
+    s.sourceMask = s.targetMask = "box";
+    s.boundaryPull = boundaryPull;
+    layGrid(s);
+    Volume<unsigned char> input;
+    const Ventricles ventricles = readVentricles(s, input);
+    // The grid's first slice with data has no ventricles.
+    EXPECT_EQ(ventricles.fraction[5][6][7], 0);
+    EXPECT_EQ(ventricles.fraction[6][6][7], 1);
+    EXPECT_EQ(ventricles.fraction[8][6][7], 0);
+    // Slices are too far apart for a boundary between them.
+    EXPECT_EQ(ventricles.marks[11][30][30], 0);
+    EXPECT_EQ(ventricles.marks[11][39][30], 255);
+    // For the pull the mask is only dilated.
+    EXPECT_EQ(ventricles.target[5][19][30], boundaryPull);
+  }
+}
+
 TEST_F(Warp, VentriclesObeyTheStrain) {
   setInput(64, ball(7));
   writeMask("ventricles", ball(7));

@@ -117,6 +117,9 @@ TEST_F(Warp, StretchedVolumesHaveTheirGapsFilled) {
   EXPECT_FLOAT_EQ(contours[1].x, 124);
   EXPECT_FLOAT_EQ(contours[2].x, -4);
   EXPECT_NE(out.find(outside), out.rfind(outside));
+  writeFile<Fvector3d>("contours", {{25, 30, 10}});
+  warp({"-W", "contours", "-O", "-T", "1"}, 1);
+  EXPECT_FLOAT_EQ(readFile<Fvector3d>("contours.warped")[0].z, 20);
 
   // Volumes double. The bytes wrap beyond 255.
   EXPECT_EQ(readFile<unsigned char>("deformation"), Bytes(5 * 15 * 15, 200));

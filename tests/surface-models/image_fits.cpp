@@ -49,6 +49,20 @@ TEST(CavitySurfaceFit, FindsABall) {
   }
 }
 
+// Parts that are not the ventricles wait for half of the iterations.
+TEST(CavitySurfaceFit, MovesOtherPartsLater) {
+  WorkingFolder folder;
+  writeBall("ball", 60, {110, 140, 30}, 14);
+  writeModel(sphere(6, 0, {128, 128, 30}, 21), 10);
+  ASSERT_EQ(run("cavity-surface-fit", {"ball", "-u", "1", "-a", "3", "-i", "5"}).status, 0);
+  const auto radius = [](int iteration) {
+    const auto path = "Tulv.ver.norm.nbr" + std::to_string(iteration);
+    return meanDistance(readMeshVertices(path, 10).positions, {110, 140, 30}, 0);
+  };
+  EXPECT_NEAR(radius(2), 21 / 1.8, 0.01);
+  EXPECT_GT(radius(3), 21 / 1.8 + 0.02);
+}
+
 TEST(EdgeVolumeFits, FindAShell) {
   const struct {
     std::string program;

@@ -39,6 +39,12 @@ TEST(ShapeModeTrainer, KnowsItsSamplesAgain) {
   WorkingFolder folder;
   const int vertices = int(writeSamples(4).positions.size());
   ASSERT_EQ(run("shape-mode-trainer", {"-h", "7", "-n", "4"}).status, 0);
+  const MeshVertices average = readMeshVertices("average.sample", max_nbr);
+  for (int v = 0; v < vertices; v++) {
+    Fvector3d sum = {0, 0, 0};
+    for (int i = 0; i < 4; i++) sum = sum + readMeshVertices(sampleFile(i), max_nbr).positions[v];
+    ASSERT_LT(Fvector3dmag(average.positions[v] - sum / 4), 1e-4);
+  }
   ASSERT_EQ(run("shape-mode-trainer", {"-h", "7", "-t", "4"}).status, 0);
   const ShapeModel shapes = readShapes(vertices);
   for (int q = 0; q < 3; q++) {
