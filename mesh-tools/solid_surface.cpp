@@ -104,6 +104,8 @@ Solid carveSurface(ClosedSurface surface, const Fvector3d &center, const SolidSe
                 settings.Z_THICKINK);
   puts("\ncarve!");
   CarveSurface2ImageByTriangles(surface, solid.volume, step, settings.Compactness);
+  if (std::find(solid.volume.begin(), solid.volume.end(), 255) == solid.volume.end())
+    fprintf(stderr, "%s: marks no voxel of the volume\n", surface.path.c_str());
   solid.box = withinVolume(vertexBox(surface.positions), solid.volume);
   const auto &[min, max] = solid.box;
   printf("minX=%d maxX=%d\nminY=%d maxY=%d\nminZ=%d maxZ=%d\n", min.x, max.x, min.y, max.y, min.z,

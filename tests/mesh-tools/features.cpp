@@ -110,16 +110,20 @@ TEST(LikenessMap, IsHighestWhereTheSubjectLooksLikeTheModel) {
   };
   writeFile("folder-model", bar(0));
   writeFile("subject", bar(5));
-  ASSERT_EQ(run("point-likeness-map",
-                {"model", "subject", "-D", "folder-", "-X", "40", "-P", "16,20,6", "-n", "2"})
-                .status,
-            0);
+  const Outcome outcome = run("point-likeness-map", {"model", "subject", "-D", "folder-", "-X",
+                                                     "40", "-P", "16,20,6", "-n", "2"});
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  // These and the map's values come from a plain program.
+  EXPECT_EQ(printed(outcome, "Mdl_PointerTop5Percent="), 169);
+  EXPECT_EQ(printed(outcome, "Obj_PointerTop5Percent="), 149);
   const auto map = readFile<unsigned char>("SimilarityMap.2");
   ASSERT_EQ(map.size(), 40u * 40 * 12);
   auto at = [&](int row) { return map[(6 * 40 + row) * 40 + 20]; };
   EXPECT_EQ(at(21), 200);
-  EXPECT_LT(at(16), 100);
-  EXPECT_LT(at(2), 20);
+  EXPECT_EQ(at(20), 145);
+  EXPECT_EQ(at(16), 57);
+  EXPECT_EQ(at(5), 24);
+  EXPECT_EQ(at(2), 0);
   EXPECT_EQ(run("point-likeness-map", {"subject", "subject", "-X", "40"}).status, 1);
 }
 

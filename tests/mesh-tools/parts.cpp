@@ -56,6 +56,29 @@ TEST(FoldCleaner, RemovesTheFirstOfTwoLayersAndJoinsTheSeam) {
   EXPECT_EQ(across[0], across[1]);
 }
 
+TEST(FoldCleaner, KeepsTheLayerBehindARemovedOne) {
+  WorkingFolder folder;
+  // The middle layer is nearer to the last one, but loses its partners with the first one.
+  MeshVertices mesh;
+  Faces faces;
+  clean(joined(joined(sheet(13, 0), sheet(12, 3)), sheet(11, 5.5)), {}, mesh, faces);
+  int left[2] = {};
+  for (const Fvector3d &p : mesh.positions)
+    if (p.z < 4) left[p.z > 0]++;
+  EXPECT_LT(left[0], 13 * 13 / 2);
+  EXPECT_EQ(left[1], 12 * 12);
+}
+
+TEST(FoldCleaner, AddsAsManyNeighboursAsThereWereSlots) {
+  WorkingFolder folder;
+  // A tiny triangle above the middle of a sheet: all around links to its three corners.
+  writeMesh("ver", "faces",
+            joined(sheet(13, 0), {{{6, 6, 1}, {6.1f, 6, 1}, {6, 6.1f, 1}}, {{0, 1, 2}}}));
+  EXPECT_EQ(printed(run("mesh-fold-cleaner", {"ver", "faces", "ver2", "faces2", "-h", "6"}),
+                    "UPDATE_max_nbr="),
+            2 + 6);
+}
+
 TEST(EdgeStrength, IsHighWhereTheImageHasEdges) {
   WorkingFolder folder;
   const Surface balls =
@@ -85,10 +108,10 @@ TEST(EdgeStrength, IsThePeakLessTheMeanAround) {
   constexpr int side = 256, slices = 30;
   std::mt19937 random(2);
   const auto edges = makeVolume<unsigned char>(
-      side, side, slices, [&](int, int, int) { return random() % 100 ? 0 : random() % 256; });
+      side, side, slices, [&](int, int, int) { return random() % 30 ? 0 : random() % 256; });
   writeFile("edge0", edges);
   // Vertices within the volume, at its borders and beyond them.
-  const Surface ball = octahedronBall(2, {{100, 60, 12.4f}, 110, {1, 0.7f, 0.2f}});
+  const Surface ball = octahedronBall(2, {{100, 60, 12.4f}, 106.5f, {1, 0.7f, 0.2f}});
   writeMesh("ver0", "faces", ball);
   const Outcome outcome = run("edge-strength-train", {"ver", "edge", "-h", "6"});
   ASSERT_EQ(outcome.status, 0) << outcome.err;

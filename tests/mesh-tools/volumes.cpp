@@ -1,4 +1,6 @@
 // Tools between meshes and volumes.
+#include <random>
+
 #include "tests/support/support.h"
 #include "tests/support/surface.h"
 
@@ -169,6 +171,12 @@ TEST(InteriorRaster, LaterSurfacesKeepTheFirstCentre) {
   auto at = [&](int row) { return shifted[(62 * side + row) * side + 128]; };
   EXPECT_EQ(at(128), 0);
   EXPECT_EQ(at(158), 255);
+
+  // About this one the surface lies beyond the volume, which deserves a word.
+  writeText("CenterOfFirstSurface.txt", "-500 0 0\n");
+  const Outcome outcome = run("shell-interior-raster", {"ver", "faces", "solid", "-h", "6", "-R"});
+  EXPECT_EQ(outcome.status, 0);
+  EXPECT_NE(outcome.err.find("no voxel"), std::string::npos);
 }
 
 TEST(TracingAgreement, IsFullForTheSurfacesOwnVolume) {
@@ -240,6 +248,33 @@ TEST(DistanceStats, OfTwoBallsAndTheEdgesOfOne) {
   EXPECT_NEAR(printed(back, "boundary distance="), 0.3, 0.1);
   EXPECT_NEAR(printed(back, "boundary distance=", 1), 3.5, 0.3);
   expectRefusal("mesh-distance-stats", {"a", "b", "edges", "-h", "6", "-p", "0,1"}, true);
+}
+
+TEST(DistanceStats, AreThoseOfAPlainSearch) {
+  WorkingFolder folder;
+  writeMesh("a", "faces", octahedronBall(2, {{60, 90, 14}, 20, {1, 1.2f, 0.4f}}));
+  writeMesh("b", "faces", octahedronBall(2, {{63, 86, 13}, 15, {1.3f, 1, 0.5f}}));
+  // A few edges, some of them far away.
+  std::mt19937 random(4);
+  std::vector<unsigned char> edges(side * side * 30);
+  for (int n = 0; n < 40; n++)
+    edges[(random() % 30 * side + 30 + random() % 70) * side + 50 + random() % 90] = 1;
+  writeFile("edges", edges);
+  const struct {
+    std::vector<std::string> options;
+    double mean[2], maximum[2];  // as a program prints them that searches box after box
+  } cases[] = {{{"-d"}, {3.696464, 3.854697}, {7.792670, 7.683302}},
+               {{"-d", "-p", "0.6,1.3"}, {7.769980, 7.605898}, {14.997919, 17.148844}},
+               {{"-s"}, {5.667539, 7.822258}, {14.938145, 21.437536}},
+               {{"-s", "-p", "0.6,1.3"}, {10.407015, 13.173696}, {25.358702, 32.506512}}};
+  for (const auto &c : cases) {
+    const Outcome outcome =
+        run("mesh-distance-stats", with({"a", "b", "edges", "-h", "6"}, c.options));
+    for (int pass : {0, 1}) {
+      EXPECT_NEAR(printed(outcome, "boundary distance=", pass), c.mean[pass], 1e-5);
+      EXPECT_NEAR(printed(outcome, "Maximun distance=", pass), c.maximum[pass], 1e-5);
+    }
+  }
 }
 
 TEST(MeshAndVolume, ErrorsTellTheirCause) {
