@@ -118,21 +118,21 @@ TEST(IntensitySeries, UndoesAMotion) {
 
 // The numbers come from a plain implementation of the programs, which agreed in every bit.
 TEST(IntensitySeries, FieldsEqualThoseOfPlainLoops) {
-  const std::vector<std::string> slowly = {"-i", "12", "-a", "-E", "2", "-P", "0.5"},
+  const std::vector<std::string> slowly = {"-i", "12", "-a", "-E", "2"},
                                  widely = {"-i", "6", "-r", "9", "-P", "0.5", "-m", "0.5"};
   const struct {
     std::string program;
     std::vector<std::string> options;
     Fvector3d sum;  // of all fields
   } cases[] = {
-      {joint, with(slowly, {"-T", "-c", "0.5", "-R", "0.3"}), {32811.56f, 16383.63f, 15640.23f}},
+      {joint, with(slowly, {"-T", "-c", "0.5", "-R", "0.3"}), {30668.12f, 17530.81f, 16048.59f}},
       {joint, widely, {34202.47f, 19967.27f, 18286.01f}},
-      {mamma, with(slowly, {"-c", "1", "-R", "0.3"}), {15924.83f, 5305.11f, 0}},
+      {mamma, with(slowly, {"-c", "5", "-R", "0.1"}), {8943.03f, 2111.66f, 0}},
       {mamma, with(widely, {"-c", "1", "-O"}), {16565.76f, 9804.08f, 0}},
-      {cerebrum, with(slowly, {"-c", "1", "-R", "0.3"}), {15742.27f, 4194.87f, 6233.55f}},
+      {cerebrum, with(slowly, {"-c", "5", "-R", "0.1"}), {11671.41f, 3164.65f, 5997.34f}},
       {cerebrum, with(widely, {"-c", "1", "-O"}), {16859.52f, 10004.71f, 8776.26f}},
-      {heart, with(slowly, {"-c", "1"}), {9120.14f, 6097.84f, 5304.37f}},
-      {heart, with(widely, {"-R", "0.3"}), {6763.02f, 10772.24f, 9729.14f}},
+      {heart, with(slowly, {"-c", "1"}), {8618.15f, 5337.77f, 4959.69f}},
+      {heart, with(widely, {"-R", "0.3", "-s", "0.7"}), {43844.87f, 63438.63f, 29159.89f}},
   };
   for (const auto &c : cases) {
     SCOPED_TRACE(c.program);
@@ -142,8 +142,8 @@ TEST(IntensitySeries, FieldsEqualThoseOfPlainLoops) {
                  waves(side, slices, {1.5, 2, 1}, 0.7), waves(side, slices, {0.5, -1, 0}, 0.7)});
     ASSERT_EQ(runOn(c.program, 4, with({"-G", "1"}, c.options), side).status, 0);
     double x = 0, y = 0, z = 0;
-    for (const Volume<Fvector3d> &field : readFields())
-      for (const Fvector3d &v : field) {
+    for (const char *frame : {".t1", ".t2", ".t3"})
+      for (const Fvector3d &v : ReadSizedField(std::string(fieldFile) + frame)) {
         x += v.x;
         y += v.y;
         z += v.z;
@@ -256,7 +256,7 @@ TEST(IntensitySeries, EndsWithAMessage) {
       {{"seq", "-X", "48", "-f", "3"}, "seq2: 23 slices, the first frame has 24\n"},
       {{"flat", "-X", "48", "-f", "3"}, "flat3: No such file or directory\n"},
       {{"flat", "-X", "48", "-f", "2", "-F"}, "DeformationField.float.img: No such file"},
-      {{"flat", "-X", "48", "-f", "2"}, "Singular Matrix"},
+      {{"flat", "-X", "48", "-f", "2"}, "flat1: only 0 driving voxels\n"},
       {{"flat", "-X", "48", "-f", "2", "-s", "0"}, "option -s"},
       {{"flat", "-X", "48", "-f", "2", "-G", "0.02"}, "option -G"},
       {{"flat", "-X", "48", "-f", "0"}, "option -f"},
