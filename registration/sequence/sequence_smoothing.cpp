@@ -198,8 +198,9 @@ void SmoothDeformationField_Dec2(const SmoothedSequence &sequence,
     const FrameVectors m = means;
     const int last = int(m.size()) - 1;
     if (last < 1) return;
-    for (int t = 0; t <= last; t++)
-      means[t] = (w * m[std::max(t - 1, 0)] + m[t] + w * m[std::min(t + 1, last)]) / (1 + 2 * w);
+    means[0] = (w * m[1] + (1 + w) * m[0]) / (1 + 2 * w);
+    means[last] = (w * m[last - 1] + (1 + w) * m[last]) / (1 + 2 * w);
+    for (int t = 1; t < last; t++) means[t] = (w * m[t - 1] + m[t] + w * m[t + 1]) / (1 + 2 * w);
   });
   puts("End");
 }

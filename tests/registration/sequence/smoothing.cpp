@@ -183,26 +183,31 @@ TEST(SequenceSmoothing, EveryFormDoesItsSteps) {
         "within the frames",
         [&](Series &series) { SmoothDeformationField(sequence(series, nullptr), s); },
         [&](Series &series) { series.smoothFrames(0, share(series)); });
-    SequenceSmoothing still = s;
-    still.NoCorrespondence = true;
-    SmoothingSettings edges;
-    edges.SmoothingTimes = 2;
-    expectSame(
-        "edge-preserving",
-        [&](Series &series) {
-          SmoothDeformationField_edgePreseving(sequence(series, nullptr), still, edges);
-        },
-        [&](Series &series) {
-          for (int pass = 0; pass < 2; pass++) {
-            series.smoothFrames(0, [&](int t, const Place &p) {
-              const ImgAttribute &a = series.models[t][p.z][p.x][p.y];
-              if (a.Tiss == 0) return 0.0f;
-              if (masked(series, t, p)) return h;
-              return a.Edge == 100 || a.Edge == 180 ? c / 100 : c;
-            });
-            series.smoothTracks(0, c, frames, frames, false, true, stay);
-          }
-        });
+    for (bool follows : {false, true}) {
+      SequenceSmoothing overTime = s;
+      overTime.NoCorrespondence = !follows;
+      SmoothingSettings edges;
+      edges.SmoothingTimes = 2;
+      expectSame(
+          "edge-preserving",
+          [&](Series &series) {
+            SmoothDeformationField_edgePreseving(
+                sequence(series, follows ? &correspondences : nullptr), overTime, edges);
+          },
+          [&](Series &series) {
+            for (int pass = 0; pass < 2; pass++) {
+              series.smoothFrames(0, [&](int t, const Place &p) {
+                const ImgAttribute &a = series.models[t][p.z][p.x][p.y];
+                if (a.Tiss == 0) return 0.0f;
+                if (masked(series, t, p)) return h;
+                return a.Edge == 100 || a.Edge == 180 ? c / 100 : c;
+              });
+              series.smoothTracks(0, c, frames, frames, false, true, [&](int t, const Place &p) {
+                return follows ? follow(t, p) : p;
+              });
+            }
+          });
+    }
     expectSame(
         "Dec30",
         [&](Series &series) { SmoothDeformationField_Dec30(sequence(series, nullptr), s); },
@@ -211,11 +216,19 @@ TEST(SequenceSmoothing, EveryFormDoesItsSteps) {
             return Series::average(means, t, 1, 0.5, false);
           });
         });
+    SequenceSmoothing weighted = s;
+    weighted.T_weig = 0.7f;
     expectSame(
-        "Dec2", [&](Series &series) { SmoothDeformationField_Dec2(sequence(series, nullptr), s); },
+        "Dec2",
+        [&](Series &series) { SmoothDeformationField_Dec2(sequence(series, nullptr), weighted); },
         [&](Series &series) {
-          series.smoothTogether(share(series), [](const Vectors &m, int t) {
-            return (m[std::max(t - 1, 0)] + m[t] + m[std::min(t + 1, frames - 1)]) / 3;
+          const float w = weighted.T_weig;
+          const int last = frames - 1;
+          series.smoothTogether(share(series), [=](const Vectors &m, int t) {
+            const Fvector3d sum = t == 0      ? m[1] * w + m[0] * (1 + w)
+                                  : t == last ? m[last - 1] * w + m[last] * (1 + w)
+                                              : m[t - 1] * w + m[t] + m[t + 1] * w;
+            return sum / (1 + 2 * w);
           });
         });
   }
