@@ -1,5 +1,8 @@
 #include "registration/intensity-pair/internal_structure.h"
 
+#include <numeric>
+
+#include "tests/registration/waves.h"
 #include "tests/support/support.h"
 
 namespace {
@@ -47,4 +50,40 @@ TEST(InternalStructure, FeaturesKnowSymmetry) {
     MutualInf_SelfFeatures(copy, 1, 2);
     EXPECT_EQ(middle("Img_fea0"), c.self);
   }
+}
+
+// The sums come from plain loops over all samples, which agreed in every voxel.
+TEST(InternalStructure, FeaturesEqualThoseOfPlainLoops) {
+  WorkingFolder folder;
+  const auto grey = waves(12, 124);
+  Volume<unsigned char> volume(12, 12, 124);
+  std::copy(grey.begin(), grey.end(), volume.begin());
+  const struct {
+    std::function<void(Pyramid &)> compute;
+    int sums[2];  // of the features at either spacing
+  } cases[] = {{[](Pyramid &p) { InternalFeatures(p, 1, 2); }, {135933, 148023}},
+               {[](Pyramid &p) { MutualInf_ReverseFeatures(p, 1, 2); }, {67818, 74698}},
+               {[](Pyramid &p) { MutualInf_SelfFeatures(p, 1, 2); }, {79720, 102237}}};
+  for (const auto &c : cases) {
+    Pyramid pyramid = DownSampleImg(volume, 3, Coarser::everyFewVoxels, 2);
+    c.compute(pyramid);
+    for (int level : {0, 1}) {
+      const auto feature = readFile<unsigned char>("Img_fea" + std::to_string(level));
+      EXPECT_EQ(std::accumulate(feature.begin(), feature.end(), 0), c.sums[level]);
+    }
+  }
+}
+
+TEST(InternalStructure, CoarserLevelsLeaveOutPartialBlocks) {
+  Volume<unsigned char> volume(5, 5, 4);
+  for (int k = 0; k < 4; k++)
+    for (int i = 0; i < 5; i++)
+      for (int j = 0; j < 5; j++) volume[k][i][j] = 30 * k + 4 * i + j * j;
+  const auto taken = DownSampleImg(volume, 3, Coarser::everyFewVoxels, 2),
+             means = DownSampleImg(volume, 3, Coarser::blockMeans, 2);
+  EXPECT_EQ(taken[1][1][0][1], 64);
+  EXPECT_EQ(means[1][1][0][1], 83);  // of 60 or 90, and 0 or 4, and 4 or 9
+  EXPECT_EQ(means[2][0][0][0], 54);
+  EXPECT_EQ(means[1][1][1][2], 0);
+  EXPECT_EQ(means[1][2][0][0], 0);
 }

@@ -1,5 +1,6 @@
 #include <cstring>
 #include <filesystem>
+#include <numeric>
 
 #include "libfield/field_files.h"
 #include "libvolume/vector_geometry.h"
@@ -218,6 +219,14 @@ TEST(IntensityPair, TheProbeLeavesFeaturesOfTheSubject) {
     ASSERT_EQ(run("intensity-pair-entropy", {"ramp", subject, "-X", "32", "-i", "0"}).status, 0);
     for (const char *file : {"Img_fea0", "Img_fea1"})
       EXPECT_EQ(readFile<unsigned char>(file)[voxel], feature);
+  }
+  // The numbers come from plain loops over all samples. The subject has fewer slices.
+  writeFile("waves", waves(32, 11, {2, 1}));
+  const Outcome probe = run("intensity-pair-entropy", {"ramp", "waves", "-X", "32", "-i", "0"});
+  EXPECT_NE(probe.out.find("GlobalMean[2]=135.818182\n"), std::string::npos);
+  for (const auto &[file, sum] : {std::pair("Img_fea0", 910884), std::pair("Img_fea1", 1669052)}) {
+    const Bytes features = readFile<unsigned char>(file);
+    EXPECT_EQ(std::accumulate(features.begin(), features.end(), 0), sum) << file;
   }
   // The probed cube lies in the middle of a head of full size.
   EXPECT_EQ(readText("hist.txt").substr(0, 6), "0\n0\n0\n");
