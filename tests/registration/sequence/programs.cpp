@@ -139,6 +139,36 @@ TEST(Sequence, TakesOverTheFieldsOfACoarserRun) {
   }
 }
 
+// Driving voxels that start where the previous fields lead have not moved yet. Others have, and the
+// fields follow them once more.
+TEST(Sequence, DrivingVoxelsCanStartFromThePreviousFields) {
+  for (bool update : {false, true}) {
+    WorkingFolder folder;
+    writeInput();
+    writeConstantFields({2, 0, 0}, 2, side, slices);
+    std::vector<std::string> options = {"-F", "-C", "-i", "1", "-T", "2"};
+    if (update) options.push_back("-U");
+    ASSERT_EQ(warp(options).status, 0);
+    const float x = SequenceFieldFile(fieldFile).frame(1)[16][30][30].x;
+    EXPECT_NEAR(x, update ? 2 : 4, 0.3);
+  }
+}
+
+// Spatial smoothing leaves alone how an anchored cycle's previous fields differ from voxel to
+// voxel.
+TEST(Sequence, AnAnchoredCycleKeepsTheDetailOfItsFields) {
+  WorkingFolder folder;
+  writeInput();
+  Volume<Fvector3d> still(side, side, slices), detailed(side, side, slices);
+  for (int k = 1; k < slices - 1; k++)
+    for (int i = 1; i < side - 1; i++)
+      for (int j = 1; j < side - 1; j++) detailed[k][i][j] = {0, i % 2 * 0.5f, 0};
+  WriteDeformationField_AsAwhole(fieldFile, {&still, &detailed});
+  ASSERT_EQ(anchored({"-F", "-i", "0", "-T", "2", "-L", "0"}).status, 0);
+  const auto field = SequenceFieldFile(fieldFile).frame(1);
+  for (int i = 10; i < 20; i++) EXPECT_NEAR(field[16][i][30].y, i % 2 * 0.5, 1e-4);
+}
+
 // A path that the subject's own motion carries on by a row from frame to frame stands still when
 // the fields lead back by as much.
 TEST(Sequence, SmoothingFollowsTheSubjectsMotion) {
@@ -168,11 +198,22 @@ TEST(Sequence, PairsTheFramesOfACycle) {
   const struct {
     Program program;
     int models[3], subjects[3];
-  } cases[] = {{anchored, {1, 1, 1}, {1, 2, 3}}, {chained, {1, 2, 3}, {2, 3, 1}}};
+    std::vector<const char *> defaults;
+  } cases[] = {{anchored,
+                {1, 1, 1},
+                {1, 2, 3},
+                {"smoothFactor=0.500000", "SmoothingTimes=1", "Temporal=0.580000"}},
+               {chained,
+                {1, 2, 3},
+                {2, 3, 1},
+                {"smoothFactor=0.010000", "SmoothingTimes=0", "Temporal=0.100000"}}};
   for (const auto &c : cases) {
     WorkingFolder folder;
     writeFrames("subject", {model, shifted, phantom(side, slices, {0, 1})});
-    ASSERT_EQ(c.program({"-i", "0", "-T", "3"}).status, 0);
+    const Outcome outcome = c.program({"-i", "0", "-T", "3"});
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    for (const char *setting : c.defaults)
+      EXPECT_NE(outcome.out.find(setting), std::string::npos) << setting;
     for (int t = 0; t < 3; t++) {
       const std::string frame = std::to_string(t);
       EXPECT_TRUE(readText("MdlImg_Tissue" + frame) ==
@@ -246,6 +287,7 @@ TEST(Sequence, StepsFollowTheirSchedule) {
     };
     EXPECT_EQ(count("smoothing deformation field ..."), c.smoothings) << c.program.name;
     EXPECT_EQ(count("focus change!"), 1);
+    EXPECT_EQ(count("TotalMatchingPoints="), c.program.name == anchored.name ? 4 : 0);
     EXPECT_EQ(count("statistics information added!"), 5);
     std::string radii;
     for (int i = 0; i < 5; i++) {
@@ -266,6 +308,21 @@ TEST(Sequence, WithoutWhiteMatterItsShareTellsNothing) {
     const std::string shares = readText("ObjImg_Geometric0");
     EXPECT_EQ(shares.find_first_not_of(std::string{0, 127}) == std::string::npos, !hasWhite);
     EXPECT_NE(shares.find(hasWhite ? char(255) : 127), std::string::npos);
+  }
+}
+
+// The content of an anchored cycle can be cut off: where it ends is no boundary between tissues.
+TEST(Sequence, FacesOfTheContentAreNoEdgesInAnAnchoredCycle) {
+  for (const Program &program : {anchored, chained}) {
+    WorkingFolder folder;
+    Labels block(model.size());
+    for (int k = 10; k < 20; k++)
+      for (int i = 15; i < 40; i++)
+        std::fill_n(&block[(k * side + i) * side + 20], 30, (unsigned char)150);
+    writeFrames("subject", {block});
+    ASSERT_EQ(program({"-i", "0", "-T", "1"}).status, 0);
+    const std::string edges = readText("MdlImg_Edge0");
+    EXPECT_EQ(edges.find_first_not_of('\0') == std::string::npos, program.name == anchored.name);
   }
 }
 
