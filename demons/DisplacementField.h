@@ -138,8 +138,7 @@ typename DisplacementField<D>::Pointer exponentiateField(const DisplacementField
 template <unsigned D>
 typename DisplacementField<D>::Pointer alongGrid(const DisplacementField<D> &field);
 
-// The weights of Gaussian smoothing, sigma in voxels: an odd number of them, the middle one first
-// in weight.
+// The weights of Gaussian smoothing, sigma in voxels: as many on either side of the middle one.
 template <class Real>
 std::vector<Real> gaussianKernel(double sigma, unsigned widest);
 
