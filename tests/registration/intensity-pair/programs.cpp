@@ -271,12 +271,16 @@ TEST(IntensityPair, TensorAttributes) {
 TEST(IntensityPair, PlanarDifferencesFillTheRangeOfGreys) {
   WorkingFolder folder;
   writeFile("model", makeVolume<unsigned char>(32, 32, 1, [](int, int, int) { return 150; }));
-  writeFile("subject", makeVolume<unsigned char>(
-                           32, 32, 1, [](int, int i, int) { return i < 16 ? 150 : 50; }));
+  // The range leaves out 4 pixels at either end, fewer than a hundredth, but not a whole row.
+  writeFile("subject", makeVolume<unsigned char>(32, 32, 1, [](int, int i, int j) {
+              if (j < 4 && (i == 0 || i == 31)) return i == 0 ? 250 : 0;
+              return i == 1 ? 170 : i < 16 ? 150 : i == 30 ? 30 : 50;
+            }));
   ASSERT_EQ(planar({"-i", "0"}, 32).status, 0);
   for (const char *file : {"Diff.img.raw", "Diff.before.img.raw"}) {
     const Bytes image = readFile<unsigned char>(file);
-    for (int i = 0; i < 32; i++) EXPECT_EQ(image[i * 32 + 5], i < 16 ? 0 : 255) << file << i;
+    for (int i = 0; i < 32; i++)
+      EXPECT_EQ(image[i * 32 + 5], i == 1 ? 0 : i < 16 ? 36 : i == 30 ? 255 : 218) << file << i;
   }
 }
 
