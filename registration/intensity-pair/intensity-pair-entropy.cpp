@@ -26,7 +26,7 @@ void writeProbeHistogram(const Volume<unsigned char> &grey) {
 struct EntropyPair final : GreyPair {
   static constexpr char usage[] = GREY_PAIR_USAGE;
 
-  EntropyPair() { expectedInput = " (as in every volume: use -i 0 for the features alone)"; }
+  EntropyPair() { expectedInput = " (as in every volume: only runs with -i 0 complete)"; }
 
   Volume<ImgAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius,
                                          IntensityThresholds &) override {
