@@ -15,6 +15,7 @@
 //   argv[1] ... argv[3] are the names.
 #pragma once
 
+#include <cmath>
 #include <functional>
 #include <limits>
 #include <string>
@@ -32,8 +33,8 @@ bool readNext(const char *&text, float *number);
 bool readNext(const char *&text, double *number);
 
 // Reads numbers with a separator between them, each in the type of its target; a `char` takes any
-// character. Returns how many were given, or -1 when one does not fit its type. What is missing
-// keeps its value.
+// character. Returns how many were given, or -1 when one does not fit its type or is "nan". What is
+// missing keeps its value.
 template <char separator = ',', class... Target>
 int readNumbers(const char *text, Target *...targets) {
   int given = 0;
@@ -51,8 +52,13 @@ int readNumbers(const char *text, Target *...targets) {
         return false;
       }
       *target = Number(number);
-    } else if (!readNext(text, target)) {
-      return false;
+    } else {
+      if (!readNext(text, target)) return false;
+      if constexpr (std::is_floating_point_v<Number>)
+        if (std::isnan(*target)) {
+          given = -1;
+          return false;
+        }
     }
     given++;
     return true;

@@ -63,6 +63,7 @@ TEST(CommandLine, ReadsNamesThenOptions) {
        "",
        "option -s: '4294967297' is not a value it takes\n"},
       {{"p", "a", "b", "-s", "0"}, 1, "", "option -s: '0' is not a value it takes\n"},
+      {{"p", "a", "b", "-p", "nan,2"}, 1, "", "option -p: 'nan,2' is not a value it takes\n"},
       {{"p", "a", "b", "-p", "0.25"}, 1, "", "option -p: '0.25' is not a value it takes\n"},
       {{"p", "a", "b", "-g", "256,y,2"}, 1, "", "option -g: '256,y,2' is not a value it takes\n"},
       {{"p", "a", "b", "-g", "-1,y,2"}, 1, "", "option -g: '-1,y,2' is not a value it takes\n"},

@@ -209,7 +209,7 @@ TEST(OrientedFilterEdges, RefuseImpossibleSizes) {
   } cases[] = {
       {"-S", "0,4", "option -S: 0 is not above 0\n"},
       {"-e", "x", "option -e: 0 is not above 0\n"},
-      {"-C", "1,nan", "option -C: a centre at (1.000000,nan) is not possible\n"},
+      {"-C", "1,nan", "option -C: '1,nan' is not a value it takes\n"},
       {"-w", "-1", "option -w: a half size of -1 is not possible\n"},
       {"-M", "2,-1", "option -M: axes of 2 and -1 are not possible\n"},
   };
