@@ -1,6 +1,4 @@
 // Tests typed needle positions on new samples.
-#include <algorithm>
-
 #include "seg-tools/biopsy.h"
 
 constexpr char usage[] =
@@ -46,9 +44,7 @@ int main(int argc, char **argv) {
   for (int number = OrderOfBeginning; number < OrderOfBeginning + Num_Prostates; number++) {
     puts(reader.name(number).c_str());
     const Sample sample = reader.read(number);
-    const bool succeeds = std::any_of(needles.begin(), needles.end(), [&](const Fvector3d &needle) {
-      return cube.hits(sample, needle);
-    });
+    const bool succeeds = cube.anyHits(sample, needles);
     printf("%s in detecting cancer in the %d-th subject %d\n\n", succeeds ? "Succeed" : "Failed",
            number, succeeds);
     successes += succeeds;

@@ -36,9 +36,7 @@ int main(int argc, char **argv) {
     left[i] = false;
     const std::vector<Fvector3d> plan = planner.plan(samples, left, map);
     needles = plan.size();
-    succeeded.push_back(std::any_of(plan.begin(), plan.end(), [&](const Fvector3d &needle) {
-      return cube.hits(samples[i], needle);
-    }));
+    succeeded.push_back(cube.anyHits(samples[i], plan));
     printf("%s in detecting cancer in the %d-th subject\n\n\n\n",
            succeeded[i] ? "Succeed" : "Failed", i);
   }

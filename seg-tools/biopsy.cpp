@@ -37,6 +37,11 @@ bool NeedleBox::hits(const Sample &sample, const Fvector3d &needle) const {
   });
 }
 
+bool NeedleBox::anyHits(const Sample &sample, const std::vector<Fvector3d> &needles) const {
+  return std::any_of(needles.begin(), needles.end(),
+                     [&](const Fvector3d &needle) { return hits(sample, needle); });
+}
+
 ProbabilityMap::ProbabilityMap(const std::vector<Sample> &samples, int slices, bool smooth)
     : samples_(samples),
       smooth_(smooth),

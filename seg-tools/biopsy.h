@@ -34,6 +34,7 @@ struct NeedleBox {
   // Slices are thicker than pixels. Tests of a plan take a cube all the same: a thickness of 1.
   explicit NeedleBox(double radius, double sliceThickness = 1.36);
   bool hits(const Sample &sample, const Fvector3d &needle) const;
+  bool anyHits(const Sample &sample, const std::vector<Fvector3d> &needles) const;
 
   int pixels, slices;  // on either side
 };

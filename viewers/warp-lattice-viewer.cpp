@@ -6,26 +6,9 @@
 namespace {
 
 const char usage[] =
-    R"(USAGE: warp-lattice-viewer field.file 
-	 -h <int>             : number of maximum neighborhood
-	 -f <int>             : number of feature points displayed to view correspondence (0,..)
-	 -p <int>             : display ?-th point (0,..)
-	 -r <float>           : roatation angle (0.~360.)
-	 -c <float>           : paint surface using color(0~1.0)
-	 -t                   : display the surface as transparent one
-	 -l                   : inverse the lighting direction
-	 -s <int>,<int>,<int> : shift surface
-	 -b                   : use boundary value as surface grey value
-	 -B                   : use boundary value as surface color
-	 -w                   : white background
-	 -z <float>           : zoom scale ((0~1.0)1.0: normal size)
-	 -V <float>,<float>,<float>:  voxel dimensions (0.9375,0.9375,1.5)
-	 -S <int>             : show ?-th subsurface only (>0)
-	 -C <float>,<float>,<float>:  cut surface for viewing indside stuff (Maxx,Maxy,Maxz)
-	 -T <float>           : Color Threshold for surface boundary(0~1.0), i.e. 0.7
-	 -D <int>,<int>       : image size on x,y plane (i.e. 256,256)
-	 -G <file>            : image file, whose greylevel will be used to paint surface.
-)";
+    "USAGE: warp-lattice-viewer field.file \n" SURFACE_OPTIONS_USAGE("")
+  "\t -D <int>,<int>       : image size on x,y plane (i.e. 256,256)\n"
+  "\t -G <file>            : image file, whose greylevel will be used to paint surface.\n";
 
 }  // namespace
 

@@ -110,17 +110,16 @@ void SeriesRun::run(const std::string &prefix) {
 // All files are read before the first one is written.
 void SeriesRun::readInput(const std::string &prefix) {
   const int side = settings_.Img_XY;
-  const std::string first = prefix + "1";
-  printf("\n\nmodel image : %s\n", first.c_str());
-  const InputFile file(first);
-  const int slices = sliceCount(file, side, side, 1);
-  if (slices == 0) failWithoutSlice(file, side, side);
+  const auto nameOf = [&](int t) { return prefix + std::to_string(t); };
+  printf("\n\nmodel image : %s\n", nameOf(1).c_str());
+  auto frame = ReadImg<unsigned char>(nameOf(1), side, side);
+  const int slices = frame.slices();
   const GridSize grid = gridAtRate(settings_, slices, program_.slicesInLog);
   requireVoxels(grid, settings_, slices);
   for (int t = 1; t <= settings_.t_size; t++) {
-    const std::string name = prefix + std::to_string(t);
+    const std::string name = nameOf(t);
     printf("\n\nimage : %s\n", name.c_str());
-    const auto frame = ReadImg<unsigned char>(name, side, side);
+    if (t > 1) frame = ReadImg<unsigned char>(name, side, side);
     if (frame.slices() < slices)
       fail("%s: %d slices, the first frame has %d", name.c_str(), frame.slices(), slices);
     printf("\n\n^^^^ t=%d image input!\n", t);
