@@ -4,8 +4,7 @@
 
 namespace {
 
-const char usage[] =
-    "USAGE: mesh-shade-viewer Tulv.ver.norm.nbr Tulv.faces.hi \n" SURFACE_OPTIONS_USAGE(", from Boundary.Strong.Color")
+const char usage[] = SURFACE_VIEWER_USAGE("Tulv.ver.norm.nbr Tulv.faces.hi", ", from Boundary.Strong.Color")
   "\t -O <float>,<float>,<float>:  color for displaying the surface\n";
 
 }  // namespace

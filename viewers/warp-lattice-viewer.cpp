@@ -5,8 +5,7 @@
 
 namespace {
 
-const char usage[] =
-    "USAGE: warp-lattice-viewer field.file \n" SURFACE_OPTIONS_USAGE("")
+const char usage[] = SURFACE_VIEWER_USAGE("field.file", "")
   "\t -D <int>,<int>       : image size on x,y plane (i.e. 256,256)\n"
   "\t -G <file>            : image file, whose greylevel will be used to paint surface.\n";
 

@@ -42,8 +42,11 @@ struct SurfaceOptions {
 
 // The options of every viewer of one surface, and more of them.
 std::vector<Option> surfaceOptions(SurfaceOptions &options, const std::vector<Option> &more);
-// Their usage lines. `colours` says where the surface's own come from.
-#define SURFACE_OPTIONS_USAGE(colours)                                                           \
+// Their usage text, for a viewer that takes these files. `colours` says where the surface's own
+// come from.
+#define SURFACE_VIEWER_USAGE(files, colours)                                                     \
+  "USAGE: " PROGRAM " " files                                                                    \
+  " \n"                                                                                          \
   "\t -h <int>             : number of maximum neighborhood\n"                                   \
   "\t -f <int>             : number of feature points displayed to view correspondence (0,..)\n" \
   "\t -p <int>             : display ?-th point (0,..)\n"                                        \
