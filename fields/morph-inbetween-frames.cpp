@@ -1,3 +1,5 @@
+#include <omp.h>
+
 #include <algorithm>
 
 #include "libfield/field_files.h"
@@ -91,7 +93,7 @@ void blend(const std::vector<float> &a, float shareA, float b, std::vector<int> 
 
 // The frames from `first` on, as many as `frames` has room for.
 void buildFrames(const Image &a, const Image &b, const Volume<Fvector3d> &field, int s, int first,
-                 int last, std::vector<Image> &frames) {
+                 int last, Image *frames, int count) {
   PieceWalk walk(field, s);
   Targets source(walk, a), target(walk, a);
   std::vector<float> fromA(walk.paddedPieces());
@@ -105,8 +107,8 @@ void buildFrames(const Image &a, const Image &b, const Volume<Fvector3d> &field,
           for (int p = 0; p < pieces.count; p++)
             fromA[p] = source.inside(p) ? source.voxel(a, p) : -1;
           const float fromB = b[z][i][j];
-          for (size_t f = 0; f < frames.size(); f++) {
-            const float shareB = shareOfB(first + int(f), last), shareA = 1 - shareB;
+          for (int f = 0; f < count; f++) {
+            const float shareB = shareOfB(first + f, last), shareA = 1 - shareB;
             target.find(pieces, shareA, allInside);
             blend(fromA, shareA, shareB * fromB, blended);
             for (int p = 0; p < pieces.count; p++)
@@ -128,17 +130,22 @@ int main(int argc, char **argv) {
   printf("image size: image_size=%d  z_size=%d\n", side, a.slices());
   const Image b = ReadImg<unsigned char>(argv[2], side, side, a.slices());
   puts("\n\n^^^^  Image B input!");
-  const Volume<Fvector3d> stored = ReadField(argv[3], side);
+  Volume<Fvector3d> stored = ReadField(argv[3], side);
   printf("given: Last_image_size=%d Last_z_size=%d\n", side, stored.slices());
-  Volume<Fvector3d> field(side, side, a.slices());
-  carryField(stored, 1, 1, field);
+  const Volume<Fvector3d> field = fieldOnGrid(std::move(stored), side, a.slices());
   printf("interval=%f SampleNum=%d\nstart interpolation ...\n", pieceInterval(s), s);
 
   for (int first = 0; first <= last; first += framesAtOnce) {
     std::vector<Image> frames;
     for (int i = first; i <= std::min(last, first + framesAtOnce - 1); i++)
       frames.emplace_back(side, side, a.slices());
-    buildFrames(a, b, field, s, first, last, frames);
+    // Every thread builds some of them.
+    const int count = frames.size(), shares = std::min(omp_get_max_threads(), count);
+#pragma omp parallel for schedule(static, 1)
+    for (int t = 0; t < shares; t++) {
+      const int from = count * t / shares, to = count * (t + 1) / shares;
+      buildFrames(a, b, field, s, first + from, last, &frames[from], to - from);
+    }
     for (size_t i = 0; i < frames.size(); i++) {
       printf("output image %d\n", first + int(i));
       WriteImg(argv[4] + (".interp" + std::to_string(first + i)), frames[i]);

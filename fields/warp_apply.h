@@ -22,11 +22,10 @@ int applyWarp(int argc, char **argv) {
   puts("\n\n^^^^  Original object image input!");
   printf("image size: image_size=%d  z_size=%d\n", side, image.slices());
 
-  const Volume<Fvector3d> stored = ReadField(argv[1], fieldSide);
+  Volume<Fvector3d> stored = ReadField(argv[1], fieldSide);
   printf("given: Last_image_size=%d Last_z_size=%d\n", fieldSide, stored.slices());
   printf("vector field size: image_size=%d  z_size=%d\n", fieldSide, stored.slices());
-  Volume<Fvector3d> field(side, side, image.slices());
-  carryField(stored, 1, 1, field);
+  const Volume<Fvector3d> field = fieldOnGrid(std::move(stored), side, image.slices());
 
   printf("INTERPOLATE=%d\n", interpolate);
   WriteImg(argv[3], warpVolume(image, field, interpolate));

@@ -28,9 +28,9 @@ std::vector<float> normalisedDifferences(const PatchSearch &search, const Ivecto
 }
 
 // How alike two candidates differ from the target, from 0 to 1.
-float ComputePopulationPrior(const float *a, const float *b, int length) {
+float ComputePopulationPrior(float product, int length) {
   if (length == 1) return 0.5f;  // a single difference has no course to compare
-  const float correlation = std::inner_product(a, a + length, b, 0.0f) / (length - 1.0);
+  const float correlation = product / (length - 1.0);
   return (correlation + 1) * 0.5f;
 }
 
@@ -50,17 +50,29 @@ std::vector<double> pairTerms(const PatchVoting &voting, const Ivector3d &point,
                               const PairTerm &term) {
   const int n = candidates.size(), length = voting.search().patchLength();
   const std::vector<float> differences = normalisedDifferences(voting.search(), point, candidates);
+  const int stride = (n + laneCount - 1) / laneCount * laneCount;
+  std::vector<float> byValue(length * stride), products(stride);
+  for (int m = 0; m < n; m++) {
+    float *value = &byValue[m / laneCount * laneCount * length + m % laneCount];
+    for (int i = 0; i < length; i++) value[i * laneCount] = differences[m * length + i];
+  }
   std::vector<double> B(n * n);
-  for (int m = 0; m < n; m++)
+  for (int m = 0; m < n; m++) {
+    for (int first = m / laneCount * laneCount; first < n; first += laneCount) {
+      LaneSums sums;
+      for (int i = 0; i < length; i++)
+        sums.addProducts(&byValue[first * length + i * laneCount], differences[m * length + i]);
+      sums.store(&products[first]);
+    }
     for (int k = m; k < n; k++) {
-      const float population =
-          ComputePopulationPrior(&differences[m * length], &differences[k * length], length);
+      const float population = ComputePopulationPrior(products[k], length);
       const float individual = CalculateIndividualPrior(voting.labelOf(candidates[m]),
                                                         voting.labelOf(candidates[k]), previous);
       const float weighted = population * term.populationWeight;
       B[m * n + k] = B[k * n + m] =
           (weighted + individual * (1.0 - term.populationWeight)) * term.strength;
     }
+  }
   return B;
 }
 

@@ -2,6 +2,13 @@
 // alone.
 #pragma once
 
+// Processors with wide registers have a copy of a loop that uses them; results are the same.
+#ifdef __x86_64__
+#define FOR_WIDE_REGISTERS __attribute__((target_clones("avx2", "default")))
+#else
+#define FOR_WIDE_REGISTERS
+#endif
+
 constexpr int laneCount = 16;
 
 class LaneSums {
@@ -28,6 +35,13 @@ class LaneSums {
       const Four difference = four(a, n) - (four(b, n) - four(means, n)) / four(deviations, n);
       sums_[n] += difference * difference;
     }
+  }
+  void addProducts(const float *a, float b) {
+#pragma GCC unroll 4
+    for (int n = 0; n < 4; n++) sums_[n] += four(a, n) * b;
+  }
+  void store(float *sums) const {
+    for (int i = 0; i < laneCount; i++) sums[i] = sums_[i / 4][i % 4];
   }
   void storeMeans(int n, float *means) const {
     for (int i = 0; i < laneCount; i++) means[i] = sums_[i / 4][i % 4] / n;

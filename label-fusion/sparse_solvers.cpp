@@ -5,6 +5,8 @@
 #include <functional>
 #include <numeric>
 
+#include "label-fusion/lane_sums.h"
+
 namespace {
 
 using Vector = std::vector<double>;
@@ -19,20 +21,58 @@ Vector transposedProduct(const Dictionary &A, const Vector &y) {
   return result;
 }
 
-// A'A
-Dictionary gramMatrix(const Dictionary &A) {
-  Dictionary G(A.count, A.count);
-  for (int i = 0; i < A.count; i++)
-    for (int j = 0; j <= i; j++) G[i][j] = G[j][i] = dot(A[i], A[j], A.length);
+typedef double Four __attribute__((vector_size(32), aligned(8), may_alias));
+constexpr int atOnce = 16;
+
+// A'A. Sixteen columns at a time, each of their sums in its own order: a sum alone would wait for
+// every addition.
+FOR_WIDE_REGISTERS Dictionary gramMatrix(const Dictionary &A) {
+  const int n = A.count, stride = (n + atOnce - 1) / atOnce * atOnce;
+  Vector byValue(size_t(A.length) * stride);
+  for (int c = 0; c < n; c++) {
+    double *value = &byValue[size_t(c / atOnce * atOnce) * A.length + c % atOnce];
+    for (int i = 0; i < A.length; i++) value[i * atOnce] = A[c][i];
+  }
+  Dictionary G(n, n);
+  for (int i = 0; i < n; i++)
+    for (int first = 0; first <= i; first += atOnce) {
+      Four sums[4] = {};
+      const double *values = &byValue[size_t(first) * A.length], *own = A[i];
+      for (int v = 0; v < A.length; v++, values += atOnce) {
+#pragma GCC unroll 4
+        for (int k = 0; k < 4; k++) sums[k] += own[v] * reinterpret_cast<const Four *>(values)[k];
+      }
+      for (int j = first; j <= std::min(i, first + atOnce - 1); j++)
+        G[i][j] = G[j][i] = sums[(j - first) / 4][(j - first) % 4];
+    }
   return G;
 }
 
-// Most coefficients are 0.
-void multiply(const Dictionary &A, const Vector &x, Vector &result) {
-  std::fill(result.begin(), result.end(), 0);
+// Most coefficients are 0. Sixteen sums at a time stay in registers, each in the columns' order.
+FOR_WIDE_REGISTERS void multiply(const Dictionary &A, const Vector &x, Vector &result) {
+  std::vector<std::pair<const double *, double>> used;
+  used.reserve(A.count);
   for (int c = 0; c < A.count; c++)
-    if (x[c] != 0)
-      for (int i = 0; i < A.length; i++) result[i] += A[c][i] * x[c];
+    if (x[c] != 0) used.push_back({A[c], x[c]});
+  int i = 0;
+  for (; i + atOnce <= A.length; i += atOnce) {
+    Four sums[4] = {};
+    for (const auto &[column, factor] : used) {
+#pragma GCC unroll 4
+      for (int k = 0; k < 4; k++) sums[k] += reinterpret_cast<const Four *>(column + i)[k] * factor;
+    }
+    std::copy_n(reinterpret_cast<const double *>(sums), atOnce, &result[i]);
+  }
+  for (; i + 4 <= A.length; i += 4) {
+    Four sum = {};
+    for (const auto &[column, factor] : used)
+      sum += *reinterpret_cast<const Four *>(column + i) * factor;
+    std::copy_n(reinterpret_cast<const double *>(&sum), 4, &result[i]);
+  }
+  for (; i < A.length; i++) {
+    result[i] = 0;
+    for (const auto &[column, factor] : used) result[i] += column[i] * factor;
+  }
 }
 
 // to + factor * (to - from)
@@ -117,12 +157,20 @@ Vector descend(const Dictionary &A, const Vector &B, const Vector &b, const Q2L2
   Dictionary Q = gramMatrix(A);
   std::transform(Q.values.begin(), Q.values.end(), B.begin(), Q.values.begin(), std::plus<>());
   Vector x(n);
+  std::vector<int> used;  // the coefficients that are not 0, in their order
   for (int sweep = 0; sweep < options.maxIter; sweep++)
     for (int i = 0; i < n; i++) {
       double sum = 0;
-      for (int j = 0; j < n; j++)
-        if (j != i && x[j] != 0) sum += Q[i][j] * x[j];
+      for (int j : used)
+        if (j != i) sum += Q[i][j] * x[j];
+      const bool before = x[i] != 0;
       x[i] = limit(c[i] - (sum + 0.5 * options.lambda), Q[i][i]);
+      if (before == (x[i] != 0)) continue;
+      const auto place = std::lower_bound(used.begin(), used.end(), i);
+      if (before)
+        used.erase(place);
+      else
+        used.insert(place, i);
     }
   return x;
 }

@@ -15,49 +15,66 @@ class LabelledPatches {
  public:
   LabelledPatches(int length, int count)
       : length_(length),
-        stride_((count + laneCount - 1) / laneCount * laneCount),
+        stride_((count + atOnce - 1) / atOnce * atOnce),
         labels_(count),
         values_(length * stride_),
         distances_(stride_) {}
 
   void set(int number, const std::vector<float> &patch, unsigned char label) {
     labels_[number] = label;
-    for (int i = 0; i < length_; i++) values_[i * stride_ + number] = patch[i];
+    counts_[label]++;
+    float *value = &values_[number / atOnce * atOnce * length_ + number % atOnce];
+    for (int i = 0; i < length_; i++) value[i * atOnce] = patch[i];
   }
 
   // The share of the labels that differ from this one, weighted by how much their patches resemble
   // the given one. The patch numbered `except` is left out. Without any other it is 0.
   float differingShare(const std::vector<float> &patch, unsigned char label, float sigma,
                        int except = -1) {
-    const int count = labels_.size();
-    int agreeing = 0, differing = 0;
-    for (int j = 0; j < count; j++)
-      if (j != except) (labels_[j] == label ? agreeing : differing)++;
-    if (agreeing == 0 || differing == 0) return differing > 0;
+    const int count = labels_.size(), others = count - (except >= 0),
+              agreeing = counts_[label] - (except >= 0 && labels_[except] == label);
+    if (agreeing == 0 || agreeing == others) return agreeing < others;
 
     measureDistances(patch);
-    float least = std::numeric_limits<float>::infinity();
+    if (except >= 0) distances_[except] = std::numeric_limits<float>::infinity();
+    float nearest[8];
+    std::fill_n(nearest, 8, std::numeric_limits<float>::infinity());
     for (int j = 0; j < count; j++)
-      if (j != except) least = std::min(least, distances_[j]);
+      nearest[j % 8] = distances_[j] < nearest[j % 8] ? distances_[j] : nearest[j % 8];
+    const float least = *std::min_element(nearest, nearest + 8);
     float agreeingSum = 0, differingSum = 0;
-    for (int j = 0; j < count; j++)
-      if (j != except)
-        (labels_[j] == label ? agreeingSum : differingSum) +=
-            patchWeight(distances_[j], sigma + least);
+    for (int j = 0; j < count; j++) {
+      if (j == except) continue;
+      const float weight = patchWeight(distances_[j], sigma + least);
+      const bool agrees = labels_[j] == label;
+      agreeingSum += agrees ? weight : 0;
+      differingSum += agrees ? 0 : weight;
+    }
     return differingSum / (agreeingSum + differingSum);
   }
 
  private:
-  void measureDistances(const std::vector<float> &patch) {
-    for (int first = 0; first < stride_; first += laneCount) {
-      LaneSums sums;
-      for (int i = 0; i < length_; i++)
-        sums.addSquaredDifferences(&values_[i * stride_ + first], patch[i]);
-      sums.storeMeans(length_, &distances_[first]);
+  typedef float Eight __attribute__((vector_size(32), aligned(4), may_alias));
+  static constexpr int atOnce = 32;
+
+  FOR_WIDE_REGISTERS void measureDistances(const std::vector<float> &patch) {
+    for (int first = 0; first < stride_; first += atOnce) {
+      Eight sums[4] = {};
+      const float *values = &values_[first * length_];
+      for (int i = 0; i < length_; i++, values += atOnce) {
+#pragma GCC unroll 4
+        for (int k = 0; k < 4; k++) {
+          const Eight difference = reinterpret_cast<const Eight *>(values)[k] - patch[i];
+          sums[k] += difference * difference;
+        }
+      }
+      for (int k = 0; k < 4; k++)
+        reinterpret_cast<Eight *>(&distances_[first])[k] = sums[k] / float(length_);
     }
   }
 
   int length_, stride_;
+  int counts_[256] = {};
   std::vector<unsigned char> labels_;
   std::vector<float> values_, distances_;
 };

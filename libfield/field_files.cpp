@@ -85,6 +85,21 @@ void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<
       }
 }
 
+Volume<Fvector3d> fieldOnGrid(Volume<Fvector3d> field, int side, int slices) {
+  if (field.rows() != side || field.slices() != slices) {
+    Volume<Fvector3d> carried(side, side, slices);
+    carryField(field, 1, 1, carried);
+    return carried;
+  }
+  for (int k = 0; k < slices; k++)
+    for (int i = 0; i < side; i++) {
+      const int last = (k == slices - 1) + (i == side - 1);
+      if (last > 0) field[k][i][side - 1] = {};
+      if (last > 1) std::fill_n(field[k][i], side, Fvector3d{});
+    }
+  return field;
+}
+
 void OpenDeformationField(const Volume<Fvector3d> &previous, float unscaledShare,
                           Volume<Fvector3d> &field) {
   printf("Last_image_size=%d Last_z_size=%d\n", previous.rows(), previous.slices());

@@ -39,6 +39,10 @@ void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &fie
 // field holds at ratio * p. Voxels for which the old field has no value keep theirs.
 void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<Fvector3d> &field);
 
+// The field with another number of rows, columns and slices: what it has there, as it is, and 0
+// elsewhere. On the edges where two last planes meet it is 0, too.
+Volume<Fvector3d> fieldOnGrid(Volume<Fvector3d> field, int side, int slices);
+
 // The fields of a sequence of volumes, wherever they are kept. All have one size.
 using FieldFrames = std::vector<Volume<Fvector3d> *>;
 

@@ -7,6 +7,13 @@ NearestPoints::NearestPoints(const std::vector<Fvector3d> &points, int step) {
   arrange(0, int(nodes_.size()));
 }
 
+NearestPoints::NearestPoints(const std::vector<Fvector3d> &points, int step,
+                             const std::vector<unsigned char> &kinds, int kind) {
+  for (size_t i = 0; i < points.size(); i += step)
+    if (kinds[i] == kind) nodes_.push_back({points[i], int(i), 0});
+  arrange(0, int(nodes_.size()));
+}
+
 void NearestPoints::arrange(int begin, int end) {
   if (end - begin <= leafSize) return;
   int axis = 0;

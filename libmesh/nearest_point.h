@@ -18,6 +18,9 @@ class NearestPoints {
 
   // Only every step-th point takes part.
   explicit NearestPoints(const std::vector<Fvector3d> &points, int step = 1);
+  // And of these only those of one kind.
+  NearestPoints(const std::vector<Fvector3d> &points, int step,
+                const std::vector<unsigned char> &kinds, int kind);
 
   struct Found {
     int index = -1;  // -1 when no point counts

@@ -150,13 +150,17 @@ float measureToEdges(const MeshVertices &mesh, const MarkSearch &edges, Distance
 
 void CarveSurface2Image(const MeshVertices &mesh, Volume<unsigned char> &volume) {
   const auto &positions = mesh.positions;
+#pragma omp parallel for schedule(dynamic, 64)
   for (int v = 0; v < mesh.count(); v++)
     forEachFanTriangle(mesh.neighbours, v, [&](int a, int b) {
       sampleTriangle(positions[v], positions[a], positions[b], 20, [&](const Fvector3d &p) {
         const int row = truncatedIndex(p.x, volume.rows()),
                   column = truncatedIndex(p.y, volume.columns()),
                   slice = truncatedIndex(p.z, volume.slices());
-        if (row >= 0 && column >= 0 && slice >= 0) volume[slice][row][column] = 255;
+        if (row < 0 || column < 0 || slice < 0) return;
+        unsigned char &voxel = volume[slice][row][column];
+#pragma omp atomic write
+        voxel = 255;
       });
     });
 }

@@ -1,4 +1,5 @@
 // Shows how much the surface around each vertex of the model differs from that around one vertex.
+#include <algorithm>
 #include <cmath>
 
 #include "libmesh/mesh_graph.h"
@@ -56,37 +57,61 @@ Attributes AttributeVectors(const MeshVertices &mesh, const std::vector<int> &pa
   return attributes;
 }
 
-// Prints the vertex whose surroundings differ least from all others.
-void selectTypicalVertex(const Attributes &attributes) {
+// The mean difference of a vertex from all others.
+double totalDifference(const Attributes &attributes, int vertex) {
+  const int vertices = attributes.vertices, length = attributes.length;
+  const float *const candidate = attributes[vertex];
+  double total = 0;
+  for (int v = 0; v < vertices; v++) {
+    float difference = 0;
+    for (int i = 0; i < length; i++) difference += std::fabs(attributes[v][i] - candidate[i]);
+    total += difference / length / vertices;
+  }
+  return total;
+}
+
+// The same of all vertices but for rounding, from the sorted values of each attribute.
+std::vector<double> nearTotals(const Attributes &attributes) {
   const int vertices = attributes.vertices, length = attributes.length;
   std::vector<double> totals(vertices);
-  // Several candidates side by side; each has its own sum, in the order of the attributes.
-  constexpr int lanes = 16;
-#pragma omp parallel for schedule(dynamic)
-  for (int first = 0; first < vertices; first += lanes) {
-    std::vector<float> candidates(size_t(length) * lanes);
-    for (int lane = 0; lane < lanes && first + lane < vertices; lane++)
-      for (int i = 0; i < length; i++) candidates[i * lanes + lane] = attributes[first + lane][i];
-    double total[lanes] = {};
-    for (int v = 0; v < vertices; v++) {
-      const float *const row = attributes[v];
-      float difference[lanes] = {};
-      for (int i = 0; i < length; i++)
-        for (int lane = 0; lane < lanes; lane++)
-          difference[lane] += std::fabs(row[i] - candidates[i * lanes + lane]);
-      for (int lane = 0; lane < lanes; lane++) total[lane] += difference[lane] / length / vertices;
+#pragma omp parallel
+  {
+    std::vector<std::pair<float, int>> values(vertices);
+#pragma omp for ordered schedule(static, 1)
+    for (int i = 0; i < length; i++) {
+      double all = 0, below = 0;
+      for (int v = 0; v < vertices; v++) {
+        values[v] = {attributes[v][i], v};
+        all += attributes[v][i];
+      }
+      std::sort(values.begin(), values.end());
+#pragma omp ordered
+      for (int rank = 0; rank < vertices; rank++) {
+        const double value = values[rank].first;
+        totals[values[rank].second] +=
+            (value * (2.0 * rank - vertices) + all - 2 * below) / length / vertices;
+        below += value;
+      }
     }
-    for (int lane = 0; lane < lanes && first + lane < vertices; lane++)
-      totals[first + lane] = total[lane];
   }
-  int selected = -1;
-  double least = 10000000;
-  for (int v = 0; v < vertices; v++)
-    if (totals[v] < least) {
-      least = totals[v];
-      selected = v;
-    }
-  printf("selected vertex %d, with total difference %f\n", selected, least);
+  return totals;
+}
+
+// Prints the vertex whose surroundings differ least from all others. Only those that rounding could
+// make the least are compared with every vertex.
+void selectTypicalVertex(const Attributes &attributes) {
+  const std::vector<double> near = nearTotals(attributes);
+  const double rounding = 1e-7 * (attributes.length + 10),
+               bound = *std::min_element(near.begin(), near.end()) * (1 + 3 * rounding) + 1e-9;
+  std::vector<int> candidates;
+  for (int v = 0; v < attributes.vertices; v++)
+    if (near[v] <= bound) candidates.push_back(v);
+  std::vector<double> totals(candidates.size());
+#pragma omp parallel for schedule(dynamic)
+  for (size_t c = 0; c < candidates.size(); c++)
+    totals[c] = totalDifference(attributes, candidates[c]);
+  const size_t selected = std::min_element(totals.begin(), totals.end()) - totals.begin();
+  printf("selected vertex %d, with total difference %f\n", candidates[selected], totals[selected]);
 }
 
 // 1 for surroundings like those of the reference vertex, 0 for the least alike.

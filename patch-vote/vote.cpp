@@ -1,5 +1,7 @@
 #include "patch-vote/vote.h"
 
+#include <omp.h>
+
 #include <algorithm>
 #include <cstdlib>
 
@@ -222,15 +224,24 @@ void Run::labelSlice(int number) {
 
   std::vector<Span> spans = spansToLabel(grid);
   if (mask) spans = decideByMask(*mask, spans, maps[0]);
-  if (!spans.empty()) {
-    SliceVote slice(vote_, target, spans);
-    for (int a = vote_.firstAtlas; a <= vote_.lastAtlas; a++) {
-      if (vote_.without5And7 && (a == 5 || a == 7)) continue;
-      const int first = std::max(1, number - vote_.slicesAside),
-                last = int(std::min<long>(sliceCount_, long(number) + vote_.slicesAside));
-      for (int n = first; n <= last; n++)
-        slice.ask(loadAtlas(a, n), slices_.load(sliceFile("AtlasPro" + std::to_string(a), n)));
+  // The rows of the box are shared out; each pixel adds its votes in the same order.
+  std::vector<std::pair<std::vector<const Slice *>, const Slice *>> voters;
+  for (int a = vote_.firstAtlas; a <= vote_.lastAtlas && !spans.empty(); a++) {
+    if (vote_.without5And7 && (a == 5 || a == 7)) continue;
+    const int first = std::max(1, number - vote_.slicesAside),
+              last = int(std::min<long>(sliceCount_, long(number) + vote_.slicesAside));
+    for (int n = first; n <= last; n++) {
+      auto atlas = loadAtlas(a, n);
+      voters.push_back({atlas, &slices_.load(sliceFile("AtlasPro" + std::to_string(a), n))});
     }
+  }
+  const int shares = std::min<int>(omp_get_max_threads(), spans.size());
+#pragma omp parallel for schedule(static, 1)
+  for (int t = 0; t < shares; t++) {
+    SliceVote slice(vote_, target,
+                    {spans.begin() + spans.size() * t / shares,
+                     spans.begin() + spans.size() * (t + 1) / shares});
+    for (const auto &[atlas, labels] : voters) slice.ask(atlas, *labels);
     slice.writeShares(maps);
   }
   for (size_t m = 0; m < maps.size(); m++) writeFloatImage(mapFile(vote_.maps[m], number), maps[m]);

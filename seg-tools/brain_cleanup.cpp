@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "libvolume/files.h"
+#include "libvolume/freed_memory.h"
 
 void BrainCleanup::readCommandLine(int argc, char **argv, const std::string &usage,
                                    std::vector<Option> options) {
@@ -12,6 +13,7 @@ void BrainCleanup::readCommandLine(int argc, char **argv, const std::string &usa
       {{'n', &tools.nbrSize}, {'R', &RegionPointNum}, {'O', &temporary.areWritten, false}});
   ::readCommandLine(argc, argv, 2, usage.c_str(), options);
   if (tools.nbrSize < 1) showUsage(usage.c_str());
+  keepFreedMemory();
   input = argv[1];
   output = argv[2];
 }

@@ -1,5 +1,6 @@
 // Maps of how many segmentation images carry each label, voxel by voxel. class-share-maps adds a
 // map of how many carry none, and keeps the geometry of the images.
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -8,6 +9,7 @@
 #include "libimage/guard.h"
 #include "libvolume/fail.h"
 #include "libvolume/file_list.h"
+#include "libvolume/freed_memory.h"
 
 namespace {
 
@@ -61,12 +63,17 @@ void CountLabels(const Arguments &arguments) {
       fail("%s: the images before it have another size", name.c_str());
     }
     grid = image;
-    for (size_t n = 0; n < maps.size(); n++)
+    // Parts that stay in the cache while all labels are counted.
+    constexpr size_t part = 4096;
 #pragma omp parallel for
-      for (size_t i = 0; i < image.voxels.size(); i++) {
-        const float share = shareOf(image.voxels[i], arguments.labels[n].value);
-        maps[n].voxels[i] += share;
-        background.voxels[i] -= share;
+    for (size_t first = 0; first < image.voxels.size(); first += part)
+      for (size_t n = 0; n < maps.size(); n++) {
+        const float label = arguments.labels[n].value;
+        for (size_t i = first; i < std::min(first + part, image.voxels.size()); i++) {
+          const float share = shareOf(image.voxels[i], label);
+          maps[n].voxels[i] += share;
+          background.voxels[i] -= share;
+        }
       }
   }
 
@@ -104,6 +111,7 @@ int main(int argc, char **argv) {
     arguments.labels = {{10, "VN+CSF"}, {150, "GM"}, {250, "WM"}};
     puts("no label file input, default labels used");
   }
+  keepFreedMemory();
   const int imageDimension = atoi(argv[1]);
   if (imageDimension != 2 && imageDimension != 3) fail("Unsupported dimension");
   guarded({}, [&] { imageDimension == 2 ? CountLabels<2>(arguments) : CountLabels<3>(arguments); });

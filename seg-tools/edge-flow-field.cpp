@@ -49,36 +49,68 @@ void write(const std::string &name, const Volume<T> &volume) {
   WriteImg(name, volume);
 }
 
-// Moves a row's weak forces toward those around them. Each voxel sees the new force of the one
-// before it.
-void diffuseRow(Forces &forces, const Volume<unsigned char> &status, int slice, int row, float rate,
-                std::vector<float> &sums) {
+// A thread works on so many slices at a time, each two rows behind the one before: then they have
+// nothing in common, and none waits for the sums of another.
+constexpr int lanes = 4;
+
+// What a row's neighbours add to its forces, but for the new force of the voxel before.
+void sumNeighbours(const Forces &forces, int slice, int row, float *__restrict sums,
+                   float *__restrict others) {
   const int numbers = 3 * forces.columns();
-  std::fill(sums.begin(), sums.end(), 0.0f);
-  for (int k = slice - 1; k <= slice + 1; k++)
-    for (int i = row - 1; i <= row + 1; i++) {
-      if (k == slice && i == row) continue;
-      const float *neighbours = &forces[k][i][0].x;
-      for (int n = 0; n < numbers; n++) sums[n] += neighbours[n];
-    }
-  float *force = &forces[slice][row][0].x;
-  for (int j = 1; j < forces.columns() - 1; j++) {
-    if (status[slice][row][j]) continue;
-    for (int n = 3 * j; n < 3 * j + 3; n++) {
-      const float others = sums[n - 3] + sums[n] + sums[n + 3] + force[n + 3] - 8 * force[n];
-      force[n] += (others + force[n - 3]) / 8 * rate;
-    }
+  const auto rowAt = [&](int k, int i) { return &forces[slice + k][row + i][0].x; };
+  const float *const a = rowAt(-1, -1), *const b = rowAt(-1, 0), *const c = rowAt(-1, 1),
+                     *const d = rowAt(0, -1), *const force = rowAt(0, 0), *const e = rowAt(0, 1),
+                     *const f = rowAt(1, -1), *const g = rowAt(1, 0), *const h = rowAt(1, 1);
+  for (int n = 0; n < numbers; n++)
+    sums[n] = 0.0f + a[n] + b[n] + c[n] + d[n] + e[n] + f[n] + g[n] + h[n];
+  for (int n = 3; n < numbers - 3; n++)
+    others[n] = sums[n - 3] + sums[n] + sums[n + 3] + force[n + 3] - 8 * force[n];
+}
+
+// Moves the weak forces of some rows toward those around them. Each voxel sees the new force of the
+// one before it.
+template <int count>
+void diffuseRows(const Ivector3d *places, Forces &forces, const Volume<unsigned char> &status,
+                 float rate, std::vector<float> &buffer) {
+  const int columns = forces.columns(), numbers = 3 * columns;
+  float *force[count], *others[count], before[count][3];
+  const unsigned char *strong[count];
+  for (int l = 0; l < count; l++) {
+    const int slice = places[l].z, row = places[l].x;
+    force[l] = &forces[slice][row][0].x;
+    strong[l] = status[slice][row];
+    others[l] = &buffer[(l + 1) * numbers];
+    sumNeighbours(forces, slice, row, buffer.data(), others[l]);
+    std::copy_n(force[l], 3, before[l]);
   }
+  for (int j = 1; j < columns - 1; j++)
+    for (int l = 0; l < count; l++)
+      for (int c = 0; c < 3; c++) {
+        const int n = 3 * j + c;
+        const float moved = force[l][n] + (others[l][n] + before[l][c]) / 8 * rate;
+        before[l][c] = force[l][n] = strong[l][j] ? force[l][n] : moved;
+      }
 }
 
 void Interpolation_Gradient(Forces &forces, const Volume<unsigned char> &status, int iterations,
                             float rate) {
+  const int slices = std::max(forces.slices() - 2, 0), rows = forces.rows() - 2;
   for (int iteration = 0; iteration < iterations; iteration++) {
     printf("iter=%d\n\n", iteration);
-    orderedPipeline(std::max(forces.slices() - 2, 0), forces.rows() - 2, 1, [&] {
-      return [&, sums = std::vector<float>(3 * forces.columns())](int slice, int row) mutable {
-        if (row == 0) printf("  z=%d\n", slice + 1);
-        diffuseRow(forces, status, slice + 1, row + 1, rate, sums);
+    for (int slice = 0; slice < slices; slice++) printf("  z=%d\n", slice + 1);
+    orderedPipeline((slices + lanes - 1) / lanes, rows + 2 * (lanes - 1), 2 * lanes - 1, [&] {
+      return [&, buffer = std::vector<float>(3 * (lanes + 1) * forces.columns())](
+                 int group, int step) mutable {
+        Ivector3d places[lanes];
+        int count = 0;
+        for (int l = 0; l < lanes; l++) {
+          const int slice = group * lanes + l, row = step - 2 * l;
+          if (slice < slices && row >= 0 && row < rows) places[count++] = {row + 1, 0, slice + 1};
+        }
+        if (count == lanes)
+          diffuseRows<lanes>(places, forces, status, rate, buffer);
+        else
+          for (int l = 0; l < count; l++) diffuseRows<1>(places + l, forces, status, rate, buffer);
       };
     });
   }

@@ -1,6 +1,7 @@
 // Separates the head from the dark background and its noise.
 #include "libvolume/command_line.h"
 #include "libvolume/files.h"
+#include "libvolume/freed_memory.h"
 #include "seg-tools/mask.h"
 
 constexpr char usage[] =
@@ -29,6 +30,7 @@ int main(int argc, char **argv) {
   printf("\n\nRegionPointNum_FG_Z=%d\n\n", RegionPointNum);
   printf("image_size=%d\nOpeningSizeInFinalExtraction=%d\n", image_size, extension);
 
+  keepFreedMemory();
   auto volume = ReadImg<unsigned char>(argv[1], image_size, image_size);
   const std::string output = argv[2];
   Mask mask = ThresholdingInput3DImage(volume, threshold);

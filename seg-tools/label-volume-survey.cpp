@@ -28,9 +28,12 @@ using Subject = std::array<LabelCounts, sources>;
 LabelCounts GetLabelsFromImg(const std::string &path) {
   InputFile file(path);
   const auto image = ReadImg<unsigned char>(path, 256, 256, sliceCount(file, 256, 256, 1));
+  // Neighbouring voxels mostly carry one label. Counted apart they need not wait for each other.
+  long long apart[4][256] = {};
+  for (size_t i = 0; i < image.size(); i++) apart[i % 4][image.data()[i]]++;
   LabelCounts counts = {};
-  for (unsigned char label : image) counts[label]++;
-  counts[0] = 0;
+  for (int label = 1; label < 256; label++)
+    for (const auto &part : apart) counts[label] += part[label];
   return counts;
 }
 

@@ -44,6 +44,27 @@ struct PairingRules {
   int step = 1;  // only every step-th vertex takes part
 };
 
+// For each point the nearest one of its kind.
+inline std::vector<NearestPoints::Found> findNearest(const std::vector<Fvector3d> &from,
+                                                     const std::vector<unsigned char> &fromKinds,
+                                                     int fromStep, const std::vector<Fvector3d> &to,
+                                                     const std::vector<unsigned char> &toKinds,
+                                                     int toStep, float beyond) {
+  std::vector<NearestPoints::Found> found(from.size());
+  std::vector<char> kinds(256);
+  for (unsigned char kind : fromKinds) kinds[kind] = true;
+  for (int kind = 0; kind < 256; kind++) {
+    if (!kinds[kind]) continue;
+    const NearestPoints points(to, toStep, toKinds, kind);
+#pragma omp parallel for schedule(dynamic, 64)
+    for (int p = 0; p < int(from.size()); p += fromStep)
+      if (fromKinds[p] == kind)
+        found[p] = points.nearest(from[p], std::sqrt(beyond),
+                                  [&](int other) { return squaredLength(from[p] - to[other]); });
+  }
+  return found;
+}
+
 struct EqualWeights {
   float operator()(const Fvector3d &, unsigned char) const { return 1; }
 };
@@ -57,13 +78,11 @@ void SearchTheNearestVertexForEachLandmark(LandmarkForces &forces,
                                            Weight weight = {}) {
   forces.forceByLandmarks.assign(positions.size(), {0, 0, 0});
   forces.multiple.assign(positions.size(), 0);
-  const NearestPoints vertices(positions, rules.step);
+  const std::vector<NearestPoints::Found> nearest =
+      findNearest(landmarks.points, landmarks.kinds, 1, positions, kinds, rules.step, rules.beyond);
   for (int l = 0; l < landmarks.count(); l++) {
     const Fvector3d &landmark = landmarks.points[l];
-    const auto found = vertices.nearest(landmark, std::sqrt(rules.beyond), [&](int v) {
-      return kinds[v] == landmarks.kinds[l] ? squaredLength(landmark - positions[v])
-                                            : NearestPoints::anywhere;
-    });
+    const NearestPoints::Found &found = nearest[l];
     if (!(found.distance < rules.beyond)) continue;
     const Fvector3d way = landmark - positions[found.index];
     Fvector3d &force = forces.forceByLandmarks[found.index];
@@ -82,12 +101,10 @@ void SearchTheNearestLandmarkForEachVertex(LandmarkForces &forces,
                                            const std::vector<unsigned char> &kinds,
                                            const Landmarks &landmarks, const PairingRules &rules,
                                            ReportNone reportNone) {
-  const NearestPoints points(landmarks.points);
+  const std::vector<NearestPoints::Found> nearest =
+      findNearest(positions, kinds, rules.step, landmarks.points, landmarks.kinds, 1, rules.beyond);
   for (int v = 0; v < int(positions.size()); v += rules.step) {
-    const auto found = points.nearest(positions[v], std::sqrt(rules.beyond), [&](int l) {
-      return kinds[v] == landmarks.kinds[l] ? squaredLength(landmarks.points[l] - positions[v])
-                                            : NearestPoints::anywhere;
-    });
+    const NearestPoints::Found &found = nearest[v];
     const bool near = found.distance < rules.beyond;
     if (!near) reportNone(v);
     forces.forceToLandmarks[v] =

@@ -139,9 +139,12 @@ std::vector<Visit> visitLattice(const Series &series, bool everySlice, int lag,
   const int rows = field.rows(), columns = field.columns(), slices = field.slices(),
             phase = series.IniSTEP;
   std::vector<std::vector<Visit>> ofRow(size_t(slices) * rows);
-  orderedPipeline(slices, rows, lag, [&] {
-    return [&, visit = makeVisitor()](int slice, int row) mutable {
-      if (row % 2 != phase || (slice % 2 != phase && !everySlice)) return;
+  // Slices that are not visited must not take part: each would wait for the one before it.
+  const int first = everySlice ? 0 : phase, step = everySlice ? 1 : 2;
+  orderedPipeline((slices - first + step - 1) / step, rows, lag, [&] {
+    return [&, visit = makeVisitor()](int visited, int row) mutable {
+      if (row % 2 != phase) return;
+      const int slice = first + visited * step;
       std::vector<Visit> &visits = ofRow[size_t(slice) * rows + row];
       for (int column = phase; column < columns; column += 2) visit({row, column, slice}, visits);
     };

@@ -51,8 +51,11 @@ void WindowMeanGrid::measureWindow(int slice, int row, int column, int halfSize,
     std::fill_n(means, classes, -1);
     return;
   }
-  std::vector<double> sums(classes + 1);
-  std::vector<int> counts(classes + 1);
+  // Not on the heap, where they could share a cache line with what other threads read.
+  double sums[256];
+  int counts[256];
+  std::fill_n(sums, classes + 1, 0);
+  std::fill_n(counts, classes + 1, 0);
   const int firstColumn = std::max(column - halfSize, 0),
             endColumn = std::min(column + halfSize + 1, labels_.columns());
   for (int k = std::max(slice - halfSlices, 0);
@@ -67,7 +70,11 @@ void WindowMeanGrid::measureWindow(int slice, int row, int column, int halfSize,
 }
 
 void WindowMeanGrid::Interp_Mn(int slice, int row, int column, float *means) const {
-  const int classes = totals_.size();
+  interpolate(slice, row, column, column + 1, means);
+}
+
+void WindowMeanGrid::interpolate(int slice, int row, int begin, int end, float *means) const {
+  const int classes = totals_.size(), n = end - begin;
   struct Axis {
     int cell, next;  // grid points on either side
     float fraction;
@@ -76,35 +83,42 @@ void WindowMeanGrid::Interp_Mn(int slice, int row, int column, float *means) con
           next((cell + 1) * spacing < n ? cell + 1 : cell),
           fraction(float(voxel - cell * spacing) / spacing) {}
   };
-  const Axis z(slice, sliceSpacing_, labels_.slices()), x(row, spacing_, labels_.rows()),
-      y(column, spacing_, labels_.columns());
-  if (z.fraction == 0 && x.fraction == 0 && y.fraction == 0) {
-    std::copy_n(at(z.cell, x.cell, y.cell), classes, means);
-    return;
-  }
-
-  const float *corners[8], *firstLabelled = nullptr;
-  float weights[8];
-  int n = 0;
-  for (bool upper : {false, true})
-    for (const auto &[right, behind] :
-         {std::pair{false, false}, {false, true}, {true, true}, {true, false}}) {
-      const int gz = upper ? z.next : z.cell, gx = right ? x.next : x.cell,
-                gy = behind ? y.next : y.cell;
-      const bool isLabelled = labels_[gz * sliceSpacing_][gx * spacing_][gy * spacing_];
-      corners[n] = isLabelled ? at(gz, gx, gy) : nullptr;
-      if (isLabelled && !firstLabelled) firstLabelled = corners[n];
-      weights[n++] = (upper ? z.fraction : 1 - z.fraction) * (right ? x.fraction : 1 - x.fraction) *
-                     (behind ? y.fraction : 1 - y.fraction);
+  const Axis z(slice, sliceSpacing_, labels_.slices()), x(row, spacing_, labels_.rows());
+  for (int first = begin, last; first < end; first = last) {
+    const Axis y(first, spacing_, labels_.columns());
+    last = std::min(end, (y.cell + 1) * spacing_);
+    const float *corners[8], *firstLabelled = nullptr;
+    float weights[8];  // but for the column's share
+    int corner = 0;
+    for (bool upper : {false, true})
+      for (const auto &[right, behind] :
+           {std::pair{false, false}, {false, true}, {true, true}, {true, false}}) {
+        const int gz = upper ? z.next : z.cell, gx = right ? x.next : x.cell,
+                  gy = behind ? y.next : y.cell;
+        const bool isLabelled = labels_[gz * sliceSpacing_][gx * spacing_][gy * spacing_];
+        corners[corner] = isLabelled ? at(gz, gx, gy) : nullptr;
+        if (isLabelled && !firstLabelled) firstLabelled = corners[corner];
+        weights[corner++] =
+            (upper ? z.fraction : 1 - z.fraction) * (right ? x.fraction : 1 - x.fraction);
+      }
+    for (const float *&means : corners)
+      if (!means) means = firstLabelled;
+    for (int c = 0; c < classes; c++) {
+      float *const result = means + c * n - begin;
+      if (!firstLabelled) {
+        std::fill(result + first, result + last, totals_[c]);
+        continue;
+      }
+      float at[8];
+      for (int k = 0; k < 8; k++) at[k] = corners[k][c];
+      for (int j = first; j < last; j++) {
+        const float behind = float(j - y.cell * spacing_) / spacing_, before = 1 - behind;
+        result[j] = weights[0] * before * at[0] + weights[1] * behind * at[1] +
+                    weights[2] * behind * at[2] + weights[3] * before * at[3] +
+                    weights[4] * before * at[4] + weights[5] * behind * at[5] +
+                    weights[6] * behind * at[6] + weights[7] * before * at[7];
+      }
     }
-  if (!firstLabelled) {
-    std::copy_n(totals_.data(), classes, means);
-    return;
-  }
-  std::fill_n(means, classes, 0);
-  for (n = 0; n < 8; n++) {
-    const float *corner = corners[n] ? corners[n] : firstLabelled;
-    for (int c = 0; c < classes; c++) means[c] += weights[n] * corner[c];
   }
 }
 
@@ -121,6 +135,90 @@ struct Rules {
 constexpr Rules rulesByEchoes[] = {
     {3, 0.9, 30, {0, 1, 2, 3, 3, 1}, "in adpKmean3D_1"},
     {7, 0.3, 50, {0, 2, 1, 3, 3, 2}, "in adpKmean3D_2"},
+};
+
+// The neighbours of a row's voxels that carry each label, counted for the whole row at once. What
+// the volume lacks is replaced by the voxel itself.
+class NeighbourCounts {
+ public:
+  // Two counts in a number: the nearer neighbours times `nearer`, and the others.
+  static constexpr int nearerInSlice = 5, nearerAcross = 9;
+
+  NeighbourCounts(int columns, int classes)
+      : columns_(columns), lines_(9 * (columns + 2)), counts_(2 * (classes + 1) * columns) {}
+
+  void take(const Labels &labels, int slice, int row) {
+    const int slices[] = {slice, std::max(slice - 1, 0), std::min(slice + 1, labels.slices() - 1)},
+              rows[] = {row, std::max(row - 1, 0), std::min(row + 1, labels.rows() - 1)};
+    for (int s = 0; s < 3; s++)
+      for (int r = 0; r < 3; r++) {
+        unsigned char *line = lineAt(s, r);
+        std::copy_n(labels[slices[s]][rows[r]], columns_, line);
+        line[-1] = line[0];
+        line[columns_] = line[columns_ - 1];
+      }
+    const int classes = counts_.size() / columns_ / 2 - 1;
+    for (int c = 1; c <= classes; c++) {
+      const unsigned char *const here = lineAt(0, 0), *const before = lineAt(0, 1),
+                                 *const behind = lineAt(0, 2);
+      unsigned char *const beside = inSlice(c), *const across = acrossSlices(c);
+      const unsigned char label = c;
+      for (int j = 0; j < columns_; j++)
+        beside[j] = nearerInSlice * ((before[j] == label) + (behind[j] == label) +
+                                     (here[j - 1] == label) + (here[j + 1] == label)) +
+                    (before[j - 1] == label) + (before[j + 1] == label) + (behind[j - 1] == label) +
+                    (behind[j + 1] == label);
+      std::fill_n(across, columns_, 0);
+      for (int s : {1, 2}) {
+        const unsigned char *const there = lineAt(s, 0), *const thereBefore = lineAt(s, 1),
+                                   *const thereBehind = lineAt(s, 2);
+        for (int j = 0; j < columns_; j++)
+          across[j] += nearerAcross * (there[j] == label) + (thereBefore[j] == label) +
+                       (thereBehind[j] == label) + (there[j - 1] == label) +
+                       (there[j + 1] == label);
+      }
+    }
+    // At the volume's border a row is its own neighbour.
+    weightInSlice_ = nearerInSlice + (rows[1] == row) + (rows[2] == row);
+    weightAcross_ = (slices[1] == slice) + (slices[2] == slice);
+  }
+
+  // The next voxel has this one as a neighbour.
+  void change(int column, int before, int after) {
+    if (column + 1 == columns_) return;
+    inSlice(before)[column + 1] -= weightInSlice_;
+    inSlice(after)[column + 1] += weightInSlice_;
+    acrossSlices(before)[column + 1] -= weightAcross_;
+    acrossSlices(after)[column + 1] += weightAcross_;
+  }
+
+  unsigned char *inSlice(int label) { return &counts_[2 * label * columns_]; }
+  unsigned char *acrossSlices(int label) { return &counts_[(2 * label + 1) * columns_]; }
+
+ private:
+  unsigned char *lineAt(int slice, int row) {
+    return &lines_[(3 * slice + row) * (columns_ + 2) + 1];
+  }
+
+  int columns_;
+  std::vector<unsigned char> lines_, counts_;
+  int weightInSlice_ = 0, weightAcross_ = 0;
+};
+
+// What the neighbours with other labels cost, by the counts of those with the same one.
+struct NeighbourCosts {
+  double inSlice[25], acrossSlices[27];
+
+  NeighbourCosts(float beta, float betaZ) {
+    for (int near = 0; near <= 4; near++)
+      for (int far = 0; far <= 4; far++)
+        inSlice[NeighbourCounts::nearerInSlice * near + far] =
+            beta * ((4 - near) + 0.707 * (4 - far));
+    for (int near = 0; near <= 2; near++)
+      for (int far = 0; far <= 8; far++)
+        acrossSlices[NeighbourCounts::nearerAcross * near + far] =
+            betaZ * ((2 - near) + 0.707 * (8 - far));
+  }
 };
 
 class AdaptiveClassifier {
@@ -217,54 +315,64 @@ class AdaptiveClassifier {
     energies_.resize(rowStarts_.back() * classes_);
 #pragma omp parallel
     {
-      std::vector<float> means(echoes_.size() * classes_);
+      const int columns = labels_.columns();
+      std::vector<std::vector<float>> means(echoes_.size(), std::vector<float>(classes_ * columns));
 #pragma omp for schedule(dynamic)
       for (int k = 0; k < labels_.slices(); k++)
         for (int i = 0; i < labels_.rows(); i++) {
           float *energy = energiesOf(k, i);
-          for (int j = 0; j < labels_.columns(); j++) {
+          if (energy == energiesOf(k, i, 1)) continue;
+          for (size_t e = 0; e < echoes_.size(); e++)
+            grids_[e].interpolate(k, i, 0, columns, means[e].data());
+          for (int j = 0; j < columns; j++) {
             if (!labels_[k][i][j]) continue;
-            for (size_t e = 0; e < echoes_.size(); e++)
-              grids_[e].Interp_Mn(k, i, j, &means[e * classes_]);
             for (int c = 0; c < classes_; c++)
               *energy++ = dataEnergy(echoes_, k, i, j,
-                                     [&](size_t echo) { return means[echo * classes_ + c]; });
+                                     [&](size_t echo) { return means[echo][c * columns + j]; });
           }
         }
     }
   }
 
-  float *energiesOf(int slice, int row) {
-    return energies_.data() + rowStarts_[size_t(slice) * labels_.rows() + row] * classes_;
+  float *energiesOf(int slice, int row, int rowsLater = 0) {
+    return energies_.data() +
+           rowStarts_[size_t(slice) * labels_.rows() + row + rowsLater] * classes_;
   }
 
   // Every voxel sees the new labels of those before it. Returns how many changed.
   int Update_Seg() {
     const bool isThrough = voxel_.thickness / voxel_.inPlane < 1.5;
     const float betaZ = isThrough ? beta_ : rules_.throughPlaneShare * beta_;
+    const NeighbourCosts costs(beta_, betaZ);
     std::vector<int> changed(labels_.slices());
     orderedPipeline(labels_.slices(), labels_.rows(), 1, [&] {
-      return [&](int slice, int row) {
-        const float *energies = energiesOf(slice, row);
-        for (int j = 0; j < labels_.columns(); j++) {
-          unsigned char &label = labels_[slice][row][j];
-          if (!label) continue;
-          const OtherNeighbours others(labels_, slice, row, j, classes_);
-          double least = 0;
-          int winner = 0;
-          for (int c = 1; c <= classes_; c++) {
-            const double energy = betaZ * (others.above(c) + 0.707 * others.slanted(c)) +
-                                  beta_ * (others.beside(c) + 0.707 * others.diagonal(c)) +
-                                  energies[c - 1];
-            if (c > 1 && !(energy < least)) continue;
-            least = energy;
-            winner = c;
-          }
-          changed[slice] += winner != label;
-          label = winner;
-          energies += classes_;
-        }
-      };
+      return
+          [&, counts = NeighbourCounts(labels_.columns(), classes_)](int slice, int row) mutable {
+            const float *energies = energiesOf(slice, row);
+            if (energies == energiesOf(slice, row, 1)) return;
+            counts.take(labels_, slice, row);
+            unsigned char *labels = labels_[slice][row];
+            int changedHere = 0;
+            for (int j = 0; j < labels_.columns(); j++) {
+              const int label = labels[j];
+              if (!label) continue;
+              double least = 0;
+              int winner = 0;
+              for (int c = 1; c <= classes_; c++) {
+                const double energy = costs.acrossSlices[counts.acrossSlices(c)[j]] +
+                                      costs.inSlice[counts.inSlice(c)[j]] + energies[c - 1];
+                const bool isLess = c == 1 || energy < least;
+                least = isLess ? energy : least;
+                winner = isLess ? c : winner;
+              }
+              energies += classes_;
+              if (winner == label) continue;
+              changedHere++;
+              labels[j] = winner;
+              counts.change(j, label, winner);
+            }
+            changed[slice] += changedHere;
+          };
     });
 
     // Added in the order of the voxels: single precision shows it.

@@ -17,6 +17,8 @@ class WindowMeanGrid {
   void Update_Mn(int halfSize, int halfSlices);
   // The class means at a labelled voxel.
   void Interp_Mn(int slice, int row, int column, float *means) const;
+  // The same for a part of a row, class after class.
+  void interpolate(int slice, int row, int begin, int end, float *means) const;
 
   // The weighted sum of squared differences from the means over the whole volume.
   float Likelihood(int classes);

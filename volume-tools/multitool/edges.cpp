@@ -1,16 +1,14 @@
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 
-#include "libvolume/canny.h"
 #include "libvolume/fail.h"
 #include "libvolume/files.h"
+#include "libvolume/plane_edges.h"
 #include "libvolume/volume_edges.h"
 #include "libvolume/voxel_value.h"
 #include "volume-tools/multitool/operations.h"
-#include "volume-tools/plane.h"
 
 // The gradient's magnitude. Each derivative is taken of the volume smoothed along its own axis.
 void CannyLikedEdgeDetectionWithGuassianSmoothing(Tool &tool, float sigma) {
@@ -38,22 +36,8 @@ void showSlice(int slice) {
   if (slice % 10 == 0) printf("%dth slice\n", slice);
 }
 
-// Finds the edges in every plane along the axis; voxels keep the strongest.
-void addEdgesAlong(char axis, const ByteVolume &input, float sigma, void (*report)(int),
-                   ByteVolume &result) {
-  const int planes = axis == 'x' ? input.rows() : axis == 'y' ? input.columns() : input.slices();
-  for (int index = 0; index < planes; index++) {
-    report(index);
-    const ByteVolume image = planeOf(input, axis, index);
-    const int rows = image.rows(), columns = image.columns();
-    ByteVolume strength(rows, columns, 1), edges(rows, columns, 1), direction(rows, columns, 1);
-    canny_core(columns, rows, image.data(), strength.data(), edges.data(), direction.data(), sigma);
-    for (int p = 0; p < rows; p++)
-      for (int q = 0; q < columns; q++) {
-        unsigned char &voxel = voxelOfPlane(result, axis, index, p, q);
-        voxel = std::max(voxel, edges[0][p][q]);
-      }
-  }
+void report(int planes, void (*show)(int)) {
+  for (int plane = 0; plane < planes; plane++) show(plane);
 }
 
 }  // namespace
@@ -62,7 +46,8 @@ void Cubic_edgeDetectionBy2DcannyMethod(Tool &tool, float sigma) {
   const ByteVolume input = readInput(tool);
   printf("\n\n2D Canny edge detector for 3D application, with Guassian sigma=%f\n\n", sigma);
   auto result = ByteVolume::like(input);
-  addEdgesAlong('z', input, sigma, showSlice, result);
+  report(input.slices(), showSlice);
+  detectInPlanes(input, Planes::slices, result, ByteEdges(sigma));
   puts("Write file!");
   WriteImg(tool.output, result);
 }
@@ -73,10 +58,18 @@ void Cubic_edgeDetectionBythree2DcannyMethod(Tool &tool, float sigma) {
   printf("%sthree 2D Canny edge detector for 3D application, with Guassian sigma=%f%s", gap, sigma,
          gap);
   auto result = ByteVolume::like(input);
-  for (const char axis : {'z', 'x', 'y'}) {
-    printf("%s%c dimension\n", gap, toupper(axis));
-    addEdgesAlong(axis, input, sigma, tool.build.showsRows ? showSlice : showDot, result);
+  const struct {
+    char name;
+    Planes planes;
+    int count;
+  } axes[] = {{'Z', Planes::slices, input.slices()},
+              {'X', Planes::rows, input.rows()},
+              {'Y', Planes::columns, input.columns()}};
+  for (const auto &[name, planes, count] : axes) {
+    printf("%s%c dimension\n", gap, name);
+    report(count, tool.build.showsRows ? showSlice : showDot);
     if (!tool.build.showsRows) printf("\n");
+    detectInPlanes(input, planes, result, ByteEdges(sigma));
   }
   puts("Write file!");
   WriteImg(tool.output, result);
