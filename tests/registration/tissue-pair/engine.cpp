@@ -4,7 +4,7 @@
 #include <random>
 
 #include "registration/tissue-pair/tissue_pair.h"
-#include "tests/support/phantom.h"
+#include "guide/data/phantom.h"
 #include "tests/support/support.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "libfield/field_files.h"
 #include "libvolume/vector_geometry.h"
 #include "tests/registration/differences.h"
-#include "tests/support/phantom.h"
+#include "guide/data/phantom.h"
 #include "tests/support/support.h"
 
 namespace {

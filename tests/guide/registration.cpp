@@ -1,29 +1,14 @@
-// The commands of GUIDE.md, run as they stand.
-#include <unistd.h>
-
+// From two scans to a registered, measured result.
 #include <algorithm>
 #include <cmath>
-#include <filesystem>
 #include <numeric>
 #include <sstream>
 
-#include "tests/support/support.h"
+#include "tests/guide/pages.h"
 
 namespace {
 
 using Bytes = std::vector<unsigned char>;
-
-std::string commandsOf(const std::string &page) {
-  std::istringstream lines(readText(page));
-  std::string commands;
-  bool inside = false;
-  for (std::string line; std::getline(lines, line);)
-    if (line.rfind("```", 0) == 0)
-      inside = line == "```sh";
-    else if (inside)
-      commands += line + "\n";
-  return commands;
-}
 
 double meanWhere(const Bytes &labels, int label, const Bytes &values) {
   double sum = 0, count = 0;
@@ -35,15 +20,7 @@ double meanWhere(const Bytes &labels, int label, const Bytes &values) {
 }  // namespace
 
 TEST(Guide, LeadsFromScansToAMeasuredResult) {
-  const WorkingFolder folder;
-  std::filesystem::create_directory("build");
-  std::filesystem::create_directory_symlink(PROGRAMS, "build/bin");
-  const std::string commands = commandsOf(GUIDE);
-  const Outcome outcome =
-      runHere([&] { execl("/bin/sh", "sh", "-e", "-c", commands.c_str(), nullptr); });
-  ASSERT_EQ(outcome.status, 0) << outcome.err;
-  EXPECT_EQ(outcome.err, "");
-  std::filesystem::current_path("build/guide");
+  const Page page("GUIDE.md");
 
   // The figures that the page names.
   std::istringstream overlaps(readText("overlaps.txt"));

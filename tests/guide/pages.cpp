@@ -1,0 +1,45 @@
+#include "tests/guide/pages.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <sstream>
+
+namespace {
+
+std::string commandsOf(const std::string &page) {
+  std::istringstream lines(readText(page));
+  std::string commands;
+  bool inside = false;
+  for (std::string line; std::getline(lines, line);)
+    if (line.rfind("```", 0) == 0)
+      inside = line == "```sh";
+    else if (inside)
+      commands += line + "\n";
+  return commands;
+}
+
+}  // namespace
+
+Page::Page(const std::string &name) {
+  namespace fs = std::filesystem;
+  const std::string home = folder_.path() + "/home", project = folder_.path() + "/project";
+  fs::create_directory(home);
+  fs::create_directory(project);
+  fs::create_directory_symlink(BUILD_FOLDER, project + "/build");
+  fs::create_directory_symlink(PROJECT_FOLDER "/guide", project + "/guide");
+  fs::current_path(project);
+  setenv("HOME", home.c_str(), 1);
+
+  const std::string commands =
+      commandsOf(PROJECT_FOLDER "/" + name) + "pwd >\"$HOME/last-folder\"\n";
+  const Outcome outcome =
+      runHere([&] { execl("/bin/sh", "sh", "-e", "-c", commands.c_str(), nullptr); });
+  EXPECT_EQ(outcome.status, 0) << outcome.out << outcome.err;
+  EXPECT_EQ(outcome.err, "");
+  printed = outcome.out;
+  if (outcome.status != 0) return;
+  std::string last = readText(home + "/last-folder");
+  last.pop_back();
+  fs::current_path(last);
+}

@@ -1,0 +1,17 @@
+// The pages of the guide, whose commands run as they stand.
+#pragma once
+
+#include "tests/support/support.h"
+
+// Runs all commands of a page ("GUIDE.md", "guide/fusion.md") as a reader does who pastes them in
+// the project's folder, expects that they work without a complaint, and then enters the folder in
+// which they worked. The working folder must live as long as that matters.
+class Page {
+ public:
+  explicit Page(const std::string &name);
+
+  std::string printed;  // by all commands
+
+ private:
+  WorkingFolder folder_;
+};
