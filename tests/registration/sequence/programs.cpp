@@ -1,9 +1,9 @@
 #include <filesystem>
 
+#include "guide/data/phantom.h"
 #include "libfield/field_files.h"
 #include "libvolume/vector_geometry.h"
 #include "tests/registration/differences.h"
-#include "guide/data/phantom.h"
 #include "tests/support/support.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <cstring>
 #include <random>
 
-#include "registration/tissue-pair/tissue_pair.h"
 #include "guide/data/phantom.h"
+#include "registration/tissue-pair/tissue_pair.h"
 #include "tests/support/support.h"
 
 namespace {

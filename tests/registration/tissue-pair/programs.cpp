@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "guide/data/phantom.h"
 #include "libfield/field_files.h"
 #include "libvolume/vector_geometry.h"
 #include "tests/registration/differences.h"
-#include "guide/data/phantom.h"
 #include "tests/support/support.h"
 
 namespace {
