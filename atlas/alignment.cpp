@@ -1,9 +1,9 @@
 #include "atlas/alignment.h"
 
 #include "atlas/subject_folder.h"
-#include "libimage/float_image.h"
-#include "libvolume/arguments.h"
-#include "libvolume/fail.h"
+#include "lib/image/float_image.h"
+#include "lib/program/arguments.h"
+#include "lib/program/fail.h"
 
 AlignmentArguments::AlignmentArguments(int argc, char **argv) {
   readLabelledArguments(argc, argv, "Parameter Error!",

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "libvolume/start_program.h"
+#include "lib/program/start_program.h"
 
 class ImageCommands : public CommandSequence {
  public:

@@ -1,6 +1,6 @@
 // Scales all displacements of a field by a percentage.
-#include "libvolume/arguments.h"
-#include "libvolume/files.h"
+#include "lib/program/arguments.h"
+#include "lib/volume/volume_files.h"
 
 int main(int argc, char **argv) {
   std::string input, output;

@@ -1,6 +1,6 @@
 // Brings images to the grey levels and the position of the first one, and numbers them from 0.
 #include "atlas/alignment.h"
-#include "libimage/guard.h"
+#include "lib/image/guard.h"
 
 int main(int argc, char **argv) {
   const AlignmentArguments arguments(argc, argv);

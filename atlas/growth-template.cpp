@@ -5,7 +5,7 @@
 #include "atlas/commands.h"
 #include "atlas/growth_study.h"
 #include "atlas/image_sum.h"
-#include "libimage/guard.h"
+#include "lib/image/guard.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "libvolume/arguments.h"
-#include "libvolume/fail.h"
+#include "lib/program/arguments.h"
+#include "lib/program/fail.h"
 
 GrowthSettings readGrowthSettings(int argc, char **argv) {
   GrowthSettings s;

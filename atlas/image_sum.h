@@ -1,7 +1,7 @@
 // Sums over images in files, one of them in memory at a time.
 #pragma once
 
-#include "libimage/float_image.h"
+#include "lib/image/float_image.h"
 
 class ImageSum {
  public:

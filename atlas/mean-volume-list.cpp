@@ -1,10 +1,10 @@
 // The mean of the images that a list names.
 #include "atlas/image_sum.h"
 #include "atlas/subject_folder.h"
-#include "libimage/guard.h"
-#include "libvolume/arguments.h"
-#include "libvolume/fail.h"
-#include "libvolume/freed_memory.h"
+#include "lib/image/guard.h"
+#include "lib/program/arguments.h"
+#include "lib/program/fail.h"
+#include "lib/program/freed_memory.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 2,

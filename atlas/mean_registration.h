@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "libvolume/start_program.h"
+#include "lib/program/start_program.h"
 
 struct MeanRegistration {
   std::string program;

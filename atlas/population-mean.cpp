@@ -3,8 +3,8 @@
 #include "atlas/alignment.h"
 #include "atlas/mean_registration.h"
 #include "atlas/subject_folder.h"
-#include "libimage/float_image.h"
-#include "libimage/guard.h"
+#include "lib/image/float_image.h"
+#include "lib/image/guard.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Makes every raw scan of every subject an image with a header.
 #include "atlas/commands.h"
 #include "atlas/subject_folder.h"
-#include "libvolume/arguments.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
   int count, side, slices;

@@ -3,9 +3,9 @@
 #include "atlas/image_sum.h"
 #include "atlas/mean_registration.h"
 #include "atlas/subject_folder.h"
-#include "libimage/guard.h"
-#include "libvolume/arguments.h"
-#include "libvolume/fail.h"
+#include "lib/image/guard.h"
+#include "lib/program/arguments.h"
+#include "lib/program/fail.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Lists the scans of every subject, what carries each onto the first one, and the result of that.
 #include "atlas/subject_folder.h"
-#include "libvolume/arguments.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
   int count;

@@ -2,8 +2,8 @@
 #include <cmath>
 
 #include "atlas/subject_folder.h"
-#include "libvolume/arguments.h"
-#include "libvolume/files.h"
+#include "lib/program/arguments.h"
+#include "lib/program/files.h"
 
 namespace {
 

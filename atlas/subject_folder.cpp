@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "libvolume/files.h"
+#include "lib/program/files.h"
 
 std::vector<SubjectFolder> findSubjects(int count, const std::string &parent) {
   std::vector<SubjectFolder> subjects;

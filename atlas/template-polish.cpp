@@ -2,8 +2,8 @@
 // each other. Built for two programs that make such a mean.
 #include "atlas/commands.h"
 #include "atlas/subject_folder.h"
-#include "libvolume/arguments.h"
-#include "libvolume/files.h"
+#include "lib/program/arguments.h"
+#include "lib/program/files.h"
 
 int main(int argc, char **argv) {
   constexpr bool quick = QUICK;

@@ -1,6 +1,6 @@
 // Registers the first atlases of all ages as a series.
 #include "atlas/commands.h"
-#include "libvolume/arguments.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
   std::string side, slices, iterations, years;

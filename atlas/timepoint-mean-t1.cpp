@@ -1,7 +1,7 @@
 // Averages the scans of every subject.
 #include "atlas/commands.h"
 #include "atlas/subject_folder.h"
-#include "libvolume/arguments.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
   int count, side, slices;

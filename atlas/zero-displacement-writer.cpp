@@ -1,7 +1,7 @@
 // Puts a field without displacements into every subject's folder.
 #include "atlas/subject_folder.h"
-#include "libvolume/arguments.h"
-#include "libvolume/files.h"
+#include "lib/program/arguments.h"
+#include "lib/volume/volume_files.h"
 
 int main(int argc, char **argv) {
   int count, side, slices;

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "libfield/field_files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/field/field_files.h"
+#include "lib/volume/voxel_value.h"
 
 namespace fieldcompose {
 

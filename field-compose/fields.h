@@ -2,7 +2,7 @@
 #pragma once
 
 #include "field-compose/volumes.h"
-#include "libfield/trilinear.h"
+#include "lib/volume/trilinear.h"
 
 namespace fieldcompose {
 

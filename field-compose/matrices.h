@@ -1,7 +1,7 @@
 // What the composition library adds to the matrices of libvolume/matrix_numeric.h.
 #pragma once
 
-#include "libvolume/matrix_numeric.h"
+#include "lib/numeric/matrix_numeric.h"
 
 namespace fieldcompose {
 

@@ -1,7 +1,7 @@
 // Options that the programs of this folder share.
 #pragma once
 
-#include "libvolume/command_line.h"
+#include "lib/program/command_line.h"
 
 struct GridSize {
   int x = 0, y = 0, z = 0;

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <numeric>
 
-#include "libfield/field_files.h"
-#include "libfield/neighbourhood.h"
+#include "lib/field/field_files.h"
+#include "lib/volume/neighbourhood.h"
 
 namespace fieldcompose {
 

@@ -1,7 +1,7 @@
 #include "field-compose/transformations.h"
 
 #include "field-compose/filters.h"
-#include "libvolume/voxel_value.h"
+#include "lib/volume/voxel_value.h"
 
 namespace fieldcompose {
 

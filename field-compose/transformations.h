@@ -3,7 +3,7 @@
 
 #include "field-compose/matrices.h"
 #include "field-compose/volumes.h"
-#include "libfield/affine_file.h"
+#include "lib/field/affine_file.h"
 
 namespace fieldcompose {
 

@@ -6,7 +6,7 @@
 
 #include "field-compose/filters.h"
 #include "field-compose/points.h"
-#include "libvolume/voxel_value.h"
+#include "lib/volume/voxel_value.h"
 
 namespace fieldcompose {
 

@@ -10,7 +10,8 @@
 #include <functional>
 #include <numeric>
 
-#include "libvolume/voxel_value.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 namespace fieldcompose {
 

@@ -9,8 +9,9 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/extent.h"
-#include "libvolume/files.h"
+#include "lib/program/files.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/volume.h"
 
 namespace fieldcompose {
 

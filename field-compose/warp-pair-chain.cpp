@@ -1,7 +1,7 @@
 // Chains two deformation fields: every voxel is carried by the second field, then by the first.
 #include "field-compose/fields.h"
 #include "field-compose/options.h"
-#include "libfield/field_files.h"
+#include "lib/field/field_files.h"
 
 using namespace fieldcompose;
 

@@ -1,5 +1,5 @@
-#include "libfield/affine_file.h"
-#include "libvolume/command_line.h"
+#include "lib/field/affine_file.h"
+#include "lib/program/command_line.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "libfield/affine_file.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/field/affine_file.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // Image files in the component type of another file.
 #pragma once
 
-#include "libimage/image_files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/image/image_files.h"
+#include "lib/volume/voxel_value.h"
 
 template <class T>
 using GreyImage = itk::Image<T, 3>;

@@ -1,8 +1,8 @@
 #include <cmath>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <numeric>
 
 #include "fields/density.h"
-#include "libfield/field_files.h"
-#include "libvolume/command_line.h"
+#include "lib/field/field_files.h"
+#include "lib/program/command_line.h"
 
 namespace {
 

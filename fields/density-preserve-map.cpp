@@ -2,9 +2,9 @@
 
 #include "fields/density.h"
 #include "fields/sides.h"
-#include "libfield/field_files.h"
-#include "libvolume/command_line.h"
-#include "libvolume/result_log.h"
+#include "lib/field/field_files.h"
+#include "lib/program/command_line.h"
+#include "lib/program/result_log.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <cstdio>
 
-#include "libfield/pieces.h"
-#include "libvolume/files.h"
+#include "lib/field/pieces.h"
+#include "lib/volume/volume_files.h"
 
 // Spreads every piece's share over the voxels around the position that the piece moves to.
 inline void DistributingVolume(PieceScatter<float> &scatter, const Pieces &pieces, float share) {

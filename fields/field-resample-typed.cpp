@@ -6,7 +6,7 @@
 
 #include "fields/component_types.h"
 #include "fields/field_resample.h"
-#include "libvolume/command_line.h"
+#include "lib/program/command_line.h"
 
 namespace {
 

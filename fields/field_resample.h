@@ -5,9 +5,9 @@
 
 #include <iostream>
 
-#include "libimage/guard.h"
-#include "libimage/image_files.h"
-#include "libimage/warp_image.h"
+#include "lib/image/guard.h"
+#include "lib/image/image_files.h"
+#include "lib/image/warp_image.h"
 
 template <class Image>
 typename itk::InterpolateImageFunction<Image>::Pointer splineInterpolator(int order) {

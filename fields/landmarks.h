@@ -3,7 +3,8 @@
 
 #include <vector>
 
-#include "libvolume/files.h"
+#include "lib/numeric/vectors.h"
+#include "lib/program/files.h"
 
 inline void tellInvalidList(const char *path) {
   printf("\n\nThis is invalidate file: %s\n", path);

@@ -3,9 +3,10 @@
 
 #include "fields/moments.h"
 #include "fields/sides.h"
-#include "libvolume/command_line.h"
-#include "libvolume/result_log.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/program/result_log.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 namespace {
 

@@ -5,8 +5,9 @@
 #include <cmath>
 
 #include "fields/moments.h"
-#include "libfield/affine_file.h"
-#include "libvolume/command_line.h"
+#include "lib/field/affine_file.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 struct PoseSettings {
   int rows = 256, columns = 256;

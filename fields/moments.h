@@ -3,9 +3,10 @@
 
 #include <cstdio>
 
-#include "libvolume/extent.h"
-#include "libvolume/files.h"
-#include "libvolume/matrix_numeric.h"
+#include "lib/numeric/matrix_numeric.h"
+#include "lib/program/files.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/volume.h"
 
 struct MomentRules {
   int threshold = 10;             // only brighter voxels take part

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "libfield/field_files.h"
-#include "libfield/pieces.h"
-#include "libvolume/command_line.h"
+#include "lib/field/field_files.h"
+#include "lib/field/pieces.h"
+#include "lib/program/command_line.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "libfield/field_smoothing.h"
-#include "libfield/jacobian.h"
-#include "libfield/tissue_edges.h"
-#include "libfield/trilinear.h"
-#include "libvolume/files.h"
+#include "lib/field/field_smoothing.h"
+#include "lib/field/jacobian.h"
+#include "lib/volume/tissue_edges.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume_files.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // vector before the next pass.
 #pragma once
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 struct RegularizationSettings {
   int passes = 50;

@@ -1,8 +1,8 @@
 // The programs that make a sequence field file of one field.
 #pragma once
 
-#include "libfield/field_files.h"
-#include "libvolume/command_line.h"
+#include "lib/field/field_files.h"
+#include "lib/program/command_line.h"
 
 // prepare(field, frames) does what else a program reads before it writes.
 template <class Prepare>

@@ -1,6 +1,7 @@
 #include "fields/landmarks.h"
-#include "libfield/trilinear.h"
-#include "libvolume/command_line.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume_files.h"
 
 namespace {
 

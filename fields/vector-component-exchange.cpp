@@ -1,9 +1,9 @@
 #include <iostream>
 
 #include "fields/component_types.h"
-#include "libimage/guard.h"
-#include "libvolume/command_line.h"
-#include "libvolume/fail.h"
+#include "lib/image/guard.h"
+#include "lib/program/command_line.h"
+#include "lib/program/fail.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include <cmath>
 
-#include "libfield/affine_file.h"
-#include "libfield/field_files.h"
-#include "libfield/tissue_edges.h"
-#include "libvolume/alignment.h"
-#include "libvolume/command_line.h"
+#include "lib/field/affine_file.h"
+#include "lib/field/field_files.h"
+#include "lib/numeric/alignment.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/tissue_edges.h"
 
 namespace {
 

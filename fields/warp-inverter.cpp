@@ -4,9 +4,9 @@
 #include <climits>
 #include <cmath>
 
-#include "libfield/field_files.h"
-#include "libfield/pieces.h"
-#include "libvolume/command_line.h"
+#include "lib/field/field_files.h"
+#include "lib/field/pieces.h"
+#include "lib/program/command_line.h"
 
 namespace {
 

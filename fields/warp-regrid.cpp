@@ -1,6 +1,6 @@
-#include "libfield/field_files.h"
-#include "libvolume/command_line.h"
-#include "libvolume/voxel_value.h"
+#include "lib/field/field_files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/voxel_value.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "fields/regularization.h"
-#include "libfield/field_files.h"
-#include "libvolume/command_line.h"
+#include "lib/field/field_files.h"
+#include "lib/program/command_line.h"
 
 namespace {
 

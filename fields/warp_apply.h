@@ -1,9 +1,9 @@
 // The programs that apply a field to a raw volume; they differ in the voxels' type.
 #pragma once
 
-#include "libfield/field_files.h"
-#include "libfield/trilinear.h"
-#include "libvolume/command_line.h"
+#include "lib/field/field_files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/trilinear.h"
 
 template <class T>
 int applyWarp(int argc, char **argv) {

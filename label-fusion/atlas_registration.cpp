@@ -4,8 +4,8 @@
 #include <sstream>
 #include <stdexcept>
 
-#include "libvolume/files.h"
-#include "libvolume/start_program.h"
+#include "lib/program/start_program.h"
+#include "lib/volume/volume_files.h"
 
 namespace fs = std::filesystem;
 

@@ -9,8 +9,8 @@
 #include "label-fusion/intensities.h"
 #include "label-fusion/parameter_file.h"
 #include "label-fusion/whole_volume.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include "label-fusion/intensity_standard.h"
 #include "label-fusion/parameter_file.h"
 #include "label-fusion/whole_volume.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 struct Model {
   float lowerPercentage = 0, upperPercentage = 0;

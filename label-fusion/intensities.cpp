@@ -6,7 +6,7 @@
 #include <cstdio>
 #include <vector>
 
-#include "libvolume/histogram_match.h"
+#include "lib/volume/histogram_match.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Grey values of the atlases brought closer to those of the target.
 #pragma once
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 // Maps the source's grey values so that its histogram matches that of the reference.
 void matchHistogram(Volume<unsigned char> &source, const Volume<unsigned char> &reference);

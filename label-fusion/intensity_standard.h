@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 // How many voxels have each of the 65536 values.
 using GreyCounts = std::vector<int64_t>;

@@ -4,7 +4,7 @@
 #include <ctime>
 
 #include "label-fusion/two_stage_fusion.h"
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 
 using Points = std::vector<Ivector3d>;
 

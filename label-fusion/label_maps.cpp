@@ -5,7 +5,7 @@
 #include <limits>
 #include <numeric>
 
-#include "libvolume/extent.h"
+#include "lib/volume/extent.h"
 
 std::vector<const Bytes *> pointersTo(const std::vector<Bytes> &maps) {
   std::vector<const Bytes *> pointers;

@@ -4,7 +4,7 @@
 #include <array>
 #include <vector>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 using Bytes = Volume<unsigned char>;
 

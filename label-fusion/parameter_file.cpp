@@ -7,7 +7,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "libvolume/files.h"
+#include "lib/program/files.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "label-fusion/lane_sums.h"
-#include "libvolume/extent.h"
+#include "lib/volume/extent.h"
 
 // Takes the mean off and divides by the standard deviation, if there is any.
 void NormalizePatch(float *patch, int length);

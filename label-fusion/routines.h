@@ -11,10 +11,10 @@
 #include "label-fusion/intensities.h"
 #include "label-fusion/intensity_standard.h"
 #include "label-fusion/patch_votes.h"
-#include "libfield/field_smoothing.h"
-#include "libfield/trilinear.h"
-#include "libvolume/files.h"
-#include "libvolume/histogram_match.h"
+#include "lib/field/field_smoothing.h"
+#include "lib/volume/histogram_match.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume_files.h"
 
 // Numbers.
 

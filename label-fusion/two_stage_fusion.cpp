@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "label-fusion/intensities.h"
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 
 namespace {
 

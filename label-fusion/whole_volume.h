@@ -2,7 +2,8 @@
 
 #include <string>
 
-#include "libvolume/files.h"
+#include "lib/program/files.h"
+#include "lib/volume/volume.h"
 
 // Reads a raw volume whose sizes the user has given. A file that is too short for them ends the
 // program: with zeros in place of what it lacks, wrong sizes would pass for a result.

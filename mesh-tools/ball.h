@@ -3,8 +3,8 @@
 
 #include <cstdio>
 
-#include "libfield/neighbourhood.h"
-#include "libvolume/fail.h"
+#include "lib/program/fail.h"
+#include "lib/volume/neighbourhood.h"
 
 // The offsets in whole voxels. `side` is that of the slices.
 inline std::vector<Ivector3d> ballOffsets(int radius, int side,

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 // The indices from at - reach, truncated, to at + reach that are among the first n.
 struct AxisRange {

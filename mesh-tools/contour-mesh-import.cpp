@@ -1,9 +1,9 @@
 // Turns a text isosurface into the mesh files that models are read from.
 #include <algorithm>
 
-#include "libmesh/mesh_graph.h"
-#include "libmesh/text_surface.h"
-#include "libvolume/command_line.h"
+#include "lib/mesh/mesh_graph.h"
+#include "lib/mesh/text_surface.h"
+#include "lib/program/command_line.h"
 
 namespace {
 

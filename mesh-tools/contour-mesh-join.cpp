@@ -1,9 +1,9 @@
 // Puts two text isosurfaces into one file.
 #include <algorithm>
 
-#include "libmesh/text_surface.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/mesh/text_surface.h"
+#include "lib/program/command_line.h"
+#include "lib/program/files.h"
 
 namespace {
 

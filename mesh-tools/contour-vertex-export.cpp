@@ -1,7 +1,7 @@
 // Writes the vertices of a text isosurface as a point list.
-#include "libmesh/text_surface.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/mesh/text_surface.h"
+#include "lib/program/command_line.h"
+#include "lib/program/files.h"
 
 int main(int argc, char **argv) {
   bool ReverseOrder = true;

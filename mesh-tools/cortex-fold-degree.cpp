@@ -1,10 +1,10 @@
 // Tells for each voxel on the white matter's boundary how much of the ball around it lies outside:
 // much on crowns, little in fundi.
-#include "libfield/tissue_edges.h"
-#include "libmesh/vertex_colours.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/mesh/vertex_colours.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/tissue_edges.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 #include "mesh-tools/ball.h"
 #include "mesh-tools/vertex_search.h"
 

@@ -1,8 +1,8 @@
 // Keeps what looks like cortex in a segmented brain. No program calls it yet.
 #pragma once
 
-#include "libfield/tissue_edges.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/volume/tissue_edges.h"
 #include "mesh-tools/ball.h"
 
 // Copies the balls in which grey matter is not the larger part, the other tissues are many, and

@@ -1,10 +1,10 @@
 // Learns from training samples how strong the image's edges are around each vertex of a mesh.
 #include <algorithm>
 
-#include "libmesh/mesh_graph.h"
-#include "libmesh/vertex_colours.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/mesh/mesh_graph.h"
+#include "lib/mesh/vertex_colours.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 #include "mesh-tools/box_around.h"
 #include "mesh-tools/unit_range.h"
 

@@ -1,9 +1,9 @@
 // Combines the standard deviation around each voxel with the share of brighter voxels there.
 #include <cmath>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 #include "mesh-tools/ball.h"
 
 namespace {

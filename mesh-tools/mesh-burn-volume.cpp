@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "libfield/zoom.h"
-#include "libmesh/triangle_samples.h"
-#include "libmesh/vertex_colours.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/mesh/triangle_samples.h"
+#include "lib/mesh/vertex_colours.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/zoom.h"
 #include "mesh-tools/placement.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // Writes the vertices of a mesh as a point list, or points spread over its triangles.
 #include <cstdlib>
 
-#include "libmesh/triangle_samples.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/mesh/triangle_samples.h"
+#include "lib/program/command_line.h"
+#include "lib/program/files.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Moves a fine mesh as a coarse mesh of the same shape has been moved.
-#include "libmesh/mesh_files.h"
-#include "libmesh/nearest_point.h"
-#include "libvolume/command_line.h"
+#include "lib/mesh/mesh_files.h"
+#include "lib/mesh/nearest_point.h"
+#include "lib/program/command_line.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <cmath>
 #include <optional>
 
-#include "libfield/trilinear.h"
-#include "libmesh/triangle_samples.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/mesh/triangle_samples.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume_files.h"
 #include "mesh-tools/box_around.h"
 
 namespace {

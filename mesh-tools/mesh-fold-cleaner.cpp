@@ -2,8 +2,8 @@
 // layers become neighbours.
 #include <algorithm>
 
-#include "libmesh/mesh_graph.h"
-#include "libvolume/command_line.h"
+#include "lib/mesh/mesh_graph.h"
+#include "lib/program/command_line.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // Places a mesh about the centroid of a volume's tissue.
-#include "libmesh/mesh_files.h"
-#include "libvolume/command_line.h"
-#include "libvolume/extent.h"
-#include "libvolume/files.h"
+#include "lib/mesh/mesh_files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/volume_files.h"
 
 namespace {
 

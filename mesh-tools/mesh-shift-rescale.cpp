@@ -1,6 +1,6 @@
 // Moves a mesh by an affine map along each axis.
-#include "libmesh/mesh_files.h"
-#include "libvolume/command_line.h"
+#include "lib/mesh/mesh_files.h"
+#include "lib/program/command_line.h"
 
 namespace {
 

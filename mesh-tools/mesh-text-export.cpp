@@ -1,8 +1,8 @@
 // Writes a mesh as a text isosurface.
-#include "libmesh/mesh_graph.h"
-#include "libmesh/vertex_colours.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/mesh/mesh_graph.h"
+#include "lib/mesh/vertex_colours.h"
+#include "lib/program/command_line.h"
+#include "lib/program/files.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "libfield/tissue_edges.h"
-#include "libfield/zoom.h"
-#include "libvolume/files.h"
+#include "lib/volume/tissue_edges.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/zoom.h"
 #include "mesh-tools/solid_surface.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Colours the vertices of a mesh by three volumes: red, green and blue.
-#include "libmesh/vertex_colours.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/mesh/vertex_colours.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 #include "mesh-tools/vertex_search.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Meshes and volumes enlarged together.
 #pragma once
 
-#include "libmesh/mesh_files.h"
-#include "libvolume/volume_alloc.h"
+#include "lib/mesh/mesh_files.h"
+#include "lib/volume/volume.h"
 
 // Moves the centre to the volume's middle and everything else away from there, as zooming the
 // volume about that centre does. `path` is the mesh's, for complaints.

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "libfield/ball_statistics.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/ball_statistics.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 #include "mesh-tools/ball.h"
 
 namespace {

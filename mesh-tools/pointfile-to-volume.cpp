@@ -2,8 +2,8 @@
 #include <cmath>
 #include <sstream>
 
-#include "libfield/trilinear.h"
-#include "libvolume/files.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume_files.h"
 #include "mesh-tools/tag_points.h"
 
 namespace {

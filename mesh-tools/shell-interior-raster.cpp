@@ -1,5 +1,5 @@
 // Turns a closed surface into a solid volume.
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 #include "mesh-tools/solid_surface.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "libmesh/triangle_samples.h"
-#include "libvolume/flood.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/mesh/triangle_samples.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/volume/flood.h"
 #include "mesh-tools/placement.h"
 
 std::vector<Option> SolidSettings::options(std::vector<Option> table) {

@@ -1,9 +1,9 @@
 // Closed surfaces as solid volumes: placed, carved into voxels and filled.
 #pragma once
 
-#include "libmesh/mesh_files.h"
-#include "libvolume/command_line.h"
-#include "libvolume/extent.h"
+#include "lib/mesh/mesh_files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/extent.h"
 
 constexpr int solidSide = 256;  // of the slices
 

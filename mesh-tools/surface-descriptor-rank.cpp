@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "libmesh/mesh_graph.h"
-#include "libmesh/vertex_colours.h"
-#include "libvolume/command_line.h"
+#include "lib/mesh/mesh_graph.h"
+#include "lib/mesh/vertex_colours.h"
+#include "lib/program/command_line.h"
 #include "mesh-tools/unit_range.h"
 
 namespace {

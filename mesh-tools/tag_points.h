@@ -2,7 +2,7 @@
 // slices.
 #pragma once
 
-#include "libvolume/command_line.h"
+#include "lib/program/command_line.h"
 
 constexpr char tagHeader[] = "MNI Tag Point File\nVolumes = 1;\n\nPoints =";
 

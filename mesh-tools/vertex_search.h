@@ -1,7 +1,7 @@
 // Values of a volume carried onto the vertices of a mesh.
 #pragma once
 
-#include "libmesh/mesh_files.h"
+#include "lib/mesh/mesh_files.h"
 #include "mesh-tools/box_around.h"
 
 // Calls use(slice, row, column) for the first voxel at which found(slice, row, column) is true: at

@@ -1,5 +1,5 @@
 // Writes the marked voxels of a volume as tag points.
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 #include "mesh-tools/tag_points.h"
 
 const char usage[] =

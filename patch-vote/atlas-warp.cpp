@@ -1,6 +1,6 @@
 // Brings all atlases and their labels into the space of an image. Built with a translation ahead of
 // the user's registration, and without.
-#include "libvolume/arguments.h"
+#include "lib/program/arguments.h"
 #include "patch-vote/commands.h"
 
 int main(int argc, char **argv) {

@@ -1,8 +1,8 @@
 #include <itkFlipImageFilter.h>
 
-#include "libimage/guard.h"
-#include "libimage/image_files.h"
-#include "libvolume/arguments.h"
+#include "lib/image/guard.h"
+#include "lib/image/image_files.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
   requireArguments(

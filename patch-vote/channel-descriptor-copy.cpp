@@ -1,5 +1,5 @@
 // Gives all feature maps of a patient the header of the first one.
-#include "libvolume/arguments.h"
+#include "lib/program/arguments.h"
 #include "patch-vote/commands.h"
 
 int main(int argc, char **argv) {

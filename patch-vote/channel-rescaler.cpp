@@ -1,9 +1,9 @@
 // Maps the grey values of an image linearly to 0 ... 255. Output may be the input.
 #include <itkRescaleIntensityImageFilter.h>
 
-#include "libimage/guard.h"
-#include "libimage/image_files.h"
-#include "libvolume/arguments.h"
+#include "lib/image/guard.h"
+#include "lib/image/image_files.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 2,

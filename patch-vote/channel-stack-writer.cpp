@@ -1,8 +1,8 @@
 // Joins the feature maps of an image into one image of vectors.
-#include "libimage/float_image.h"
-#include "libimage/guard.h"
-#include "libimage/image_files.h"
-#include "libvolume/arguments.h"
+#include "lib/image/float_image.h"
+#include "lib/image/guard.h"
+#include "lib/image/image_files.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
   constexpr int channels = 23;

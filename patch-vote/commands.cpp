@@ -5,7 +5,7 @@
 #include <set>
 #include <sstream>
 
-#include "libvolume/start_program.h"
+#include "lib/program/start_program.h"
 
 Loop count(const std::string &name, int first, int last) {
   return count(name, first, last, "", 0);

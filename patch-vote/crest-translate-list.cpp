@@ -1,6 +1,6 @@
 // Moves a list of points onto another one.
-#include "libvolume/arguments.h"
-#include "libvolume/files.h"
+#include "lib/program/arguments.h"
+#include "lib/program/files.h"
 #include "patch-vote/point_alignment.h"
 
 int main(int argc, char **argv) {

@@ -6,7 +6,7 @@
 
 #include <iostream>
 
-#include "libimage/image_files.h"
+#include "lib/image/image_files.h"
 
 using Image = itk::Image<float, 3>;
 

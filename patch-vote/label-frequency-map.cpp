@@ -1,8 +1,8 @@
 // The share of atlases that label each voxel.
-#include "libimage/float_image.h"
-#include "libimage/guard.h"
-#include "libvolume/arguments.h"
-#include "libvolume/fail.h"
+#include "lib/image/float_image.h"
+#include "lib/image/guard.h"
+#include "lib/program/arguments.h"
+#include "lib/program/fail.h"
 #include "patch-vote/text_files.h"
 
 int main(int argc, char **argv) {

@@ -1,9 +1,9 @@
 // Turns a segmentation into the 8-bit mask that the registrations expect.
 #include <algorithm>
 
-#include "libimage/guard.h"
-#include "libimage/image_files.h"
-#include "libvolume/arguments.h"
+#include "lib/image/guard.h"
+#include "lib/image/image_files.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 2, "Usage: \n%s inputImageFile  outputImageFile \n");

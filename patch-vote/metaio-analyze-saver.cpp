@@ -1,7 +1,7 @@
 // Writes an image in the form that the new name's ending asks for.
-#include "libimage/float_image.h"
-#include "libimage/guard.h"
-#include "libvolume/arguments.h"
+#include "lib/image/float_image.h"
+#include "lib/image/guard.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 2, "Usage: \n%s inputImageFile  outputImageFile \n");

@@ -1,6 +1,6 @@
-#include "libimage/float_image.h"
-#include "libimage/guard.h"
-#include "libvolume/arguments.h"
+#include "lib/image/float_image.h"
+#include "lib/image/guard.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 3, "Usage: \n%s FirstImageName  SecondImageName OutputImageName \n");

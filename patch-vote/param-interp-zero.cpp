@@ -1,6 +1,6 @@
 // Lets an elastix transform file resample by the nearest voxel, so that labels stay labels.
-#include "libvolume/arguments.h"
-#include "libvolume/files.h"
+#include "lib/program/arguments.h"
+#include "lib/program/files.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 2,

@@ -1,5 +1,5 @@
 // Cuts the volumes across any axis before it votes.
-#include "libvolume/fail.h"
+#include "lib/program/fail.h"
 #include "patch-vote/vote.h"
 
 int main(int argc, char **argv) {

@@ -1,6 +1,6 @@
 // Prepares a patient and the nine atlases for the votes: feature maps, rectum landmarks, alignment
 // by them, and the region of interest.
-#include "libvolume/arguments.h"
+#include "lib/program/arguments.h"
 #include "patch-vote/commands.h"
 
 namespace {

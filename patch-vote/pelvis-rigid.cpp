@@ -1,7 +1,7 @@
 // Aligns the treatment scans to the planning scan by their bones. Built for MetaImage scans, which
 // are converted for the time of their resampling, and for Analyze scans.
-#include "libvolume/fail.h"
-#include "libvolume/files.h"
+#include "lib/program/fail.h"
+#include "lib/program/files.h"
 #include "patch-vote/subject_images.h"
 
 namespace {

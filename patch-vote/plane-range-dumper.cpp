@@ -1,5 +1,5 @@
 // Writes slices of a volume as images of their own.
-#include "libvolume/arguments.h"
+#include "lib/program/arguments.h"
 #include "patch-vote/commands.h"
 
 int main(int argc, char **argv) {

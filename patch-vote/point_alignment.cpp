@@ -7,8 +7,8 @@
 
 #include <iostream>
 
-#include "libimage/guard.h"
-#include "libvolume/files.h"
+#include "lib/image/guard.h"
+#include "lib/program/files.h"
 
 namespace {
 

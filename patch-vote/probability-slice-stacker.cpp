@@ -1,10 +1,10 @@
 // Stacks labelled slices into a volume like another one.
 #include <algorithm>
 
-#include "libimage/float_image.h"
-#include "libimage/guard.h"
-#include "libvolume/arguments.h"
-#include "libvolume/fail.h"
+#include "lib/image/float_image.h"
+#include "lib/image/guard.h"
+#include "lib/program/arguments.h"
+#include "lib/program/fail.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 6,

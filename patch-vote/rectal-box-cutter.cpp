@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "libimage/float_image.h"
-#include "libimage/guard.h"
-#include "libvolume/arguments.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/image/float_image.h"
+#include "lib/image/guard.h"
+#include "lib/program/arguments.h"
+#include "lib/program/files.h"
+#include "lib/volume/voxel_value.h"
 #include "patch-vote/text_files.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Lists the last row of the rectum in every slice, with the column of its centre.
-#include "libvolume/arguments.h"
-#include "libvolume/files.h"
+#include "lib/program/arguments.h"
+#include "lib/program/files.h"
 #include "patch-vote/rectum.h"
 #include "patch-vote/text_files.h"
 

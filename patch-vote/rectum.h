@@ -3,8 +3,8 @@
 
 #include <stdexcept>
 
-#include "libimage/float_image.h"
-#include "libimage/guard.h"
+#include "lib/image/float_image.h"
+#include "lib/image/guard.h"
 
 struct RectumSlice {
   float x = 0, y = 0;  // the centroid

@@ -1,6 +1,6 @@
 // Lists the centre of the rectum in every slice.
-#include "libvolume/arguments.h"
-#include "libvolume/files.h"
+#include "lib/program/arguments.h"
+#include "lib/program/files.h"
 #include "patch-vote/rectum.h"
 
 int main(int argc, char **argv) {

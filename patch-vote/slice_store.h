@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "libimage/float_image.h"
+#include "lib/image/float_image.h"
 
 // A slice with its outermost pixels repeated on every side, so that a patch around any of its
 // pixels can be read without asking where the slice ends.

@@ -2,7 +2,7 @@
 // brought into its frame.
 #pragma once
 
-#include "libvolume/arguments.h"
+#include "lib/program/arguments.h"
 #include "patch-vote/commands.h"
 
 struct SubjectImages {

@@ -1,6 +1,6 @@
 // Moves an image as its landmarks move onto those of another image.
-#include "libimage/guard.h"
-#include "libvolume/arguments.h"
+#include "lib/image/guard.h"
+#include "lib/program/arguments.h"
 #include "patch-vote/image_shift.h"
 #include "patch-vote/point_alignment.h"
 

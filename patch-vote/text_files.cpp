@@ -3,7 +3,7 @@
 #include <cerrno>
 #include <cstring>
 
-#include "libvolume/fail.h"
+#include "lib/program/fail.h"
 
 std::ifstream openText(const std::string &name) {
   std::ifstream file(name);

@@ -1,9 +1,9 @@
 // Adds up the parts of a slice that separate runs have labelled.
 #include <algorithm>
 
-#include "libimage/float_image.h"
-#include "libimage/guard.h"
-#include "libvolume/arguments.h"
+#include "lib/image/float_image.h"
+#include "lib/image/guard.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
   requireArguments(

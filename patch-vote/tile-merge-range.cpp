@@ -1,4 +1,4 @@
-#include "libvolume/arguments.h"
+#include "lib/program/arguments.h"
 #include "patch-vote/commands.h"
 
 int main(int argc, char **argv) {

@@ -1,7 +1,7 @@
 // Gives each voxel of a segmentation to the more probable one of two labels.
-#include "libimage/float_image.h"
-#include "libimage/guard.h"
-#include "libvolume/arguments.h"
+#include "lib/image/float_image.h"
+#include "lib/image/guard.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 5,

@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "libimage/guard.h"
-#include "libvolume/fail.h"
-#include "libvolume/start_program.h"
+#include "lib/image/guard.h"
+#include "lib/program/fail.h"
+#include "lib/program/start_program.h"
 #include "patch-vote/slice_vote.h"
 #include "patch-vote/text_files.h"
 

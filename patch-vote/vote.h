@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/arguments.h"
+#include "lib/program/arguments.h"
 
 struct VoteSettings {
   // Files. A '#' stands for the number of the atlas.

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <unordered_map>
 
-#include "libvolume/vector_geometry.h"
-#include "libvolume/voxel_value.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/volume/voxel_value.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <omp.h>
 
-#include "libfield/tissue_edges.h"
-#include "libfield/trilinear.h"
-#include "libvolume/files.h"
+#include "lib/volume/tissue_edges.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume_files.h"
 #include "pressure-warp/lattice.h"
 #include "pressure-warp/neighbourhood_mean.h"
 

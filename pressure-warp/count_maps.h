@@ -2,7 +2,7 @@
 // carried, so that a region that shrinks becomes denser.
 #pragma once
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 #include "pressure-warp/settings.h"
 
 // Density maps of grey matter, white matter and ventricles, from the labels of the input.

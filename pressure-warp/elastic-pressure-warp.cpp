@@ -2,7 +2,7 @@
 // target's ventricles pull into shape.
 #include <cmath>
 
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 #include "pressure-warp/boundary_pull.h"
 #include "pressure-warp/count_maps.h"
 #include "pressure-warp/grid_results.h"

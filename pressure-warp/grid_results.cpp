@@ -2,9 +2,9 @@
 
 #include <cstdio>
 
-#include "libfield/jacobian.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/field/jacobian.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 #include "pressure-warp/lattice.h"
 
 namespace {

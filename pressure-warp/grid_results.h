@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "libfield/lanes.h"
+#include "lib/numeric/lanes.h"
 #include "pressure-warp/landmarks.h"
 
 // One byte a grid point: how much the volume grows there. 0 at landmarks and where the body is

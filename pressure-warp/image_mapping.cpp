@@ -2,8 +2,8 @@
 
 #include <omp.h>
 
-#include "libfield/trilinear.h"
-#include "libvolume/files.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume_files.h"
 #include "pressure-warp/lattice.h"
 
 namespace {

@@ -2,7 +2,7 @@
 // every voxel.
 #pragma once
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 #include "pressure-warp/settings.h"
 
 // What is laid over the warped image: the target, the tumour, or neither.

@@ -2,9 +2,10 @@
 
 #include <cmath>
 
-#include "libfield/trilinear.h"
-#include "libvolume/files.h"
-#include "libvolume/start_program.h"
+#include "lib/program/files.h"
+#include "lib/program/start_program.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 #include "pressure-warp/settings.h"
 
 // The grid points on which a landmark and its goal lie.

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <vector>
 
-#include "libfield/lanes.h"
-#include "libvolume/volume_alloc.h"
+#include "lib/numeric/lanes.h"
+#include "lib/volume/volume.h"
 #include "pressure-warp/settings.h"
 
 // The displacement of every grid point, in grid units or multiplied by the scales of its

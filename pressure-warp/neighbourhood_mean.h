@@ -6,8 +6,8 @@
 #include <cstdio>
 #include <vector>
 
-#include "libvolume/volume_alloc.h"
-#include "libvolume/voxel_value.h"
+#include "lib/volume/volume.h"
+#include "lib/volume/voxel_value.h"
 
 // How far the disc reaches to both sides, for each of its rows. Without a radius it is one voxel,
 // and nothing below that.

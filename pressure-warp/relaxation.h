@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "libfield/lanes.h"
-#include "libfield/ordered_pipeline.h"
+#include "lib/numeric/lanes.h"
+#include "lib/program/ordered_pipeline.h"
 #include "pressure-warp/landmarks.h"
 
 // The position (row, column, slice) of every grid point. The grid's faces are held, all other

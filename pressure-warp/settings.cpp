@@ -3,8 +3,8 @@
 #include <climits>
 #include <cmath>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 #include "pressure-warp/ventricles.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 
 namespace {
 

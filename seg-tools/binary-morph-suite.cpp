@@ -1,6 +1,6 @@
 // Applies one of the mask routines, chosen by its code, to a binary volume.
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 #include "seg-tools/mask.h"
 
 constexpr char options[] =

@@ -2,7 +2,7 @@
 // the others and tests the plan on the one left out.
 #include <algorithm>
 
-#include "libvolume/files.h"
+#include "lib/program/files.h"
 #include "seg-tools/biopsy.h"
 
 int main(int argc, char **argv) {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 #include "seg-tools/biopsy.h"
 
 constexpr char usage[] =

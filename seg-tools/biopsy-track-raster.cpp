@@ -2,9 +2,9 @@
 #include <cmath>
 #include <vector>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "\nUSAGE:  biopsy-track-raster <needleTXTFileName> <outputImgName> \n"

@@ -5,8 +5,8 @@
 #include <sstream>
 #include <tuple>
 
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 std::string SampleReader::firstWord(const char *value) {
   std::string word;

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/command_line.h"
-#include "libvolume/gaussian_filter.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/gaussian_filter.h"
 
 constexpr int biopsySide = 256;
 

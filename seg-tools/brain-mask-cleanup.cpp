@@ -1,6 +1,6 @@
 // Removes from a skull-stripped brain what the stripping left behind, and closes its holes and
 // bays.
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 #include "seg-tools/brain_cleanup.h"
 
 int main(int argc, char **argv) {

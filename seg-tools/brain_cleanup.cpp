@@ -3,8 +3,8 @@
 #include <cmath>
 #include <cstdio>
 
-#include "libvolume/files.h"
-#include "libvolume/freed_memory.h"
+#include "lib/program/freed_memory.h"
+#include "lib/volume/volume_files.h"
 
 void BrainCleanup::readCommandLine(int argc, char **argv, const std::string &usage,
                                    std::vector<Option> options) {

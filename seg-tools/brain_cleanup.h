@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/command_line.h"
+#include "lib/program/command_line.h"
 #include "seg-tools/mask.h"
 
 struct BrainCleanup {

@@ -5,11 +5,11 @@
 #include <cstdlib>
 #include <fstream>
 
-#include "libimage/float_image.h"
-#include "libimage/guard.h"
-#include "libvolume/fail.h"
-#include "libvolume/file_list.h"
-#include "libvolume/freed_memory.h"
+#include "lib/image/float_image.h"
+#include "lib/image/guard.h"
+#include "lib/program/fail.h"
+#include "lib/program/file_list.h"
+#include "lib/program/freed_memory.h"
 
 namespace {
 

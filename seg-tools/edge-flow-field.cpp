@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "libfield/ordered_pipeline.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/vector_geometry.h"
-#include "libvolume/volume_edges.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/program/command_line.h"
+#include "lib/program/ordered_pipeline.h"
+#include "lib/volume/volume_edges.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: edge-flow-field <src_file> <force_file> \n"

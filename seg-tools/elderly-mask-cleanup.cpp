@@ -1,6 +1,6 @@
 // Removes from a skull-stripped brain what the stripping left behind. For the brains of older
 // subjects, whose spaces of CSF are wider.
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 #include "seg-tools/brain_cleanup.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Separates the head from the dark background and its noise.
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/freed_memory.h"
+#include "lib/program/command_line.h"
+#include "lib/program/freed_memory.h"
+#include "lib/volume/volume_files.h"
 #include "seg-tools/mask.h"
 
 constexpr char usage[] =

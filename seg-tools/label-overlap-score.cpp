@@ -2,9 +2,9 @@
 #include <cmath>
 #include <string>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/result_log.h"
+#include "lib/program/command_line.h"
+#include "lib/program/result_log.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: label-overlap-score <inputed_data1> <inputed_data2> \n"

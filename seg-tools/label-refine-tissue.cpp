@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "libfield/neighbourhood.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/neighbourhood.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: label-refine-tissue <Label_Img> <Segmented_img> <output_Refined_Label_image>\n"

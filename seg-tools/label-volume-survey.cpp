@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/command_line.h"
-#include "libvolume/file_list.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/program/file_list.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 constexpr char usage[] =
     "USAGE: label-volume-survey <AllSubjIDs file>\n"

@@ -3,10 +3,10 @@
 #include <string>
 #include <vector>
 
-#include "libfield/field_files.h"
-#include "libfield/trilinear.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/field/field_files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: lesion-trend-detect <AE??_qmv.img.iso_y1> \n"

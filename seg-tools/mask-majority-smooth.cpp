@@ -1,8 +1,8 @@
 // Smooths a binary mask: each voxel goes with the majority of the ball around it.
 #include <vector>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: mask-majority-smooth <input_file> <output_file>\n"

@@ -1,6 +1,6 @@
 // Marks the rim of a skull-stripped volume.
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] = "Usage: mask-rim-extract  inp_stripped_image   out_outline\n";
 

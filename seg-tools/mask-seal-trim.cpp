@@ -1,6 +1,6 @@
 // Two programs for binary masks: mask-gap-seal closes gaps and holes, mask-spur-trim removes spurs.
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 #include "seg-tools/mask.h"
 
 constexpr char usage[] = "USAGE: " PROGRAM

@@ -5,8 +5,8 @@
 #include <cstdlib>
 #include <vector>
 
-#include "libvolume/flood.h"
-#include "libvolume/voxel_value.h"
+#include "lib/volume/flood.h"
+#include "lib/volume/voxel_value.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include <climits>
 #include <string>
 
-#include "libvolume/extent.h"
-#include "libvolume/files.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/volume_files.h"
 
 using Mask = Volume<unsigned char>;
 

@@ -1,7 +1,7 @@
 // Clears connected bright regions with few voxels.
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/flood.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/flood.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: seed-fill-volume <src_file> <out_file>\n"

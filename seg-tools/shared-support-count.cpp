@@ -1,7 +1,7 @@
 // Tells whether two volumes have a voxel that is not 0 in both.
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/result_log.h"
+#include "lib/program/command_line.h"
+#include "lib/program/result_log.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: shared-support-count <image1> <image2> <result.txt> \n"

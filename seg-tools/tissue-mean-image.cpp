@@ -1,8 +1,8 @@
 // Gives every voxel the mean grey value of its tissue and enlarges the result about the head.
-#include "libfield/zoom.h"
-#include "libvolume/command_line.h"
-#include "libvolume/extent.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/zoom.h"
 
 constexpr char usage[] =
     "USAGE: tissue-mean-image Orig.img Seg.img AverageIntesity.img\n"

@@ -3,10 +3,10 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/gaussian_filter.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/gaussian_filter.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 constexpr char usage[] =
     "USAGE: tissue-timecourse-map <rear part of image file name>\n"

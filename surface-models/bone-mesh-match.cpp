@@ -1,5 +1,5 @@
 // Deforms a model surface of a bone onto a patient's surface of the same bone.
-#include "libmesh/text_surface.h"
+#include "lib/mesh/text_surface.h"
 #include "surface-models/landmarks.h"
 #include "surface-models/surface_fit.h"
 

@@ -1,5 +1,6 @@
 // Fits a model surface of the brain's ventricles to a subject: to edges that it finds itself.
-#include "libvolume/plane_edges.h"
+#include "lib/volume/plane_edges.h"
+#include "lib/volume/volume_files.h"
 #include "surface-models/pose_search.h"
 #include "surface-models/region_rules.h"
 #include "surface-models/zoomed_edges.h"

@@ -1,6 +1,7 @@
 #include "surface-models/edge_volume_fit.h"
 
-#include "libvolume/extent.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/volume_files.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 // supplies.
 #pragma once
 
+#include "lib/volume/volume.h"
 #include "surface-models/fit_settings.h"
 #include "surface-models/surface.h"
 

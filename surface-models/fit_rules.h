@@ -6,7 +6,7 @@
 #include <cstdio>
 #include <optional>
 
-#include "libvolume/voxel_value.h"
+#include "lib/volume/voxel_value.h"
 #include "surface-models/fit_settings.h"
 #include "surface-models/surface.h"
 #include "surface-models/targets.h"

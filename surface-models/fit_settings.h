@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/command_line.h"
+#include "lib/program/command_line.h"
 
 struct FitSettings {
   float Deform_RATE = 0.05f;  // the share of a movement that one step makes

@@ -1,5 +1,6 @@
 // Fits a model surface of two touching parts to an organ in which both parts have been painted.
-#include "libfield/tissue_edges.h"
+#include "lib/volume/tissue_edges.h"
+#include "lib/volume/volume_files.h"
 #include "surface-models/landmark_places.h"
 #include "surface-models/landmarks.h"
 #include "surface-models/surface_fit.h"

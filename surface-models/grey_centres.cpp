@@ -1,7 +1,7 @@
 #include "surface-models/grey_centres.h"
 
-#include "libfield/neighbourhood.h"
-#include "libfield/trilinear.h"
+#include "lib/volume/neighbourhood.h"
+#include "lib/volume/trilinear.h"
 
 std::vector<std::optional<Fvector3d>> calculate_cmass(const std::vector<Fvector3d> &positions,
                                                       const Volume<unsigned char> &volume,

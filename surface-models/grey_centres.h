@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 // For each vertex the centre of the voxels from `low` to below `high` within 3 voxels, nothing when
 // there are none. With `widen` the ball grows up to a radius of 6 until it holds more than two.

@@ -1,5 +1,6 @@
 // Fits a model surface to a segmented structure: to landmarks first, then to the edges, too.
-#include "libfield/tissue_edges.h"
+#include "lib/volume/tissue_edges.h"
+#include "lib/volume/volume_files.h"
 #include "surface-models/landmark_places.h"
 #include "surface-models/landmarks.h"
 #include "surface-models/surface_fit.h"

@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "libmesh/mesh_files.h"
+#include "lib/mesh/mesh_files.h"
 
 Landmarks Stack3DlandmarksTO1D(const Volume<unsigned char> &image) {
   Landmarks landmarks;

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <vector>
 
-#include "libmesh/nearest_point.h"
-#include "libvolume/volume_alloc.h"
+#include "lib/mesh/nearest_point.h"
+#include "lib/volume/volume.h"
 
 // Landmarks and vertices are of a few kinds, and only those of one kind belong together.
 struct Landmarks {

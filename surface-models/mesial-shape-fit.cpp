@@ -1,7 +1,8 @@
 // Fits a model surface to a small segmented structure with landmarks, in an enlarged part of the
 // volume.
-#include "libfield/tissue_edges.h"
-#include "libvolume/extent.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/tissue_edges.h"
+#include "lib/volume/volume_files.h"
 #include "surface-models/landmark_places.h"
 #include "surface-models/landmarks.h"
 #include "surface-models/surface_fit.h"

@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <vector>
 
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 
 // From the first number in equal steps, added up in single precision as long as they are below.
 std::vector<float> valuesFrom(float first, float step, float below);

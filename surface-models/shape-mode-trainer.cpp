@@ -1,8 +1,8 @@
 // Learns the typical shapes of a surface from samples, and corrects surfaces by them.
 #include <iostream>
 
-#include "libvolume/alignment.h"
-#include "libvolume/command_line.h"
+#include "lib/numeric/alignment.h"
+#include "lib/program/command_line.h"
 #include "surface-models/shape_training.h"
 #include "surface-models/surface.h"
 

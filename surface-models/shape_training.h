@@ -1,7 +1,7 @@
 // Learns a shape model from samples that correspond vertex by vertex.
 #pragma once
 
-#include "libmesh/shape_model.h"
+#include "lib/mesh/shape_model.h"
 
 using Shape = std::vector<Fvector3d>;
 

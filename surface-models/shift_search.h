@@ -1,7 +1,7 @@
 // The shift that puts a vertex and its neighbourhood best onto the voxels that suit them.
 #pragma once
 
-#include "libvolume/vector_geometry.h"
+#include "lib/numeric/vector_geometry.h"
 #include "surface-models/fit_rules.h"
 
 // How much a ring moves when its centre does.

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "libmesh/vertex_colours.h"
-#include "libvolume/cres.h"
+#include "lib/mesh/vertex_colours.h"
+#include "lib/numeric/cres.h"
 
 Surface readModel(const std::string &folder, int max_nbr) {
   const std::string vertexPath = folder + modelVertexFile, facePath = folder + modelFaceFile;

@@ -5,8 +5,8 @@
 
 #include <string>
 
-#include "libmesh/mesh_graph.h"
-#include "libmesh/shape_model.h"
+#include "lib/mesh/mesh_graph.h"
+#include "lib/mesh/shape_model.h"
 
 struct Surface {
   MeshVertices mesh;

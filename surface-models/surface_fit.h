@@ -4,7 +4,7 @@
 //   SurfaceFit<CavityRules>(surface, rules).run([&](int number) { ... });
 #pragma once
 
-#include "libvolume/alignment.h"
+#include "lib/numeric/alignment.h"
 #include "surface-models/shift_search.h"
 
 template <class Rules>

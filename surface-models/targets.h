@@ -4,9 +4,9 @@
 #include <cmath>
 #include <vector>
 
-#include "libfield/neighbourhood.h"
-#include "libfield/trilinear.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/volume/neighbourhood.h"
+#include "lib/volume/trilinear.h"
 
 // Vertices are of a few kinds, and bit k of a voxel tells whether it suits those of kind k. The
 // voxels stand in the order in which searches try them: slices innermost.

@@ -3,11 +3,11 @@
 #include <cmath>
 #include <cstdio>
 
-#include "libfield/zoom.h"
-#include "libvolume/extent.h"
-#include "libvolume/fail.h"
-#include "libvolume/gaussian_filter.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/program/fail.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/gaussian_filter.h"
+#include "lib/volume/zoom.h"
 
 Fvector3d Zoom::toInput(const Fvector3d &p) const {
   return {center.x + (p.x - side / 2) / rate, center.y + (p.y - side / 2) / rate,

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 // The zoomed space. Its middle is the centre in the input.
 struct Zoom {

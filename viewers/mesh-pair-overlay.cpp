@@ -1,5 +1,5 @@
 // Shows two surfaces in one window.
-#include "libvolume/files.h"
+#include "lib/program/files.h"
 #include "viewers/framework/xgl.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // Shows a surface.
-#include "libvolume/files.h"
+#include "lib/program/files.h"
 #include "viewers/framework/xgl.h"
 
 namespace {

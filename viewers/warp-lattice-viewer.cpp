@@ -1,5 +1,5 @@
 // Shows a deformation field as the grid that it deforms.
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 #include "viewers/framework/xgl.h"
 #include "viewers/scene/lattice.h"
 

@@ -1,7 +1,7 @@
 // Prints every field of an Analyze header.
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/program/files.h"
+#include "lib/volume/voxel_value.h"
 #include "volume-tools/analyze_header.h"
 #include "volume-tools/byte_order.h"
 

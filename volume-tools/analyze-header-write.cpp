@@ -1,8 +1,8 @@
 // Writes the Analyze header that the image-library programs need beside a raw volume.
 #include <cstring>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/program/files.h"
 #include "volume-tools/analyze_header.h"
 
 constexpr char usage[] =

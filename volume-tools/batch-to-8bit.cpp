@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 #include "volume-tools/series.h"
 
 constexpr bool real = std::is_floating_point_v<VOXEL>;

@@ -1,8 +1,8 @@
 // Cuts a box out of a volume, at a given corner or around what the volume holds. One source for
 // the four voxel types.
-#include "libvolume/command_line.h"
-#include "libvolume/extent.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: " PROGRAM

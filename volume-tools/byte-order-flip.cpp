@@ -2,8 +2,8 @@
 #include <memory>
 #include <new>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/program/files.h"
 #include "volume-tools/byte_order.h"
 
 constexpr char usage[] =

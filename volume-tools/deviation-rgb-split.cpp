@@ -1,8 +1,8 @@
 // Shows an error map in colours, one byte volume for each channel.
 #include <string>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 #include "volume-tools/stretch.h"
 
 constexpr char usage[] =

@@ -1,6 +1,6 @@
 // Reorders a file of volumes in time: each slice's frames come to lie together.
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: frame-interleave <input_file> <output_file>\n"

@@ -1,8 +1,8 @@
 // Collects one slice of numbered volumes in time.
 #include <string>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: frame-stack-builder <Imgs> <output 3D image>\n"

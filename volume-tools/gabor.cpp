@@ -5,9 +5,9 @@
 #include <cstdio>
 #include <vector>
 
-#include "libvolume/canny.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/volume/canny.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 namespace {
 

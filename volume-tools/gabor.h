@@ -2,8 +2,8 @@
 // and orientations, and the edges between regions that differ in them.
 #pragma once
 
-#include "libvolume/matrix_numeric.h"
-#include "libvolume/volume_alloc.h"
+#include "lib/numeric/matrix_numeric.h"
+#include "lib/volume/volume.h"
 
 // Images are volumes of one slice.
 using ByteImage = Volume<unsigned char>;

@@ -2,10 +2,10 @@
 // centre of the output. One source for float and byte voxels.
 #include <cmath>
 
-#include "libfield/trilinear.h"
-#include "libvolume/command_line.h"
-#include "libvolume/extent.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: " PROGRAM

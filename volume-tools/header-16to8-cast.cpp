@@ -1,9 +1,9 @@
 // Turns a volume of signed 16-bit voxels, perhaps behind a header, into bytes.
 #include <algorithm>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 #include "volume-tools/byte_order.h"
 #include "volume-tools/stretch.h"
 

@@ -4,10 +4,10 @@
 #include <cstdlib>
 #include <utility>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/normal_deviates.h"
-#include "libvolume/voxel_value.h"
+#include "lib/numeric/normal_deviates.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 using Bytes = Volume<unsigned char>;
 

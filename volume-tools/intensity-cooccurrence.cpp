@@ -1,8 +1,8 @@
 // Counts which grey values two volumes have at the same voxel, as an image of the counts.
 #include <algorithm>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: intensity-cooccurrence <img A> <img B> <joint Hist image>\n"

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <string>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/histogram_match.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/histogram_match.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: intensity-profile-align <input.imgA> <input.imgB> <modified.input.imgA>\n"

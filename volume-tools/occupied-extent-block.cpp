@@ -1,7 +1,7 @@
 // Marks the box that holds all voxels above a threshold, or a given box.
-#include "libvolume/command_line.h"
-#include "libvolume/extent.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: occupied-extent-block <Input_Img> <Out_mask> (or input min,max for x,y,z)\n"

@@ -1,7 +1,7 @@
 // One plane of a volume as an image.
 #pragma once
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 // The voxel at line p and place q of the plane. Along 'x' the plane is one row of every slice,
 // along 'y' one column, both with a line for each slice; along 'z' it is a slice.

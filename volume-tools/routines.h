@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <vector>
 
-#include "libvolume/matrix_numeric.h"
+#include "lib/numeric/matrix_numeric.h"
 
 // The value at x of the rational function through the points (xa[1], ya[1]) ... (xa[n], ya[n]), by
 // the diagonal scheme that starts from the nearest point. dy gets the last correction. A pole at x

@@ -1,7 +1,7 @@
 // Numbered files that become bytes with one range for all of them.
 #pragma once
 
-#include "libvolume/voxel_value.h"
+#include "lib/volume/voxel_value.h"
 #include "volume-tools/stretch.h"
 
 // The range of a series is one of whole numbers: a largest value of 2.6 counts as 2.

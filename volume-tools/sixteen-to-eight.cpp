@@ -1,9 +1,9 @@
 // Volume of unsigned 16-bit voxels to bytes, its own range stretched onto 0 .. 255.
 #include <cstdio>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 #include "volume-tools/stretch.h"
 
 constexpr char usage[] =

@@ -1,8 +1,8 @@
 // Draws a test volume: three branches of tube that leave the centre of the middle slice.
 #include <cmath>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: slab-phantom-maker <output_file> \n"

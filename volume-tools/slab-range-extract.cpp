@@ -1,9 +1,9 @@
 // Keeps a range of slices; where it leaves the volume, empty slices take their place.
 #include <climits>
 
-#include "libvolume/command_line.h"
-#include "libvolume/extent.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: slab-range-extract <input_file> <output_file>\n"

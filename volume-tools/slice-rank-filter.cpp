@@ -1,8 +1,8 @@
 // Replaces every voxel by the median of the cube around it.
 #include <vector>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] = "Usage: medianfilter  inp_img  out_img -w window -x xsize -y ysize\n";
 constexpr char optionUsage[] =

@@ -4,8 +4,8 @@
 #include <array>
 #include <vector>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: slice-shift-match <required_seg> <input_seg> <input_Orig> <output_seg> "

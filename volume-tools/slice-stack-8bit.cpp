@@ -2,8 +2,9 @@
 // 28 slices that belong to the left and the right side in turn.
 #include <string>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/program/files.h"
+#include "lib/volume/volume.h"
 #include "volume-tools/series.h"
 
 constexpr char usage[] =

@@ -1,7 +1,7 @@
 // Zooms one image by bilinear interpolation.
-#include "libfield/trilinear.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: slice-upscale-iter <src_file> <ventricle_file>\n"

@@ -1,9 +1,9 @@
 // Mean of several byte volumes that follow one another in one file.
 #include <vector>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 constexpr char usage[] =
     "Usage: stack-mean-rescale  inp_stack  out_average  -s scaling factor -z number of slices of "

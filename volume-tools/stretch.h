@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 // The smallest and largest voxel of what was included; not-a-number counts as neither.
 template <class T>

@@ -1,8 +1,8 @@
 // Replaces one grey value, such as that of a drawn line, by another.
 #include <algorithm>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: stroke-value-swap <src_file> <out_file>\n"

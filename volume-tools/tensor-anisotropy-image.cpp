@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/tensors.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/tensors.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "USAGE: tensor-anisotropy-image <Input DTI> <Output FAmap>\n"

@@ -1,6 +1,6 @@
 // Prints the smallest and largest voxel of a volume.
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 #include "volume-tools/stretch.h"
 
 constexpr char usage[] =

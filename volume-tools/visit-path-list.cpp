@@ -1,8 +1,8 @@
 // Lists the subjects of a longitudinal study that have an image in one of the first visits.
 #include <string>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/program/files.h"
 
 constexpr char usage[] =
     "USAGE: slab-range-extract \n"

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/program/files.h"
 
 constexpr char usage[] =
     "Usage: volume-difference inp1 inp2 out \n"

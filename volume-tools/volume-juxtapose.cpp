@@ -1,5 +1,5 @@
 // Places what two volumes show inside the first one's bounding box side by side.
-#include "libvolume/extent.h"
+#include "lib/volume/extent.h"
 #include "volume-tools/volume_pair.h"
 
 constexpr char usage[] =

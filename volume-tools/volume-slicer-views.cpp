@@ -2,8 +2,8 @@
 #include <cctype>
 #include <string>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 #include "volume-tools/plane.h"
 
 constexpr char usage[] =

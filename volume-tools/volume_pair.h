@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 struct VolumePair {
   int image_size = 256, head_data1 = 0, head_data2 = 0;

@@ -1,7 +1,7 @@
 // Writes a made-up model and subject, for the demonstration and the benchmark.
 #include "guide/data/phantom.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/program/files.h"
 
 constexpr char usage[] = "make-phantom <model> <subject> -s <side>,<slices> -f <folding>\n";
 

@@ -1,7 +1,7 @@
 // Attribute volumes taken apart into byte volumes, and put together from them.
 #pragma once
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 template <class Attribute>
 Volume<unsigned char> byteOf(const Volume<Attribute> &attributes, unsigned char Attribute::*byte) {

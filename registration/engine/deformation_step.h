@@ -8,10 +8,10 @@
 #include <cstdio>
 #include <numeric>
 
-#include "libfield/field_files.h"
-#include "libfield/ordered_pipeline.h"
-#include "libvolume/alignment.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/field/field_files.h"
+#include "lib/numeric/alignment.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/program/ordered_pipeline.h"
 #include "registration/engine/displacement_search.h"
 #include "registration/engine/local_field.h"
 #include "registration/engine/subject_forces.h"

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 #include "registration/engine/matching.h"
 
 // The voxels that the rule chooses; it can also say how many times each counts. A volume that shows

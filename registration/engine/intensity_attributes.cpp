@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <map>
 
-#include "libvolume/voxel_value.h"
+#include "lib/volume/voxel_value.h"
 
 Histogram histogramOf(const Volume<unsigned char> &bytes) {
   Histogram histogram = {};

@@ -9,7 +9,7 @@
 #include <array>
 #include <vector>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 #include "registration/engine/tissue_attributes.h"
 
 using AttributeFrames = std::vector<const Volume<ImgAttribute> *>;

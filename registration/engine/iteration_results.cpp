@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "libfield/trilinear.h"
+#include "lib/volume/trilinear.h"
 #include "registration/engine/attribute_bytes.h"
 #include "registration/engine/tissue_attributes.h"
 

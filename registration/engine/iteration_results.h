@@ -4,8 +4,8 @@
 
 #include <string>
 
-#include "libmesh/mesh_files.h"
-#include "libvolume/files.h"
+#include "lib/mesh/mesh_files.h"
+#include "lib/volume/volume_files.h"
 
 // Writes the attribute image set "prefix_Tissue", "prefix_Edge" and so on; of a sequence's frame
 // with its number behind.

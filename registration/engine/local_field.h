@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "libfield/lanes.h"
+#include "lib/numeric/lanes.h"
 #include "registration/engine/matching.h"
 
 class LocalField {

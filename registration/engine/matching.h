@@ -6,9 +6,9 @@
 #include <cstdio>
 #include <vector>
 
-#include "libfield/neighbourhood.h"
-#include "libfield/trilinear.h"
-#include "libvolume/matrix_numeric.h"
+#include "lib/numeric/matrix_numeric.h"
+#include "lib/volume/neighbourhood.h"
+#include "lib/volume/trilinear.h"
 
 // Voxels distinctive enough to drive the registration, in the order of the volume.
 template <class Attribute>

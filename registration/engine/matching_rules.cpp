@@ -1,6 +1,6 @@
 #include "registration/engine/matching_rules.h"
 
-#include "libvolume/vector_geometry.h"
+#include "lib/numeric/vector_geometry.h"
 
 Fvector3d scaledForce(const Fvector3d &force, float ratio) {
   const double scale = ratio + 1 + 1.0;

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/command_line.h"
+#include "lib/program/command_line.h"
 #include "registration/engine/deformation_step.h"
 #include "registration/engine/shape_statistics.h"
 #include "registration/engine/tissue_smoothing.h"

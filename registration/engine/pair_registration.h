@@ -7,13 +7,13 @@
 
 #include <type_traits>
 
+#include "lib/program/waiting_threads.h"
 #include "registration/engine/attribute_bytes.h"
 #include "registration/engine/deformation_step.h"
 #include "registration/engine/driving_voxels.h"
 #include "registration/engine/iteration_results.h"
 #include "registration/engine/pair_options.h"
 #include "registration/engine/scale_estimate.h"
-#include "registration/engine/waiting_threads.h"
 
 // The volume at the sampling rate, on the model's grid: 0 where the volume has no slices.
 template <class T>

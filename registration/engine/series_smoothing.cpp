@@ -3,8 +3,8 @@
 #include <cmath>
 #include <cstdio>
 
-#include "libfield/field_smoothing.h"
-#include "libfield/track_smoothing.h"
+#include "lib/field/field_smoothing.h"
+#include "lib/field/track_smoothing.h"
 
 namespace {
 

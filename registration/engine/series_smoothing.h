@@ -2,8 +2,8 @@
 // at every voxel.
 #pragma once
 
-#include "libfield/field_files.h"
-#include "libfield/frame_filters.h"
+#include "lib/field/field_files.h"
+#include "lib/field/frame_filters.h"
 #include "registration/engine/intensity_attributes.h"
 
 struct SeriesSmoothing {

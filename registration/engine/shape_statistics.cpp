@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "libmesh/shape_model.h"
+#include "lib/mesh/shape_model.h"
 
 void StatisticalMapping(std::vector<Fvector3d> &points, const ShapeStatistics &statistics) {
   const std::string path = statistics.meshPath();

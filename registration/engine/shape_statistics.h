@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "libmesh/mesh_files.h"
+#include "lib/mesh/mesh_files.h"
 
 struct ShapeStatistics {
   std::string MdlDirtory = "./";  // where the model's mesh and its shape model are

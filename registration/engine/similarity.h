@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 
 // 1 - |d| / 255 for the differences d of two bytes, from -255 on.
 inline constexpr std::array<double, 511> byteAgreement = [] {

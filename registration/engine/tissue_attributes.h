@@ -5,9 +5,9 @@
 #include <cstdint>
 #include <vector>
 
-#include "libfield/neighbourhood.h"
-#include "libfield/tissue_edges.h"
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/neighbourhood.h"
+#include "lib/volume/tissue_edges.h"
+#include "lib/volume/volume.h"
 #include "registration/engine/attribute_bytes.h"
 
 // Classifies voxels by the tissue labels in the attributes, into their Edge.

@@ -1,7 +1,7 @@
 // Smoothing of a field that regards the model's tissue boundaries.
 #pragma once
 
-#include "libfield/field_smoothing.h"
+#include "lib/field/field_smoothing.h"
 
 struct SmoothingSettings {
   float DfmSmthCoeff = 0.5f;

@@ -3,7 +3,7 @@
 // a run.
 #pragma once
 
-#include "libvolume/plane_edges.h"
+#include "lib/volume/plane_edges.h"
 #include "registration/engine/earlier_searches.h"
 #include "registration/engine/pair_registration.h"
 #include "registration/engine/similarity.h"

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <cstdio>
 
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 // Level 0 is the volume itself. Each further level has a `factor` times coarser grid, which fills
 // only a corner of its volume.

@@ -4,11 +4,11 @@
 #include <cmath>
 #include <cstdio>
 
-#include "libvolume/extent.h"
-#include "libvolume/files.h"
-#include "libvolume/gaussian_filter.h"
-#include "libvolume/plane_edges.h"
-#include "libvolume/tensors.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/gaussian_filter.h"
+#include "lib/volume/plane_edges.h"
+#include "lib/volume/tensors.h"
+#include "lib/volume/volume_files.h"
 
 Volume<DTItensor> DownSampleDTI(const Volume<DTItensor> &tensors, int side, int slices, float rate,
                                 TensorSampling how, float sliceRatio) {

@@ -2,7 +2,7 @@
 // their surroundings in the one frame fit the other, whose field they draw along.
 #pragma once
 
-#include "libfield/ordered_pipeline.h"
+#include "lib/program/ordered_pipeline.h"
 #include "registration/engine/displacement_search.h"
 #include "registration/engine/local_field.h"
 #include "registration/intensity-series/series_registration.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 // Where the frames of a series differ: the mean difference of each voxel's smoothed grey value from
 // frame to frame. The frames keep their smoothed values.

@@ -1,6 +1,6 @@
 #include "registration/intensity-series/series_registration.h"
 
-#include "libvolume/plane_edges.h"
+#include "lib/volume/plane_edges.h"
 
 SeriesSettings::SeriesSettings() {
   Deform_RATE = 0.07f;

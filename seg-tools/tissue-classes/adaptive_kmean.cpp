@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "libfield/ordered_pipeline.h"
+#include "lib/program/ordered_pipeline.h"
 
 void WindowMeanGrid::Total_Mn(int classes) {
   std::vector<double> sums(classes + 1);

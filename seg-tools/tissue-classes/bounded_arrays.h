@@ -11,7 +11,7 @@
 
 #include <cstddef>
 
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 
 // Prints the message on the error stream and ends the program with status 1.
 [[noreturn]] void bndError(const char *message);

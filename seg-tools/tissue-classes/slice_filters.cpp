@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "libvolume/voxel_value.h"
+#include "lib/volume/voxel_value.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <iostream>
 #include <vector>
 
-#include "libvolume/voxel_value.h"
+#include "lib/volume/voxel_value.h"
 
 int optsind = 1;
 std::string optsarg;

@@ -7,7 +7,8 @@
 #include <algorithm>
 #include <string>
 
-#include "libvolume/files.h"
+#include "lib/program/files.h"
+#include "lib/volume/volume.h"
 
 // Finds options before the last word, skipping other words; returns a letter, '?' for an unknown
 // one and -1 at the end. The letters that take a value are followed by a colon.

@@ -3,7 +3,8 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "libvolume/result_log.h"
+#include "lib/program/result_log.h"
+#include "lib/volume/volume_files.h"
 #include "seg-tools/tissue-classes/adaptive_kmean.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Subjects' folders for the atlas programs.
 #pragma once
 
-#include "libimage/float_image.h"
+#include "lib/image/float_image.h"
 #include "tests/support/stand_ins.h"
 
 inline std::string text(int number) {

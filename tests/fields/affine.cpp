@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
 namespace {

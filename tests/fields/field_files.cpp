@@ -1,5 +1,5 @@
 // Programs that make a field file of other field files.
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // The programs between raw fields and the image library's files.
-#include "libimage/image_files.h"
-#include "libvolume/vectors.h"
+#include "lib/image/image_files.h"
+#include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
 namespace {

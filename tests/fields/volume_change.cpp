@@ -1,4 +1,4 @@
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
 // Linear fields with dyadic slopes have the same volume change everywhere. The last planes have no

@@ -5,8 +5,8 @@
 #include <fstream>
 #include <map>
 
-#include "libfield/affine_file.h"
-#include "libvolume/files.h"
+#include "lib/field/affine_file.h"
+#include "lib/volume/volume_files.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // From text to mesh files and back; point lists and tag points.
 #include <random>
 
-#include "libmesh/text_surface.h"
-#include "libmesh/vertex_colours.h"
+#include "lib/mesh/text_surface.h"
+#include "lib/mesh/vertex_colours.h"
 #include "tests/support/support.h"
 #include "tests/support/surface.h"
 

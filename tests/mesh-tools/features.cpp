@@ -1,7 +1,7 @@
 // Tools that sum up the surroundings of voxels.
 #include <random>
 
-#include "libmesh/vertex_colours.h"
+#include "lib/mesh/vertex_colours.h"
 #include "mesh-tools/cortex_filter.h"
 #include "tests/support/support.h"
 #include "tests/support/surface.h"

@@ -1,7 +1,7 @@
 // Tools that look at the parts of a mesh and at the shape around its vertices.
 #include <random>
 
-#include "libmesh/vertex_colours.h"
+#include "lib/mesh/vertex_colours.h"
 #include "tests/support/support.h"
 #include "tests/support/surface.h"
 

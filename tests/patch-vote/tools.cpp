@@ -1,6 +1,6 @@
 #include <cstring>
 
-#include "libimage/image_files.h"
+#include "lib/image/image_files.h"
 #include "tests/patch-vote/volumes.h"
 
 namespace {

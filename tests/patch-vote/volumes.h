@@ -1,7 +1,7 @@
 // Image files of floats for the tests.
 #pragma once
 
-#include "libimage/float_image.h"
+#include "lib/image/float_image.h"
 #include "tests/support/support.h"
 
 // From the value at (slice, row, column).

@@ -3,7 +3,7 @@
 #include <functional>
 #include <map>
 
-#include "libimage/float_image.h"
+#include "lib/image/float_image.h"
 #include "tests/support/stand_ins.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include <random>
 
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
 using Bytes = std::vector<unsigned char>;

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "libfield/trilinear.h"
+#include "lib/volume/trilinear.h"
 
 // How many of the model's labels differ from the subject's where the field leads.
 inline int differences(const std::vector<unsigned char> &model,

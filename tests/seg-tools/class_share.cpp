@@ -1,6 +1,6 @@
 #include <random>
 
-#include "libimage/float_image.h"
+#include "lib/image/float_image.h"
 #include "tests/support/support.h"
 
 namespace {

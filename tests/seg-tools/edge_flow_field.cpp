@@ -2,8 +2,8 @@
 #include <cmath>
 #include <random>
 
-#include "libvolume/vectors.h"
-#include "libvolume/volume_alloc.h"
+#include "lib/numeric/vectors.h"
+#include "lib/volume/volume.h"
 #include "tests/support/support.h"
 
 namespace {

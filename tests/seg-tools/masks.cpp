@@ -3,7 +3,7 @@
 #include <cstring>
 #include <random>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 #include "tests/support/support.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "libvolume/start_program.h"
+#include "lib/program/start_program.h"
 
 namespace fs = std::filesystem;
 

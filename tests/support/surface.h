@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "libmesh/mesh_graph.h"
-#include "libvolume/files.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/mesh/mesh_graph.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/program/files.h"
 
 struct Surface {
   std::vector<Fvector3d> positions;  // row, column, slice

@@ -6,7 +6,7 @@
 #include <cstring>
 #include <string>
 
-#include "libvolume/command_line.h"
+#include "lib/program/command_line.h"
 
 constexpr char usage[] = "time-phases '<command>'\n";
 

@@ -1,4 +1,4 @@
-#include "libmesh/shape_model.h"
+#include "lib/mesh/shape_model.h"
 #include "tests/surface-models/meshes.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 #include "tests/surface-models/meshes.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <map>
 
-#include "libmesh/mesh_graph.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/mesh/mesh_graph.h"
+#include "lib/numeric/vector_geometry.h"
 #include "tests/support/support.h"
 
 struct TestMesh {

@@ -2,10 +2,10 @@
 // remembered.
 #include <random>
 
-#include "libfield/neighbourhood.h"
-#include "libfield/trilinear.h"
-#include "libvolume/alignment.h"
-#include "libvolume/files.h"
+#include "lib/numeric/alignment.h"
+#include "lib/volume/neighbourhood.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume_files.h"
 #include "tests/surface-models/meshes.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 #include "tests/viewers/screen.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <Xm/DrawingA.h>
 #include <Xm/ToggleBG.h>
 
-#include "libvolume/fail.h"
+#include "lib/program/fail.h"
 #include "viewers/reorient/window.h"
 
 struct Controls::Toolkit {

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "libmesh/vertex_colours.h"
+#include "lib/mesh/vertex_colours.h"
 #include "tests/support/support.h"
 #include "tests/support/surface.h"
 #include "viewers/framework/view.h"

@@ -2,7 +2,7 @@
 #include <filesystem>
 #include <numeric>
 
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "libimage/image_files.h"
+#include "lib/image/image_files.h"
 #include "tests/support/support.h"
 
 // The way from a float volume to an image that the image-library programs read.

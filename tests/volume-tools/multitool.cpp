@@ -2,8 +2,8 @@
 #include <filesystem>
 #include <numeric>
 
-#include "libvolume/canny.h"
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
+#include "lib/volume/canny.h"
 #include "tests/support/support.h"
 #include "volume-tools/multitool/operations.h"
 

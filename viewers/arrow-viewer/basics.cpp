@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "libvolume/fail.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/program/fail.h"
 
 void fPoint::formulate() const {
   if (isNothing(AA - 1)) return;

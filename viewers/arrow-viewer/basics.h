@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 
 using Pt3d = Fvector3d;
 

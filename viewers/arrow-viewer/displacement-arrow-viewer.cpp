@@ -6,8 +6,8 @@
 #include <cstdlib>
 #include <memory>
 
-#include "libvolume/command_line.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/voxel_value.h"
 #include "viewers/arrow-viewer/slice_drawing.h"
 #include "viewers/arrow-viewer/stroke_font.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "libvolume/fail.h"
+#include "lib/program/fail.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <new>
 
-#include "libvolume/files.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/program/files.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 
 // Element (row, column) at row + 4 * column, as OpenGL wants it.
 using ViewMatrix = std::array<float, 16>;

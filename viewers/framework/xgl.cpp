@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
-#include "libvolume/fail.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/program/fail.h"
 #include "viewers/framework/view.h"
 
 namespace {

@@ -6,7 +6,7 @@
 
 #include <functional>
 
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 #include "viewers/scene/surface_scene.h"
 
 // Opens the window and runs it. Scenes reach from -xyzmax to xyzmax about their centre.

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <limits>
 
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 
 namespace {
 

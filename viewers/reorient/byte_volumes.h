@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 // In the volume's order, which must be as large. Every value less the minimum is scaled so that the
 // maximum becomes 255; what lies beyond is cut off. With the maximum mode -1 the low bytes are

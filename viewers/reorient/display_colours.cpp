@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "libvolume/files.h"
+#include "lib/program/files.h"
 
 int transferred(float gamma, int level) {
   const double power = 1 / gamma;

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 
 // What a display makes of a level so that it looks as bright as meant: gamma above 1 brightens.
 int transferred(float gamma, int level);

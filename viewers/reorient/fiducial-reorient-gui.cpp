@@ -5,8 +5,8 @@
 #include <clocale>
 #include <filesystem>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 #include "viewers/reorient/byte_volumes.h"
 #include "viewers/reorient/window.h"
 

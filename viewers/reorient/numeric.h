@@ -1,10 +1,10 @@
 // Numerical routines for callers of this program's library; its solvers and its curvature fit are
-// those of libvolume/cres.h.
+// those of lib/numeric/cres.h.
 #pragma once
 
 #include <cmath>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 namespace reorient {
 

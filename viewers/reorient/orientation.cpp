@@ -8,9 +8,9 @@
 #include <cstdio>
 #include <cstring>
 
-#include "libvolume/cres.h"
-#include "libvolume/start_program.h"
-#include "libvolume/voxel_value.h"
+#include "lib/numeric/cres.h"
+#include "lib/program/start_program.h"
+#include "lib/volume/voxel_value.h"
 
 namespace {
 

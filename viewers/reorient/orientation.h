@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 using SquareMatrix = std::vector<std::vector<float>>;
 SquareMatrix sqmatmult(int n, const SquareMatrix &A, const SquareMatrix &B);

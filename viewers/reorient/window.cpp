@@ -23,7 +23,7 @@
 #include <cstdlib>
 #include <list>
 
-#include "libvolume/files.h"
+#include "lib/program/files.h"
 #include "viewers/reorient/display_colours.h"
 
 namespace {

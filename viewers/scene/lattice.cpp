@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <functional>
 
-#include "libmesh/mesh_graph.h"
-#include "libvolume/voxel_value.h"
+#include "lib/mesh/mesh_graph.h"
+#include "lib/volume/voxel_value.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // face with one end twice.
 #pragma once
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 #include "viewers/scene/surface_scene.h"
 
 struct Lattice {

@@ -2,9 +2,9 @@
 
 #include <cstdio>
 
-#include "libmesh/mesh_graph.h"
-#include "libmesh/vertex_colours.h"
-#include "libvolume/files.h"
+#include "lib/mesh/mesh_graph.h"
+#include "lib/mesh/vertex_colours.h"
+#include "lib/program/files.h"
 
 std::vector<Option> surfaceOptions(SurfaceOptions &o, const std::vector<Option> &more) {
   std::vector<Option> options = {

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "libmesh/mesh_files.h"
-#include "libvolume/command_line.h"
+#include "lib/mesh/mesh_files.h"
+#include "lib/program/command_line.h"
 
 struct SurfaceScene {
   std::vector<Fvector3d> positions;

@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <cstring>
 
-#include "libvolume/command_line.h"
-#include "libvolume/fail.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/program/fail.h"
+#include "lib/volume/voxel_value.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/vectors.h"
+#include "lib/numeric/vectors.h"
 
 // The numbers appear in the verbose messages.
 enum class Operation {

@@ -6,9 +6,9 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "libvolume/fail.h"
-#include "libvolume/volume_alloc.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/fail.h"
+#include "lib/volume/volume.h"
+#include "lib/volume/voxel_value.h"
 #include "volume-tools/calculator/options.h"
 
 // What the builds differ in beside the arithmetic of their voxel type.

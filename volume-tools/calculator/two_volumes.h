@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 #include "volume-tools/calculator/run.h"
 
 template <class T>

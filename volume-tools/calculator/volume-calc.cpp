@@ -1,6 +1,6 @@
 // The volume calculator: two volumes in, one operation, one volume out. Built once for each type
 // of voxels.
-#include "libvolume/files.h"
+#include "lib/volume/volume_files.h"
 #include "volume-tools/byte_order.h"
 #include "volume-tools/calculator/orientation.h"
 #include "volume-tools/calculator/sizes.h"

@@ -3,11 +3,11 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "libvolume/fail.h"
-#include "libvolume/files.h"
-#include "libvolume/plane_edges.h"
-#include "libvolume/volume_edges.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/fail.h"
+#include "lib/volume/plane_edges.h"
+#include "lib/volume/volume_edges.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 #include "volume-tools/multitool/operations.h"
 
 // The gradient's magnitude. Each derivative is taken of the volume smoothed along its own axis.

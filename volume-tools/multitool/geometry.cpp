@@ -3,12 +3,12 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "libfield/trilinear.h"
-#include "libvolume/command_line.h"
-#include "libvolume/extent.h"
-#include "libvolume/fail.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/program/fail.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/trilinear.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 #include "volume-tools/multitool/operations.h"
 #include "volume-tools/plane.h"
 

@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "libvolume/fail.h"
-#include "libvolume/files.h"
-#include "libvolume/matrix_numeric.h"
-#include "libvolume/voxel_value.h"
+#include "lib/numeric/matrix_numeric.h"
+#include "lib/program/fail.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 #include "volume-tools/multitool/operations.h"
 
 namespace {

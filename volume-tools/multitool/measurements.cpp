@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "libfield/field_files.h"
-#include "libvolume/fail.h"
-#include "libvolume/files.h"
+#include "lib/field/field_files.h"
+#include "lib/program/fail.h"
+#include "lib/program/files.h"
 #include "volume-tools/multitool/operations.h"
 
 namespace {

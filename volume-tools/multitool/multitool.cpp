@@ -5,8 +5,8 @@
 #include <tuple>
 #include <vector>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 #include "volume-tools/multitool/operations.h"
 
 ByteVolume readInput(const Tool &tool) {

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "libvolume/volume_alloc.h"
+#include "lib/volume/volume.h"
 
 // What the two builds of the program differ in.
 struct MultitoolBuild {

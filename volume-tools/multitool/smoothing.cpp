@@ -3,11 +3,11 @@
 #include <cstdio>
 #include <vector>
 
-#include "libvolume/extent.h"
-#include "libvolume/fail.h"
-#include "libvolume/files.h"
-#include "libvolume/gaussian_filter.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/fail.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/gaussian_filter.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 #include "volume-tools/multitool/operations.h"
 #include "volume-tools/stretch.h"
 

@@ -1,4 +1,4 @@
-#include "libvolume/plane_edges.h"
+#include "lib/volume/plane_edges.h"
 #include "registration/engine/intensity_attributes.h"
 #include "tests/support/support.h"
 

@@ -1,7 +1,8 @@
 #include <random>
 
-#include "libvolume/alignment.h"
-#include "libvolume/files.h"
+#include "lib/numeric/alignment.h"
+#include "lib/program/files.h"
+#include "lib/volume/volume.h"
 #include "registration/engine/deformation_step.h"
 #include "registration/engine/scale_estimate.h"
 #include "registration/engine/shape_statistics.h"

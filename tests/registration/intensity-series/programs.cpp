@@ -1,7 +1,7 @@
 #include <cmath>
 #include <random>
 
-#include "libfield/field_files.h"
+#include "lib/field/field_files.h"
 #include "tests/registration/waves.h"
 #include "tests/support/support.h"
 

@@ -2,8 +2,8 @@
 #include <filesystem>
 
 #include "guide/data/phantom.h"
-#include "libfield/field_files.h"
-#include "libvolume/vector_geometry.h"
+#include "lib/field/field_files.h"
+#include "lib/numeric/vector_geometry.h"
 #include "tests/registration/differences.h"
 #include "tests/support/support.h"
 

@@ -1,0 +1,160 @@
+#include "lib/field/field_files.h"
+
+#include <algorithm>
+
+#include "lib/volume/trilinear.h"
+
+namespace {
+
+// A field with this header in front must fit into the file.
+void requireField(const InputFile &file, int side, int slices, long long header) {
+  if (side < 1 || slices < 1)
+    fail("%s: %d x %d x %d is not the size of a field", file.path().c_str(), side, side, slices);
+  if ((file.length() - header) / (long long)sizeof(Fvector3d) / side / side < slices)
+    fail("%s: the file is shorter than the %d x %d x %d vectors that it announces",
+         file.path().c_str(), side, side, slices);
+}
+
+}  // namespace
+
+Volume<Fvector3d> ReadSizedField(const std::string &path) {
+  InputFile file(path);
+  const int side = file.value<int>();
+  const int slices = file.value<int>();
+  requireField(file, side, slices, sizedFieldHeader);
+  return ReadImg<Fvector3d>(path, side, side, slices, sizedFieldHeader);
+}
+
+Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide) {
+  Volume<Fvector3d> field = bareSide ? ReadField(path, bareSide) : ReadSizedField(path);
+  if (!bareSide) printf("image_size=%d z_size=%d\n", field.rows(), field.slices());
+  printf("vector field size: image_size=%d  z_size=%d\n", field.rows(), field.slices());
+  puts("Vector fields reading finished!");
+  return field;
+}
+
+void printSizeWords(const std::string &path) {
+  InputFile file(path);
+  const int side = file.value<int>(), slices = file.value<int>();
+  printf("Last_image_size=%d Last_z_size=%d\n", side, slices);
+}
+
+long long findFirstVector(InputFile &file, int rows, int columns) {
+  const long long vectors = (file.length() - sizedFieldHeader) / (long long)sizeof(Fvector3d);
+  if (file.length() == sizedFieldHeader + vectors * (long long)sizeof(Fvector3d)) {
+    const long long side = file.value<int>(), slices = file.value<int>();
+    if (side > 0 && slices > 0 && vectors % (side * side) == 0 &&
+        vectors / (side * side) == slices) {
+      if (side != rows || side != columns)
+        fail("%s: the field's slices have %lld x %lld vectors, not %d x %d", file.path().c_str(),
+             side, side, rows, columns);
+      return sizedFieldHeader;
+    }
+  }
+  file.seek(0);
+  return 0;
+}
+
+Volume<Fvector3d> ReadField(const std::string &path, int side, int slices, bool header) {
+  InputFile file(path);
+  const long long found = findFirstVector(file, side, side);
+  return ReadImg<Fvector3d>(path, side, side, slices, header ? sizedFieldHeader : found);
+}
+
+void Open3dDeformationField(const std::string &path, Volume<Fvector3d> &field) {
+  InputFile file(path);
+  const long long skip = findFirstVector(file, field.rows(), field.columns());
+  const int stored = sliceCount(file, field.rows(), field.columns(), sizeof(Fvector3d), skip);
+  printf("given: Last_image_size=%d Last_z_size=%d\n", field.rows(), stored);
+  const int slices = std::min(stored, field.slices());
+  file.readAll(field.data(), size_t(slices) * field.rows() * field.columns());
+}
+
+void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &field) {
+  WriteImg(path, field, {field.rows(), field.slices()});
+}
+
+void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<Fvector3d> &field) {
+#pragma omp parallel for
+  for (int k = 0; k < field.slices(); k++)
+    for (int i = 0; i < field.rows(); i++)
+      for (int j = 0; j < field.columns(); j++) {
+        Fvector3d v;
+        if (InterpolatedDisplacement(v, old, i * ratio, j * ratio, k * ratio))
+          field[k][i][j] = v * factor;
+      }
+}
+
+Volume<Fvector3d> fieldOnGrid(Volume<Fvector3d> field, int side, int slices) {
+  if (field.rows() != side || field.slices() != slices) {
+    Volume<Fvector3d> carried(side, side, slices);
+    carryField(field, 1, 1, carried);
+    return carried;
+  }
+  for (int k = 0; k < slices; k++)
+    for (int i = 0; i < side; i++) {
+      const int last = (k == slices - 1) + (i == side - 1);
+      if (last > 0) field[k][i][side - 1] = {};
+      if (last > 1) std::fill_n(field[k][i], side, Fvector3d{});
+    }
+  return field;
+}
+
+void OpenDeformationField(const Volume<Fvector3d> &previous, float unscaledShare,
+                          Volume<Fvector3d> &field) {
+  printf("Last_image_size=%d Last_z_size=%d\n", previous.rows(), previous.slices());
+  const float ratio = float(previous.slices()) / field.slices();
+  carryField(previous, ratio, unscaledShare + (1.0 - unscaledShare) * (1 / ratio), field);
+  clampToVolume(field);
+}
+
+SequenceFieldFile::SequenceFieldFile(const std::string &path) : file_(path) {
+  file_.readAll(words_, 3);
+  requireField(file_, side(), slices(), sizeof words_);
+  const long long frame = (long long)sizeof(Fvector3d) * side() * side() * slices();
+  if (frames() < 1) fail("%s: %d is not the number of frames of a field", path.c_str(), frames());
+  if ((file_.length() - (long long)sizeof words_) / frame < frames())
+    fail("%s: the file is shorter than the %d frames that it announces", path.c_str(), frames());
+}
+
+Volume<Fvector3d> SequenceFieldFile::frame(int t) {
+  Volume<Fvector3d> field(side(), side(), slices());
+  file_.seek((long long)sizeof words_ + (long long)sizeof(Fvector3d) * field.size() * t);
+  file_.readAll(field.data(), field.size());
+  return field;
+}
+
+void WriteDeformationField_AsAwhole(const std::string &path, const FieldFrames &fields) {
+  OutputFile file(path);
+  for (const int word : {fields[0]->rows(), fields[0]->slices(), int(fields.size())})
+    file.value(word);
+  for (const Volume<Fvector3d> *field : fields) file.write(field->data(), field->size());
+  file.close();
+}
+
+void WriteDeformationField_AsSeparate(const std::string &prefix, const FieldFrames &fields) {
+  for (size_t t = 0; t < fields.size(); t++) {
+    const std::string name = prefix + ".t" + std::to_string(t);
+    printf("\n\nsubject image : %s\n", name.c_str());
+    WriteDeformationField(name, *fields[t]);
+  }
+}
+
+void OpenDeformationField(SequenceFieldFile &previous, float confidence,
+                          const FieldFrames &fields) {
+  printf("Last_image_size=%d Last_z_size=%d\n", previous.side(), previous.slices());
+  printf("t_size=%d\n", previous.frames());
+  const float ratio = float(previous.slices()) / fields[0]->slices(),
+              factor = (1 - confidence) + double(confidence) * (1 / ratio);
+  for (int t = 0; t < std::min<int>(previous.frames(), fields.size()); t++) {
+    carryField(previous.frame(t), ratio, factor, *fields[t]);
+    clampToVolume(*fields[t]);
+  }
+}
+
+void clampToVolume(Volume<Fvector3d> &field) {
+  for (int k = 0; k < field.slices(); k++)
+    for (int i = 0; i < field.rows(); i++)
+      for (int j = 0; j < field.columns(); j++)
+        clampToVolume(field[k][i][j], i, j, k, field.rows(), field.columns(), field.slices());
+}

@@ -1,0 +1,16 @@
+#include "lib/field/field_smoothing.h"
+
+#include <cstdio>
+
+void SmoothDeformationField(Volume<Fvector3d> &field) {
+  puts("smoothing ...");
+  smoothInPlace(field, calculate_hood_byIncreasingRadius(3), PlainSmoothing{0.5f});
+  puts("End");
+}
+
+void SmoothDeformationField_FastImplementation(Volume<Fvector3d> &field) {
+  puts("smoothing ...");
+  smoothAlongAxes(field, 3, 0.5f, [](size_t) { return true; });
+  clampToVolume(field);
+  puts("End");
+}

@@ -1,0 +1,169 @@
+// Smoothing of a displacement field in place: every vector is pulled towards the mean of its 26
+// neighbours, of which those before it in the volume have their new values already.
+#pragma once
+
+#include <vector>
+
+#include "lib/field/field_files.h"
+#include "lib/numeric/lanes.h"
+#include "lib/numeric/vector_geometry.h"
+#include "lib/program/ordered_pipeline.h"
+#include "lib/volume/neighbourhood.h"
+
+// What a smoothing rule states. `voxel` is an index into the volume's data.
+struct PlainSmoothing {
+  float factor;
+
+  // Voxels that are left alone still count as neighbours.
+  bool changes(size_t) const { return true; }
+  // What is added to a vector, given the way from it to the mean.
+  Lanes step(size_t, Lanes toMean) const { return toMean * factor; }
+
+  // Whether some neighbours do not count once, and how often each does.
+  static constexpr bool weighted = false;
+  int timesCounted(size_t) const { return 1; }
+};
+
+// The mean of the vectors around a voxel, with tests for the border.
+template <class Rule>
+Lanes meanOfNeighbours(const Volume<Fvector3d> &field, int k, int i, int j,
+                       const std::vector<Ivector3d> &offsets, const Rule &rule) {
+  Lanes sum = {};
+  int weight = 0;
+  forEachNeighbour(field, offsets, k, i, j, [&](const Fvector3d &neighbour) {
+    for (int times = rule.timesCounted(&neighbour - field.data()); times > 0; times--) {
+      sum += toLanes(neighbour);
+      weight++;
+    }
+  });
+  return weight ? sum / float(weight) : sum;
+}
+
+// For every number of the columns from `first` to before `last`, which lie inside, the sum of its
+// 24 neighbours in other rows, added in the order of the offset table. They do not change while the
+// row is smoothed, so that the whole row can be summed at once.
+inline void sumOtherRows(const Volume<Fvector3d> &field, int k, int i, int first, int last,
+                         float *__restrict sums) {
+  auto row = [&](int slice, int r) { return &field[slice][r][0].x; };
+  const float *a = row(k - 1, i - 1), *b = row(k - 1, i), *c = row(k - 1, i + 1),
+              *d = row(k + 1, i - 1), *e = row(k + 1, i), *f = row(k + 1, i + 1),
+              *g = row(k, i - 1), *h = row(k, i + 1);
+  for (int n = 3 * first; n < 3 * last; n++)
+    sums[n] = 0.0f + a[n - 3] + a[n] + a[n + 3] + b[n - 3] + b[n] + b[n + 3] + c[n - 3] + c[n] +
+              c[n + 3] + d[n - 3] + d[n] + d[n + 3] + e[n - 3] + e[n] + e[n + 3] + f[n - 3] + f[n] +
+              f[n + 3] + g[n - 3] + g[n] + g[n + 3] + h[n - 3] + h[n] + h[n + 3];
+}
+
+// Smooths one row after another and keeps the displaced positions inside the volume.
+template <class Rule>
+class RowSmoother {
+ public:
+  RowSmoother(Volume<Fvector3d> &field, const std::vector<Ivector3d> &offsets, const Rule &rule)
+      : field_(field), offsets_(offsets), rule_(rule), sums_(field.columns()) {}
+
+  void operator()(int k, int i) {
+    const int columns = field_.columns();
+    const bool inner =
+        k > 0 && k < field_.slices() - 1 && i > 0 && i < field_.rows() - 1 && !Rule::weighted;
+    if (!inner) {
+      for (int j = 0; j < columns; j++) smoothWithTests(k, i, j);
+      return;
+    }
+    sumOtherRows(field_, k, i, 1, columns - 1, &sums_[0].x);
+    smoothWithTests(k, i, 0);
+    const Fvector3d *row = field_[k][i];
+    Lanes left = toLanes(row[0]);
+    for (int j = 1; j < columns - 1; j++)
+      left = pull(k, i, j, (toLanes(sums_[j]) + left + toLanes(row[j + 1])) / 26.0f);
+    if (columns > 1) smoothWithTests(k, i, columns - 1);
+  }
+
+ private:
+  void smoothWithTests(int k, int i, int j) {
+    pull(k, i, j, meanOfNeighbours(field_, k, i, j, offsets_, rule_));
+  }
+
+  // Returns the vector's new value: waiting for it to come back from memory would take longer than
+  // all the rest.
+  Lanes pull(int k, int i, int j, Lanes mean) {
+    Fvector3d &v = field_[k][i][j];
+    const size_t voxel = &v - field_.data();
+    const Lanes old = toLanes(v);
+    if (!rule_.changes(voxel)) return old;
+    const Lanes pulled = old + rule_.step(voxel, mean - old);
+    v = toVector(pulled);
+    const int rows = field_.rows(), columns = field_.columns(), slices = field_.slices();
+    if (staysInVolume(v, i, j, k, rows, columns, slices)) return pulled;
+    clampToVolume(v, i, j, k, rows, columns, slices);
+    return toLanes(v);
+  }
+
+  Volume<Fvector3d> &field_;
+  const std::vector<Ivector3d> &offsets_;
+  const Rule &rule_;
+  std::vector<Fvector3d> sums_;
+};
+
+// One pass over each of several fields of one size, the n-th with the n-th rule. The offsets are
+// those of a cube of side 3.
+template <class Rule>
+void smoothInPlace(const FieldFrames &fields, const std::vector<Ivector3d> &offsets,
+                   const std::vector<Rule> &rules) {
+  if (fields.empty()) return;
+  orderedPipelines(fields.size(), fields[0]->slices(), fields[0]->rows(), 1, [&] {
+    std::vector<RowSmoother<Rule>> smoothers;
+    for (size_t n = 0; n < fields.size(); n++)
+      smoothers.emplace_back(*fields[n], offsets, rules[n]);
+    return [smoothers = std::move(smoothers)](int n, int slice, int row) mutable {
+      smoothers[n](slice, row);
+    };
+  });
+}
+template <class Rule>
+void smoothInPlace(Volume<Fvector3d> &field, const std::vector<Ivector3d> &offsets,
+                   const Rule &rule) {
+  smoothInPlace(FieldFrames{&field}, offsets, std::vector<Rule>{rule});
+}
+
+// One plain pass with the factor 0.5.
+void SmoothDeformationField(Volume<Fvector3d> &field);
+
+// Pulls the vectors of every line along columns, rows and slices in turn by `factor` to the mean of
+// those at most `reach` away. Voxels for which changes(voxel) does not hold stay.
+template <class Changes>
+void smoothAlongAxes(Volume<Fvector3d> &field, int reach, float factor, Changes changes) {
+  const int rows = field.rows(), columns = field.columns(), slices = field.slices();
+  const auto smoothLine = [&](Fvector3d *line, int n, size_t stride) {
+    Lanes sum = {};
+    int count = 0;
+    const auto add = [&](int at) {
+      if (at >= n) return;
+      sum += toLanes(line[at * stride]);
+      count++;
+    };
+    for (int at = 0; at < reach; at++) add(at);
+    for (int at = 0; at < n; at++) {
+      // This one has been smoothed since it was added.
+      const int passed = at - reach - 1;
+      if (passed >= 0) {
+        sum -= toLanes(line[passed * stride]);
+        count--;
+      }
+      add(at + reach);
+      Fvector3d &v = line[at * stride];
+      const Lanes old = toLanes(v);
+      if (changes(&v - field.data())) v = toVector(old + (sum / float(count) - old) * factor);
+    }
+  };
+#pragma omp parallel for
+  for (int k = 0; k < slices; k++) {
+    for (int i = 0; i < rows; i++) smoothLine(field[k][i], columns, 1);
+    for (int j = 0; j < columns; j++) smoothLine(field[k][0] + j, rows, columns);
+  }
+#pragma omp parallel for
+  for (int i = 0; i < rows; i++)
+    for (int j = 0; j < columns; j++) smoothLine(field[0][i] + j, slices, size_t(rows) * columns);
+}
+
+// One pass along columns, rows and slices in turn, each with a running mean of seven vectors.
+void SmoothDeformationField_FastImplementation(Volume<Fvector3d> &field);

@@ -1,0 +1,50 @@
+// Filters for a short sequence of vectors, one for each frame of a series. They treat the three
+// components alike. Every result is computed from the old vectors. A sequence that is too short for
+// a filter comes back as it is.
+#pragma once
+
+#include <vector>
+
+#include "lib/numeric/lanes.h"
+
+using FrameVectors = std::vector<Lanes>;
+
+// Whether a sequence is cut off at its ends, or closes to a cycle in which the first frame follows
+// the last.
+enum class Ends { open, cyclic };
+
+// The Gaussian mean over the frames at most `reach` away.
+class GuassianSmooth {
+ public:
+  GuassianSmooth(int frames, int reach, double sigma, Ends ends);
+
+  int frames() const { return taps_.size(); }
+  void operator()(Lanes *sequence, FrameVectors &scratch) const;
+  // One line for every distance from -reach on.
+  void printWeights() const;
+
+ private:
+  struct Tap {
+    int frame;
+    float weight;
+  };
+  int reach_;
+  std::vector<float> weights_;
+  std::vector<std::vector<Tap>> taps_;  // for each frame the ones that it takes the mean of,
+  std::vector<float> sums_;             // and the sum of their weights
+};
+
+// The mean of a frame, counted `centre` times, and the one or two next to it.
+void LaplacianSmooth(FrameVectors &sequence, float centre);
+inline void JacobSmoothing(FrameVectors &sequence) {
+  LaplacianSmooth(sequence, 1);
+}
+
+// The mean of three frames; the first and the last are drawn to where the two next to them lead.
+void PredictBasedSmooth(FrameVectors &sequence);
+
+// Predicts each frame of a cycle from its neighbours.
+void MotionSmoothness(FrameVectors &sequence);
+
+// Puts the sequence on its best straight line over time.
+void LinearApproximation(FrameVectors &sequence);

@@ -1,0 +1,73 @@
+#include "lib/image/float_image.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "lib/image/image_files.h"
+
+template <int D>
+FloatImage<D> readFloatImage(const std::string &name) {
+  const auto image = readImage<itk::Image<float, D>>(name);
+  ImageGrid<D> grid;
+  for (int i = 0; i < D; i++) {
+    grid.size[i] = int(image->GetLargestPossibleRegion().GetSize(i));
+    grid.spacing[i] = image->GetSpacing()[i];
+    grid.origin[i] = image->GetOrigin()[i];
+    for (int j = 0; j < D; j++) grid.direction[i * D + j] = image->GetDirection()(i, j);
+  }
+  FloatImage<D> result(grid);
+  std::copy_n(image->GetBufferPointer(), result.voxels.size(), result.voxels.begin());
+  return result;
+}
+
+template <int D>
+FloatImage<D> readFloatImageLike(const std::string &name, const std::string &otherName,
+                                 const ImageGrid<D> &other) {
+  FloatImage<D> image = readFloatImage<D>(name);
+  const auto text = [](const ImageGrid<D> &grid) {
+    std::string sizes;
+    for (int size : grid.size) sizes += (sizes.empty() ? "" : " x ") + std::to_string(size);
+    return sizes;
+  };
+  if (image.size != other.size)
+    throw std::runtime_error(name + ": " + text(image) + " voxels in place of the " + text(other) +
+                             " of " + otherName);
+  return image;
+}
+
+template <int D>
+void writeFloatImage(const std::string &name, const FloatImage<D> &image) {
+  using Image = itk::Image<float, D>;
+  const auto copy = Image::New();
+  typename Image::SizeType size;
+  typename Image::DirectionType direction;
+  for (int i = 0; i < D; i++) {
+    size[i] = image.size[i];
+    for (int j = 0; j < D; j++) direction(i, j) = image.direction[i * D + j];
+  }
+  copy->SetRegions(size);
+  copy->SetSpacing(image.spacing.data());
+  copy->SetOrigin(image.origin.data());
+  copy->SetDirection(direction);
+  copy->Allocate();
+  std::copy(image.voxels.begin(), image.voxels.end(), copy->GetBufferPointer());
+  writeImage(name, copy);
+}
+
+template FloatImage<2> readFloatImage(const std::string &);
+template FloatImage<3> readFloatImage(const std::string &);
+template FloatImage<2> readFloatImageLike(const std::string &, const std::string &,
+                                          const ImageGrid<2> &);
+template FloatImage<3> readFloatImageLike(const std::string &, const std::string &,
+                                          const ImageGrid<3> &);
+template void writeFloatImage(const std::string &, const FloatImage<2> &);
+template void writeFloatImage(const std::string &, const FloatImage<3> &);
+
+std::array<int, 3> readVolumeSize(const std::string &name) {
+  const itk::ImageIOBase::Pointer header = readImageHeader(name);
+  if (!header) throw std::runtime_error(name + ": cannot be read as an image");
+  std::array<int, 3> size{1, 1, 1};
+  for (unsigned d = 0; d < std::min(3u, header->GetNumberOfDimensions()); d++)
+    size[d] = int(header->GetDimensions(d));
+  return size;
+}

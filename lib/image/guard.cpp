@@ -1,0 +1,24 @@
+#include "lib/image/guard.h"
+
+#include <itkMacro.h>
+
+#include <cstdlib>
+#include <new>
+#include <sstream>
+
+static std::string describe(const std::exception &error, bool withPlace) {
+  if (dynamic_cast<const std::bad_alloc *>(&error)) return "Not enough memory.";
+  const auto *thrown = dynamic_cast<const itk::ExceptionObject *>(&error);
+  if (!thrown) return error.what();
+  if (!withPlace) return thrown->GetDescription();
+  std::ostringstream text;
+  text << *thrown;
+  return text.str();
+}
+
+void complain(const Complaint &complaint, const std::exception &error) {
+  fflush(stdout);
+  if (*complaint.heading) fprintf(complaint.stream, "%s\n", complaint.heading);
+  fprintf(complaint.stream, "%s\n", describe(error, complaint.withPlace).c_str());
+  exit(complaint.status);
+}

@@ -1,0 +1,247 @@
+#include "lib/image/image_files.h"
+
+#include <itkImageFileReader.h>
+#include <itkImageFileWriter.h>
+#include <itkMetaImageIO.h>
+#include <itkNiftiImageIO.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <map>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// ITK itself writes .hdr and .img as NIfTI pairs, which Analyze programs misread, and warns about
+// every Analyze file it reads.
+class AnalyzeImageIO : public itk::NiftiImageIO {
+ public:
+  using Self = AnalyzeImageIO;
+  using Pointer = itk::SmartPointer<Self>;
+  itkFactorylessNewMacro(Self);
+
+ protected:
+  AnalyzeImageIO() { SetLegacyAnalyze75Mode(itk::NiftiImageIOEnums::Analyze75Flavor::AnalyzeITK4); }
+  bool GetUseLegacyModeForTwoFileWriting() const override { return true; }
+};
+
+// The files of a pair may be packed: a.hdr.gz and a.img.gz.
+bool isPair(const fs::path &name) {
+  const fs::path extension = (name.extension() == ".gz" ? name.stem() : name).extension();
+  return extension == ".hdr" || extension == ".img";
+}
+
+fs::path pairFile(fs::path name, const char *extension) {
+  if (name.extension() != ".gz") return name.replace_extension(extension);
+  return name.replace_extension().replace_extension(extension) += ".gz";
+}
+
+itk::ImageIOBase::Pointer chooseForm(const std::string &name, itk::IOFileModeEnum mode) {
+  if (isPair(name)) {
+    const auto pair = AnalyzeImageIO::New();
+    if (mode == itk::IOFileModeEnum::WriteMode || pair->CanReadFile(name.c_str()))
+      return pair.GetPointer();
+  }
+  return itk::ImageIOFactory::CreateImageIO(name.c_str(), mode);
+}
+
+// ITK's readers and writers of MetaImage and NIfTI grumble when a file ends early or the disk is
+// full, and report success. What the header promises against the length on disk tells the truth.
+
+// The entries of a MetaImage header, up to the one behind which the voxels may stand.
+struct MetaHeader {
+  explicit MetaHeader(const fs::path &name) {
+    std::ifstream file(name, std::ios::binary);
+    for (std::string line; !entries.count("ElementDataFile") && std::getline(file, line);) {
+      char key[64], value[4096];
+      if (sscanf(line.c_str(), " %63[^ \t=:]%*[ \t=:]%4095[^\r]", key, value) == 2)
+        entries[key] = value;
+    }
+    length = file.tellg();
+  }
+  long long number(const std::string &key) { return atoll(entries[key].c_str()); }
+
+  std::map<std::string, std::string> entries;
+  long long length;
+};
+
+bool isCompleteMetaImage(const fs::path &name, long long bytes) {
+  MetaHeader header(name);
+  if (!header.entries.count("ElementDataFile") || header.entries["BinaryData"][0] == 'F')
+    return true;
+  if (header.entries["CompressedData"][0] == 'T') bytes = header.number("CompressedDataSize");
+  const std::string place = header.entries["ElementDataFile"];
+  if (place == "LOCAL") return (long long)fs::file_size(name) >= header.length + bytes;
+  const fs::path data = name.parent_path() / place;
+  const long long skip = std::max(0LL, header.number("HeaderSize"));
+  return !fs::is_regular_file(data) || (long long)fs::file_size(data) >= skip + bytes;
+}
+
+// ITK makes lists of as many sizes as the header announces before it looks at the number.
+void requireDimensions(const std::string &name, const itk::ImageIOBase &form) {
+  if (!dynamic_cast<const itk::MetaImageIO *>(&form)) return;
+  const long long dimensions = MetaHeader(name).number("NDims");
+  if (dimensions < 1 || dimensions > 10)
+    itkGenericExceptionMacro(<< name << ": " << dimensions << " dimensions are not possible");
+}
+
+// Reads bytes of a file that may be compressed as a whole. Only its name tells: the first voxels of
+// any other one can look like the mark of a compressed file.
+bool readAt(const fs::path &name, long long offset, void *data, unsigned count) {
+  if (name.extension() != ".gz") {
+    std::ifstream file(name, std::ios::binary);
+    return file.seekg(offset) && file.read(static_cast<char *>(data), count);
+  }
+  const gzFile file = gzopen(name.c_str(), "rb");
+  if (!file) return false;
+  const bool found =
+      gzseek(file, offset, SEEK_SET) == offset && gzread(file, data, count) == int(count);
+  gzclose(file);
+  return found;
+}
+
+bool isCompleteNifti(fs::path name) {
+  unsigned char header[348];
+  if (isPair(name)) name = pairFile(name, ".hdr");
+  if (!readAt(name, 0, header, sizeof header)) return false;
+  const bool bigEndian = header[0] == 0;
+  auto shortAt = [&](int i) { return header[i + bigEndian] | header[i + !bigEndian] << 8; };
+  uint32_t offsetBits;
+  memcpy(&offsetBits, header + 108, 4);
+  if (bigEndian) offsetBits = __builtin_bswap32(offsetBits);
+  float offset;
+  memcpy(&offset, &offsetBits, 4);
+  long long bytes = shortAt(72) / 8;
+  for (int d = 1; d <= std::min(shortAt(40), 7); d++) bytes *= shortAt(40 + 2 * d);
+
+  const bool oneFile = header[345] == '+';
+  if (!oneFile) name = pairFile(name, ".img");
+  if (bytes == 0 || !fs::exists(name)) return true;
+  char last;
+  return readAt(name, (offset > 0 && offset < 1e9f ? (long long)offset : 0) + bytes - 1, &last, 1);
+}
+
+// Sizes come from outside: none may be 0, and their product must fit. Of several volumes in one
+// file ITK would read the first.
+void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigned dimensions) {
+  for (unsigned d = dimensions; d < form.GetNumberOfDimensions(); d++)
+    if (form.GetDimensions(d) > 1)
+      itkGenericExceptionMacro(<< name << ": " << form.GetNumberOfDimensions()
+                               << " dimensions in place of " << dimensions);
+  size_t bytes = 8 * form.GetNumberOfComponents();
+  bool fits = true;
+  for (unsigned d = 0; d < form.GetNumberOfDimensions(); d++)
+    fits = fits && !__builtin_mul_overflow(bytes, size_t(form.GetDimensions(d)), &bytes);
+  if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": impossible sizes");
+}
+
+void requireComplete(const std::string &name, const itk::ImageIOBase &form) {
+  const bool complete = dynamic_cast<const itk::MetaImageIO *>(&form)
+                            ? isCompleteMetaImage(name, form.GetImageSizeInBytes())
+                        : dynamic_cast<const itk::NiftiImageIO *>(&form) ? isCompleteNifti(name)
+                                                                         : true;
+  if (!complete) itkGenericExceptionMacro(<< name << ": the file ends too early");
+}
+
+// Grey values may come from colours; a vector's components must all be there and mean the same.
+template <class Image>
+void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
+  using Pixel = typename Image::PixelType;
+  const unsigned wanted = itk::NumericTraits<Pixel>::GetLength({});
+  if (wanted > 1 && form.GetNumberOfComponents() != wanted)
+    itkGenericExceptionMacro(<< name << ": " << form.GetNumberOfComponents()
+                             << " components a voxel in place of " << wanted);
+}
+
+void removeImage(const fs::path &name) {
+  std::error_code ignored;
+  fs::remove(name, ignored);
+  if (isPair(name)) {
+    fs::remove(pairFile(name, ".hdr"), ignored);
+    fs::remove(pairFile(name, ".img"), ignored);
+  } else if (name.extension() == ".mhd") {
+    fs::remove(fs::path(name).replace_extension(".zraw"), ignored);
+  }
+}
+
+}  // namespace
+
+itk::ImageIOBase::Pointer readImageHeader(const std::string &name) {
+  const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::ReadMode);
+  if (form) {
+    requireDimensions(name, *form);
+    form->SetFileName(name);
+    form->ReadImageInformation();
+  }
+  return form;
+}
+
+template <class Image>
+typename Image::Pointer readImage(const std::string &name) {
+  const auto reader = itk::ImageFileReader<Image>::New();
+  reader->SetFileName(name);
+  if (const itk::ImageIOBase::Pointer form = readImageHeader(name)) {
+    requireSizes(name, *form, Image::ImageDimension);
+    requireComplete(name, *form);
+    requireComponents<Image>(name, *form);
+    reader->SetImageIO(form);
+  }
+  reader->Update();
+  const typename Image::Pointer image = reader->GetOutput();
+  image->DisconnectPipeline();
+  return image;
+}
+
+template <class Image>
+void writeImageFile(const std::string &name, const Image &image) {
+  const auto writer = itk::ImageFileWriter<Image>::New();
+  writer->SetFileName(name);
+  writer->SetInput(&image);
+  writer->UseCompressionOn();
+  const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::WriteMode);
+  if (form) {
+    if (!std::ofstream(name, std::ios::app))
+      itkGenericExceptionMacro(<< name << ": " << strerror(errno));
+    writer->SetImageIO(form);
+  }
+  try {
+    writer->Update();
+    if (form) requireComplete(name, *form);
+  } catch (...) {
+    if (form) removeImage(name);
+    throw;
+  }
+}
+
+// Compiled here once, since that takes seconds each. A new image type gets a line of its own.
+#define READ(...) template __VA_ARGS__::Pointer readImage<__VA_ARGS__>(const std::string &)
+#define WRITE(...) template void writeImageFile(const std::string &, const __VA_ARGS__ &)
+
+READ(itk::Image<float, 2>);
+READ(itk::Image<float, 3>);
+READ(itk::Image<double, 3>);
+READ(itk::Image<itk::Vector<float, 2>, 2>);
+READ(itk::Image<itk::Vector<float, 3>, 3>);
+READ(itk::Image<itk::Vector<double, 3>, 3>);
+READ(itk::VectorImage<double, 3>);
+
+WRITE(itk::Image<unsigned char, 2>);
+WRITE(itk::Image<float, 2>);
+WRITE(itk::Image<unsigned char, 3>);
+WRITE(itk::Image<short, 3>);
+WRITE(itk::Image<int, 3>);
+WRITE(itk::Image<float, 3>);
+WRITE(itk::Image<double, 3>);
+WRITE(itk::Image<itk::Vector<float, 2>, 2>);
+WRITE(itk::Image<itk::Vector<float, 3>, 3>);
+WRITE(itk::VectorImage<unsigned char, 3>);
+WRITE(itk::VectorImage<short, 3>);
+WRITE(itk::VectorImage<int, 3>);
+WRITE(itk::VectorImage<float, 3>);
+WRITE(itk::VectorImage<double, 3>);

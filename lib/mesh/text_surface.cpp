@@ -1,0 +1,66 @@
+#include "lib/mesh/text_surface.h"
+
+#include <algorithm>
+
+#include "lib/program/files.h"
+
+namespace {
+
+class TextReader {
+ public:
+  explicit TextReader(const std::string &path) : file_(path) {}
+
+  int count() {
+    int number;
+    require(fscanf(file_.stream(), "%d", &number) == 1);
+    if (number < 0) fail("%s: %d is neither a count nor a corner", file_.path().c_str(), number);
+    return number;
+  }
+  Fvector3d point() {
+    Fvector3d p;
+    require(fscanf(file_.stream(), "%f%f%f", &p.x, &p.y, &p.z) == 3);
+    return p;
+  }
+
+ private:
+  void require(bool read) {
+    if (!read)
+      fail("%s: %s", file_.path().c_str(),
+           feof(file_.stream()) ? "the text ends before the surface does"
+                                : "something else stands where the surface's next number should");
+  }
+
+  InputFile file_;
+};
+
+}  // namespace
+
+TextSurface readTextSurface(const std::string &path, TextForm form, bool withFaces) {
+  TextReader text(path);
+  TextSurface surface;
+  const int vertices = text.count();
+  if (form == TextForm::countsFirst) surface.faceCount = text.count();
+  for (int v = 0; v < vertices; v++) surface.vertices.push_back(text.point());
+  if (!withFaces) return surface;
+  if (form == TextForm::standard) surface.faceCount = text.count();
+  for (int f = 0; f < surface.faceCount; f++) {
+    const int a = text.count(), b = text.count(), c = text.count();
+    surface.faces.push_back({a, b, c});
+  }
+  return surface;
+}
+
+std::vector<Fvector3d> rowsFirst(std::vector<Fvector3d> vertices) {
+  for (Fvector3d &v : vertices) std::swap(v.x, v.y);
+  return vertices;
+}
+
+int countCornersFromZero(Faces &faces) {
+  int smallest = 10000;
+  for (Ivector3d &face : faces) {
+    face = {face.x - 1, face.y - 1, face.z - 1};
+    smallest = std::min({smallest, face.x, face.y, face.z});
+  }
+  for (Ivector3d &face : faces) face = {face.x - smallest, face.y - smallest, face.z - smallest};
+  return smallest;
+}

@@ -1,0 +1,48 @@
+#include "lib/numeric/alignment.h"
+
+void AffineFit::add(const Fvector3d &point, const Fvector3d &target) {
+  double from[4] = {point.x, point.y, point.z, 1}, to[4] = {target.x, target.y, target.z, 1};
+  from[dimensions_] = to[dimensions_] = 1;
+  for (int i = 0; i <= dimensions_; i++)
+    for (int j = 0; j <= dimensions_; j++) {
+      pointPoint_[i][j] += from[i] * from[j];
+      targetPoint_[i][j] += to[i] * from[j];
+    }
+}
+
+DenseMatrix AffineFit::map() const {
+  const int n = dimensions_ + 1;
+  DenseMatrix pointPoint(n, n), targetPoint(n, n), map(n, n);
+  for (int i = 0; i < n; i++)
+    for (int j = 0; j < n; j++) {
+      pointPoint[i][j] = pointPoint_[i][j];
+      targetPoint[i][j] = targetPoint_[i][j];
+    }
+  Mat_Inverse(pointPoint, pointPoint);
+  Mat_A_equal_BxC(map, targetPoint, pointPoint);
+  return map;
+}
+
+Fvector3d applyAffine(const DenseMatrix &map, const Fvector3d &point) {
+  const double from[4] = {point.x, point.y, point.z, 1};
+  float to[3];
+  for (int i = 0; i < 3; i++) {
+    double sum = 0;
+    for (int k = 0; k < 4; k++) sum += map[i][k] * from[k];
+    to[i] = float(sum);
+  }
+  return {to[0], to[1], to[2]};
+}
+
+DenseMatrix alignPoints(const Fvector3d *targets, Fvector3d *points, int n) {
+  AffineFit fit;
+  for (int i = 0; i < n; i++) fit.add(points[i], targets[i]);
+  DenseMatrix map = fit.map();
+  for (int i = 0; i < n; i++) points[i] = applyAffine(map, points[i]);
+  return map;
+}
+
+void AlignmentObjectToModel(const Fvector3d *model, Fvector3d *object, DenseMatrix &inverse,
+                            int n) {
+  Mat_Inverse(alignPoints(model, object, n), inverse);
+}

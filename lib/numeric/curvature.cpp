@@ -1,0 +1,126 @@
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <vector>
+
+#include "lib/numeric/cres.h"
+#include "lib/numeric/vector_geometry.h"
+
+namespace cres {
+
+namespace {
+
+float dot(Fvector3d a, Fvector3d b) {
+  return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+
+Fvector3d normalized(Fvector3d v) {
+  return dividedByLength(v, Fvector3dmag(v));
+}
+
+constexpr int terms = 6;  // of a quadric
+
+KappaEstimate fitQuadric(const Fvector3d *points, int n, bool mayBeFlat) {
+  // The point's own frame: e1 and e2 in the tangent plane, e3 across it.
+  const Fvector3d e1 = normalized(points[1]);
+  const float t = dot(e1, points[2]);
+  const Fvector3d e2 = normalized(points[2] - e1 * t);
+  const Fvector3d e3 = crossProduct(e1, e2);
+  std::vector<Dvector3d> local;
+  for (int i = 0; i < n; i++)
+    local.push_back({dot(e1, points[i]), dot(e2, points[i]), dot(e3, points[i])});
+
+  // Normal equations of z = a x^2 + b y^2 + c x y + d x + e y + f, indexed from 1.
+  double normal[terms + 1][terms + 1] = {}, solution[terms + 1] = {};
+  for (const auto &[x, y, z] : local) {
+    const double term[terms] = {x * x, y * y, x * y, x, y, 1};
+    for (int r = 0; r < terms; r++) {
+      for (int s = 0; s < terms; s++)
+        if (r != s || r > 1) normal[r + 1][s + 1] += term[r] * term[s];
+      solution[r + 1] += term[r] * z;
+    }
+    // Fourth powers are rounded once.
+    normal[1][1] += std::pow(x, 4);
+    normal[2][2] += std::pow(y, 4);
+  }
+  if (mayBeFlat)
+    for (int r = 1; r <= terms; r++)
+      if (std::count(normal[r] + 1, normal[r] + terms + 1, 0) == terms) return {};
+  double *rows[terms + 1], parity;
+  for (int r = 0; r <= terms; r++) rows[r] = normal[r];
+  int indx[terms + 1];
+  ludcmp(rows, terms, indx, &parity);
+  lubksb(rows, terms, indx, solution);
+  const auto [unused, a, b, c, d, e, f] = solution;
+
+  const double g = 1 + d * d + e * e;
+  const double H = ((1 + d * d) * b + (1 + e * e) * a - c * d * e) / std::pow(g, 1.5);
+  const double K = (4 * a * b - c * c) / (g * g);
+  const double discriminant = H * H - K;
+  if (discriminant < 0) puts("OOOOPS!!!");
+  const double root = std::sqrt(std::max(discriminant, 0.0));
+  double residual = 0;
+  for (const auto &[x, y, z] : local) {
+    const double error = z - a * (x * x) - b * (y * y) - c * x * y - d * x - e * y - f;
+    residual += error * error;
+  }
+  return {float(H), float(K), float(H - root), float(H + root), float(residual)};
+}
+
+}  // namespace
+
+KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d) {
+  return fitQuadric(points, n, false);
+}
+
+KappaEstimate curvatureOrFlat(const Fvector3d *points, int n) {
+  return n < terms ? KappaEstimate{} : fitQuadric(points, n, true);
+}
+
+namespace {
+
+float measure(const KappaEstimate &kappa, int mode) {
+  switch (mode) {
+    case 0:
+      return -kappa.k1;
+    case 1:
+      return kappa.k2;
+    case 2:
+      return std::fabs(kappa.k1 * kappa.k2);
+    default:
+      return kappa.k2 - kappa.k1;
+  }
+}
+
+}  // namespace
+
+void Fvector3dcurvature2d(int rows, int cols, const Fvector3d *const *P, float **out, int mode,
+                          float limit) {
+  if (mode < 0 || mode > 3) {
+    for (int i = 0; i < rows; i++)
+      for (int j = 0; j < cols; j++)
+        if (i % 5 == 0 || j % 10 == 0) out[i][j] = 1;
+    return;
+  }
+  constexpr int smallest = 4, largest = 15;
+  std::vector<Fvector3d> points;
+  for (int i = largest; i < rows - largest - 1; i++)
+    for (int j = largest; j < cols - largest - 1; j++) {
+      float residual = 0;
+      for (int reach = smallest; reach <= largest && residual < limit; reach++) {
+        const auto relative = [&](int row, int col) { return P[row][col] - P[i][j]; };
+        points = {{0, 0, 0}, relative(i, j + 1), relative(i + 1, j)};
+        for (int row = i - reach; row <= i + reach; row++)
+          for (int col = j - reach; col <= j + reach; col++) {
+            const bool inFront =
+                (row == i && (col == j || col == j + 1)) || (row == i + 1 && col == j);
+            if (!inFront) points.push_back(relative(row, col));
+          }
+        const KappaEstimate kappa = estimate_kappa(points.data(), int(points.size()), P[i][j]);
+        residual = kappa.residual;
+        out[i][j] = measure(kappa, mode);
+      }
+    }
+}
+
+}  // namespace cres

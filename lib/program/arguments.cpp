@@ -1,0 +1,68 @@
+#include "lib/program/arguments.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "lib/program/command_line.h"
+
+void requireArguments(int argc, char **argv, int count, const char *usage, int status,
+                      FILE *stream) {
+  if (argc > count) return;
+  std::string text = usage;
+  const size_t name = text.find("%s");
+  if (name != std::string::npos) text.replace(name, 2, argc > 0 ? argv[0] : "");
+  fputs(text.c_str(), stream);
+  exit(status);
+}
+
+int toInteger(const char *text) {
+  return int(std::clamp(strtol(text, nullptr, 10), long(INT_MIN), long(INT_MAX)));
+}
+
+std::vector<Argument> joined(std::vector<Argument> first, const std::vector<Argument> &more) {
+  first.insert(first.end(), more.begin(), more.end());
+  return first;
+}
+
+static void assign(char **argv, const std::vector<Argument> &arguments) {
+  for (size_t i = 0; i < arguments.size(); i++) {
+    const char *text = argv[i + 1];
+    const auto &[name, target, atLeast] = arguments[i];
+    if (toInteger(text) < atLeast)
+      fail("%.*s: %s is below %d", int(strcspn(name, ":")), name, text, atLeast);
+    if (auto *word = std::get_if<std::string *>(&target)) **word = text;
+    if (auto *integer = std::get_if<int *>(&target)) **integer = toInteger(text);
+    if (auto *real = std::get_if<float *>(&target)) **real = float(strtod(text, nullptr));
+    if (auto *real = std::get_if<double *>(&target)) **real = strtod(text, nullptr);
+  }
+}
+
+void readArguments(int argc, char **argv, const std::vector<Argument> &arguments) {
+  std::string usage = "Missing Parameters \nUsage: %s";
+  for (const Argument &argument : arguments) usage += std::string(" ") + argument.name;
+  requireArguments(argc, argv, int(arguments.size()), (usage + "\n").c_str());
+  assign(argv, arguments);
+}
+
+static std::string labelledUsage(const char *heading, const std::vector<Argument> &arguments) {
+  std::string usage = std::string(heading) + "\nUsage: \n";
+  for (const Argument &argument : arguments) usage += std::string(argument.name) + "\n";
+  return usage;
+}
+
+void readLabelledArguments(int argc, char **argv, const char *heading,
+                           const std::vector<Argument> &arguments) {
+  if (argc <= int(arguments.size())) showUsage(labelledUsage(heading, arguments).c_str());
+  assign(argv, arguments);
+}
+
+std::vector<std::string> readCountedArguments(int argc, char **argv, const char *heading,
+                                              const std::vector<Argument> &arguments,
+                                              const char *moreName) {
+  const int fixed = int(arguments.size()), more = argc - 1 - fixed;
+  if (more < 1 || toInteger(argv[fixed]) != more)
+    showUsage(labelledUsage(heading, joined(arguments, {{moreName}})).c_str());
+  assign(argv, arguments);
+  return {argv + 1 + fixed, argv + argc};
+}

@@ -1,0 +1,91 @@
+#include "lib/program/command_line.h"
+
+#include <getopt.h>
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "lib/program/fail.h"
+
+namespace {
+
+template <class Target>
+bool readBy(const char *format, const char *&text, Target *target) {
+  int length = 0;
+  if (sscanf(text, format, target, &length) != 1) return false;
+  text += length;
+  return true;
+}
+
+}  // namespace
+
+bool readNext(const char *&text, char *character) {
+  return readBy("%c%n", text, character);
+}
+bool readNext(const char *&text, long long *number) {
+  return readBy("%lld%n", text, number);
+}
+bool readNext(const char *&text, float *number) {
+  return readBy("%f%n", text, number);
+}
+bool readNext(const char *&text, double *number) {
+  return readBy("%lf%n", text, number);
+}
+
+Option::Option(char letter, int *target, int atLeast)
+    : Option(letter, [=](const char *value) {
+        if (readNumbers(value, target) != 1 || *target < atLeast) failForOption(letter, value);
+      }) {}
+Option::Option(char letter, std::string *target)
+    : Option(letter, [=](const char *value) { *target = value; }) {}
+Option::Option(char letter, bool *target, bool value)
+    : letter(letter), value(""), apply([=](const char *) { *target = value; }) {}
+Option::Option(char letter, std::function<void(const char *value)> action)
+    : letter(letter), value(":"), apply(std::move(action)) {}
+
+Option::Option(char letter, std::function<void()> action)
+    : letter(letter), value(""), apply([=](const char *) { action(); }) {}
+
+Option ignoredOption(char letter, bool takesValue) {
+  Option option(letter, [](const char *) {});
+  option.value = takesValue ? ":" : "";
+  return option;
+}
+
+Option switchWithValue(char letter, bool *target) {
+  // A word that stands alone belongs to no option, and the parser passes over it.
+  Option option(letter, target);
+  option.value = "::";
+  return option;
+}
+
+Option followedBy(Option option, std::function<void()> action) {
+  option.apply = [apply = std::move(option.apply), action](const char *value) {
+    apply(value);
+    action();
+  };
+  return option;
+}
+
+void failForOption(char letter, const char *value) {
+  fail("option -%c: '%s' is not a value it takes", letter, value);
+}
+
+void showUsage(const char *usage) {
+  fputs(usage, stdout);
+  exit(1);
+}
+
+void readCommandLine(int argc, char **argv, int names, const char *usage,
+                     const std::vector<Option> &options, UnknownOption unknown) {
+  if (argc - 1 < names) showUsage(usage);
+  std::string letters;
+  for (const Option &option : options) letters += option.letter + std::string(option.value);
+  // The parser skips its first argument as the program's name: here that is the last name.
+  int found;
+  while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1) {
+    if (found == '?' && unknown == UnknownOption::showsUsage) showUsage(usage);
+    for (const Option &option : options)
+      if (option.letter == found) option.apply(optarg);
+  }
+}

@@ -1,0 +1,110 @@
+#include "lib/volume/histogram_match.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+#include <vector>
+
+void LinearlyInterpolateHistogram(Histogram &h) {
+  int lower = 0;
+  while (lower < 256 && h[lower] == 0) lower++;
+  for (int upper = lower + 1; upper < 256; upper++) {
+    if (h[upper] == 0) continue;
+    for (int i = lower + 1; i < upper; i++) {
+      const float share = float(i - 1) / (i - 1 + upper);
+      h[i] = (1 - share) * h[i - 1] + share * h[upper];
+    }
+    lower = upper;
+  }
+}
+
+namespace {
+
+float distanceTo(Histogram carried, const Histogram &target) {
+  LinearlyInterpolateHistogram(carried);
+  Vector_Normalization(carried);
+  return vector_distance(carried, target);
+}
+
+// The histogram whose bin j is h's bin at(j). What lies beyond the bins reached goes to the ends.
+template <class At>
+Histogram carry(const Histogram &h, At at) {
+  Histogram result;
+  int min = INT_MAX, max = INT_MIN;
+  for (int j = 0; j < 256; j++) {
+    const int m = at(j);
+    result[j] = m >= 0 && m < 256 ? h[m] : 0;
+    min = std::min(min, m);
+    max = std::max(max, m);
+  }
+  float below = 0, above = 0;
+  for (int m = 0; m < std::min(min, 256); m++) below += h[m];
+  for (int m = std::max(max, 0); m < 255; m++) above += h[m];
+  result[0] += below;
+  result[255] += above;
+  return result;
+}
+
+}  // namespace
+
+void mysort(float *values, int n) {
+  for (float *const end = values + n; values < end; values++) {
+    const std::vector<float> rest(values, end);
+    *values = *std::max_element(rest.begin(), rest.end());
+    std::remove_copy(rest.begin(), rest.end(), values + 1, *values);
+  }
+}
+
+void smooth_histogram_byMedianFilter(Histogram &h, EqualValues equalValues) {
+  const Histogram old = h;
+  for (int v = 2; v < 254; v++) {
+    float window[5];
+    std::copy_n(&old[v - 2], 5, window);
+    if (equalValues == EqualValues::kept)
+      std::nth_element(window, window + 2, window + 5);
+    else
+      mysort(window, 5);
+    h[v] = window[2];
+  }
+}
+
+void Vector_Normalization(Histogram &h) {
+  float sum = 0;
+  for (float value : h) sum += value;
+  for (float &value : h) value /= sum;
+}
+
+float vector_distance(const Histogram &a, const Histogram &b) {
+  float sum = 0;
+  for (int v = 0; v < 256; v++) sum += (a[v] - b[v]) * (a[v] - b[v]);
+  return std::sqrt(sum);
+}
+
+Histogram vector_transform(const Histogram &h, int shift, float scale) {
+  return carry(h, [=](int j) { return int(0.5 + (j - shift) * scale); });
+}
+
+Histogram vector_InverseTransform(const Histogram &h, int shift, float scale) {
+  return carry(h, [=](int j) { return int(shift + j / scale + 0.5); });
+}
+
+GreyMap findMap(const Histogram &hA, const Histogram &hB, float maximalScale) {
+  GreyMap best;
+  // Beyond twice the number of grey values every scale brings the same bins together.
+  maximalScale = std::min(maximalScale, 512.0f);
+  for (float scale = 0.4; scale < maximalScale; scale = scale + 0.01)
+    for (int shift = -150; shift < 150; shift++) {
+      const float distance = distanceTo(vector_transform(hB, shift, scale), hA) +
+                             distanceTo(vector_InverseTransform(hA, shift, scale), hB);
+      if (distance < best.distance) best = {scale, shift, distance};
+    }
+  return best;
+}
+
+void applyMap(Volume<unsigned char> &volume, const GreyMap &map) {
+  for (unsigned char &voxel : volume) {
+    if (voxel == 0) continue;
+    const int value = 0.5 + (voxel - map.shift) * map.scale;
+    voxel = value < 0 ? 1 : std::min(value, 255);
+  }
+}

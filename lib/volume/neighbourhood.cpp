@@ -1,0 +1,69 @@
+#include "lib/volume/neighbourhood.h"
+
+#include <cstdio>
+
+#include "lib/program/fail.h"
+
+std::vector<Fvector3d> calculate_hood_special(int radius, const VoxelProportions &proportions) {
+  std::vector<Fvector3d> table;
+  for (int x = -radius; x <= radius; x++)
+    for (int y = -radius; y <= radius; y++)
+      for (int z = -radius; z <= radius; z++)
+        if (x * x + y * y + z * z <= radius * radius)
+          table.push_back({x / proportions.x, y / proportions.y, z / proportions.z});
+  return table;
+}
+
+std::vector<std::vector<Fvector3d>> calculate_hood(const VoxelProportions &proportions) {
+  std::vector<std::vector<Fvector3d>> tables;
+  for (int radius = 1; radius <= 10; radius++)
+    tables.push_back(calculate_hood_special(radius, proportions));
+  return tables;
+}
+
+std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proportions,
+                                      int (*wholeVoxels)(float offset)) {
+  const int half = side / 2;
+  // The count must fit an int; long before that such a search would not end.
+  if (half > 644) fail("a search area of %d voxels along each axis is too large", side);
+  std::vector<Ivector3d> table;
+  table.reserve(size_t(2 * half + 1) * (2 * half + 1) * (2 * half + 1));
+  auto append = [&](int x, int y, int z) {
+    table.push_back({wholeVoxels(x / proportions.x), wholeVoxels(y / proportions.y),
+                     wholeVoxels(z / proportions.z)});
+  };
+  append(0, 0, 0);
+  for (int s = 1; s <= half; s++) {
+    for (int z : {-s, s})
+      for (int x = -s; x <= s; x++)
+        for (int y = -s; y <= s; y++) append(x, y, z);
+    for (int x : {-s, s})
+      for (int z = -s + 1; z < s; z++)
+        for (int y = -s; y <= s; y++) append(x, y, z);
+    for (int y : {-s, s})
+      for (int z = -s + 1; z < s; z++)
+        for (int x = -s + 1; x < s; x++) append(x, y, z);
+  }
+  return table;
+}
+
+std::vector<Ivector3d> calculate_hood_byIncreasingRadius(int side,
+                                                         const VoxelProportions &proportions) {
+  std::vector<Ivector3d> table = offsetsByShell(side, proportions);
+  printf("total %d in the search area!\n", int(table.size()));
+  return table;
+}
+
+std::vector<Ivector4d> calculate_4D_hood(int size, const VoxelProportions &proportions,
+                                         float frameProportion) {
+  const int half = size / 2;
+  std::vector<Ivector4d> table;
+  for (int x = -half; x <= half; x++)
+    for (int y = -half; y <= half; y++)
+      for (int z = -half; z <= half; z++)
+        for (int t = -half; t <= half; t++)
+          table.push_back({truncated(x / proportions.x), truncated(y / proportions.y),
+                           truncated(z / proportions.z), truncated(t / frameProportion)});
+  printf("total %d in the 4D hood, with HoodSize=%d!\n", int(table.size()), size);
+  return table;
+}

@@ -1,0 +1,56 @@
+#include "lib/volume/plane_edges.h"
+
+void printPlanes(int n, int interval, const char *format) {
+  for (int plane = 0; plane < n; plane += interval) printf(format, plane);
+}
+
+void ByteEdges::operator()(int columns, int rows, const unsigned char *plane,
+                           unsigned char *strengths) const {
+  const auto gradient = edgeGradient<float>(
+      kernel_, columns, rows, [&](int p, int step) { return kernel_.smooth(plane, p, step); });
+  findEdges(kernel_, columns, rows, gradient.x.data(), gradient.y.data(),
+            [&](int p, double magnitude, bool isEdge) {
+              if (isEdge) strengths[p] = limitToVoxel<unsigned char>(scale_ * magnitude);
+            });
+}
+
+Volume<unsigned char> Cubic_edgeDetectionBy2DcannyMethod(const Volume<unsigned char> &volume,
+                                                         double sigma) {
+  printf("\n\n2D Canny edge detector for 3D application, with Guassian sigma=%f\n\n", sigma);
+  auto strengths = Volume<unsigned char>::like(volume);
+  printPlanes(volume.slices());
+  detectInPlanes(volume, Planes::slices, strengths, ByteEdges(sigma));
+  return strengths;
+}
+
+Volume<unsigned char> Cubic_edgeDetectionBythree2DcannyMethod(const Volume<unsigned char> &volume,
+                                                              double sigma, bool inColumns) {
+  printf("\n\nthree 2D Canny edge detector for 3D application, with Guassian sigma=%f\n\n", sigma);
+  const ByteEdges detect(sigma);
+  auto strengths = detectInSlicesAndRows(volume, detect);
+  puts("\n\nY dimension");
+  printPlanes(volume.columns());
+  if (inColumns) detectInPlanes(volume, Planes::columns, strengths, detect);
+  return strengths;
+}
+
+void BluringCannyEdge(Volume<unsigned char> &strengths) {
+  const Volume<unsigned char> before = strengths.copy();
+  for (int k = 1; k < before.slices() - 1; k++)
+    for (int i = 1; i < before.rows() - 1; i++)
+      for (int j = 1; j < before.columns() - 1; j++) {
+        if (before[k][i][j] != 0) continue;
+        int sum = 0, count = 0;
+        for (int n = 0; n < 27; n++) {
+          const int strength = before[k + n / 9 - 1][i + n / 3 % 3 - 1][j + n % 3 - 1];
+          sum += strength;
+          count += strength != 0;
+        }
+        if (count > 0) strengths[k][i][j] = sum / count;
+      }
+}
+
+void requireEdgeSigma(char option, double sigma) {
+  if (!(sigma > 0) || !std::isfinite(EdgeKernel(sigma).derivative[1]))
+    fail("option -%c: a Gaussian of %g pixels is too narrow to find edges", option, sigma);
+}

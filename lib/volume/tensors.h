@@ -1,0 +1,25 @@
+// Arithmetic of diffusion tensors, component by component in single precision.
+#pragma once
+
+#include "lib/numeric/vectors.h"
+
+inline DTItensor operator+(const DTItensor &a, const DTItensor &b) {
+  return {a.Dxx + b.Dxx, a.Dyy + b.Dyy, a.Dzz + b.Dzz, a.Dxy + b.Dxy, a.Dxz + b.Dxz, a.Dyz + b.Dyz};
+}
+inline DTItensor operator-(const DTItensor &a, const DTItensor &b) {
+  return {a.Dxx - b.Dxx, a.Dyy - b.Dyy, a.Dzz - b.Dzz, a.Dxy - b.Dxy, a.Dxz - b.Dxz, a.Dyz - b.Dyz};
+}
+inline DTItensor operator*(float s, const DTItensor &a) {
+  return {s * a.Dxx, s * a.Dyy, s * a.Dzz, s * a.Dxy, s * a.Dxz, s * a.Dyz};
+}
+inline DTItensor operator/(const DTItensor &a, float s) {
+  return {a.Dxx / s, a.Dyy / s, a.Dzz / s, a.Dxy / s, a.Dxz / s, a.Dyz / s};
+}
+
+// Most of a brain's volume is background without a tensor.
+inline bool isZero(const DTItensor &a) {
+  return a.Dxx == 0 && a.Dyy == 0 && a.Dzz == 0 && a.Dxy == 0 && a.Dxz == 0 && a.Dyz == 0;
+}
+
+// The sizes of the eigenvalues, the largest first.
+Fvector3d eigenvalues(const DTItensor &tensor);

@@ -1,0 +1,23 @@
+#include "lib/volume/tissue_edges.h"
+
+#include <algorithm>
+#include <cstdio>
+
+unsigned char BoundaryCode::operator()(unsigned char label,
+                                       const FaceNeighbours &neighbours) const {
+  const int ventricles = neighbours.count(tissue::ventricle);
+  if (label == tissue::whiteMatter) {
+    if (neighbours.count(tissue::greyMatter) > ventricles) return tissue::whiteNextToGrey;
+    return ventricles ? tissue::whiteNextToVentricle : 0;
+  }
+  if (label != tissue::greyMatter) return 0;
+  if (ventricles) return greyNextToVentricle;
+  const unsigned char lowest = *std::min_element(neighbours.labels, neighbours.labels + 6);
+  return lowest <= tissue::fluid ? tissue::greyNextToFluid : 0;
+}
+
+void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<unsigned char> &labels) {
+  puts("\nfinding WM edges and GM+VN edges ...");
+  labels = classifyByFaceNeighbours(
+      labels, [](unsigned char label) { return label; }, BoundaryCode{});
+}

@@ -1,0 +1,71 @@
+// A volume of voxels or vectors, which frees itself: what programs work on.
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <utility>
+
+#include "lib/numeric/arrays.h"
+
+// v[slice][row][column], or data() in file order.
+template <class T>
+class Volume {
+ public:
+  Volume() = default;
+  Volume(int rows, int columns, int slices)
+      : Volume(allocate3d<T>(rows, columns, slices), rows, columns, slices) {}
+  // As large as another one, and empty: auto map = Volume<float>::like(image);
+  template <class Other>
+  static Volume like(const Volume<Other> &other) {
+    return {other.rows(), other.columns(), other.slices()};
+  }
+  // For programs with a message of their own: without voxels when the memory cannot be had.
+  static Volume tryMake(int rows, int columns, int slices) {
+    const int sizes[] = {slices, rows, columns};
+    void *table = tryAllocateArray(3, sizes, sizeof(T));
+    return table ? Volume(static_cast<T ***>(table), rows, columns, slices) : Volume();
+  }
+  Volume(Volume &&other) noexcept { swap(other); }
+  Volume &operator=(Volume &&other) noexcept {
+    Volume(std::move(other)).swap(*this);
+    return *this;
+  }
+  ~Volume() { freeArray(table_); }
+
+  Volume copy() const {
+    Volume result = like(*this);
+    std::copy(begin(), end(), result.begin());
+    return result;
+  }
+
+  int rows() const { return rows_; }
+  int columns() const { return columns_; }
+  int slices() const { return slices_; }
+  size_t size() const { return size_t(rows_) * columns_ * slices_; }
+  bool contains(int slice, int row, int column) const {
+    return slice >= 0 && slice < slices_ && row >= 0 && row < rows_ && column >= 0 &&
+           column < columns_;
+  }
+
+  T **operator[](int slice) { return table_[slice]; }
+  const T *const *operator[](int slice) const { return table_[slice]; }
+  T *data() { return size() ? table_[0][0] : nullptr; }
+  const T *data() const { return size() ? table_[0][0] : nullptr; }
+  T *begin() { return data(); }
+  T *end() { return data() + size(); }
+  const T *begin() const { return data(); }
+  const T *end() const { return data() + size(); }
+
+ private:
+  Volume(T ***table, int rows, int columns, int slices)
+      : table_(table), rows_(rows), columns_(columns), slices_(slices) {}
+  void swap(Volume &other) {
+    std::swap(table_, other.table_);
+    std::swap(rows_, other.rows_);
+    std::swap(columns_, other.columns_);
+    std::swap(slices_, other.slices_);
+  }
+
+  T ***table_ = nullptr;
+  int rows_ = 0, columns_ = 0, slices_ = 0;
+};

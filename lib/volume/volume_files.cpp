@@ -1,0 +1,23 @@
+#include "lib/volume/volume_files.h"
+
+#include <algorithm>
+#include <climits>
+
+int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip) {
+  if (rows < 1 || columns < 1)
+    fail("%s: a slice of %d x %d voxels is not possible", file.path().c_str(), rows, columns);
+  const long long sliceBytes = (long long)rows * columns * voxelBytes;
+  const long long slices = (file.length() - skip) / sliceBytes;
+  if (slices > INT_MAX) fail("%s: too many slices", file.path().c_str());
+  if (slices < 1) return 0;
+  if (const long long rest = (file.length() - skip) % sliceBytes)
+    fprintf(stderr, "%s: the last %lld bytes fill no slice of %d x %d voxels\n",
+            file.path().c_str(), rest, rows, columns);
+  return int(slices);
+}
+
+void failWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {
+  const std::string header = skip ? " behind a header of " + std::to_string(skip) : "";
+  fail("%s: %lld bytes%s do not hold a slice of %d x %d voxels", file.path().c_str(),
+       std::max(0LL, file.length() - skip), header.c_str(), rows, columns);
+}

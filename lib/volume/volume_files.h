@@ -1,0 +1,45 @@
+// Raw volumes in files: voxels in [slice][row][column] order, no header.
+#pragma once
+
+#include <initializer_list>
+
+#include "lib/program/files.h"
+#include "lib/volume/volume.h"
+
+// The slices that a file's own length gives, behind `skip` bytes. 0 when it holds none. A rest that
+// fills no slice is told on the error stream: the slice side may be wrong.
+int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip = 0);
+
+constexpr int slicesByLength = -1;
+
+// Reads a raw volume. Voxels that a short file lacks stay 0; a file without a single slice ends
+// the program when the slice count is to come from its length.
+template <class T>
+Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices = slicesByLength,
+                  long long skip = 0);
+
+// Writes a raw volume behind the header's words, as a rule none.
+template <class T>
+void WriteImg(const std::string &path, const Volume<T> &volume,
+              std::initializer_list<int> header = {}) {
+  OutputFile file(path);
+  file.write(header.begin(), header.size());
+  file.write(volume.data(), volume.size());
+  file.close();
+}
+
+[[noreturn]] void failWithoutSlice(const InputFile &file, int rows, int columns,
+                                   long long skip = 0);
+
+template <class T>
+Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices, long long skip) {
+  InputFile file(path);
+  if (slices == slicesByLength) {
+    slices = sliceCount(file, rows, columns, sizeof(T), skip);
+    if (slices == 0) failWithoutSlice(file, rows, columns, skip);
+  }
+  Volume<T> volume(rows, columns, slices);
+  file.seek(skip);
+  file.read(volume.data(), volume.size() * sizeof(T));
+  return volume;
+}

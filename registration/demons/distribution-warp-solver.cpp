@@ -1,0 +1,358 @@
+// Registers two images by a diffeomorphic demons method that compares soft histograms.
+#include <itkGridForwardWarpImageFilter.h>
+#include <itkMinimumMaximumImageCalculator.h>
+#include <itkTransformFileReader.h>
+#include <itkTransformToDisplacementFieldFilter.h>
+#include <itkTxtTransformIOFactory.h>
+
+#include <cerrno>
+#include <climits>
+#include <functional>
+#include <iostream>
+#include <memory>
+
+#include "lib/image/guard.h"
+#include "lib/image/image_files.h"
+#include "lib/image/warp_image.h"
+#include "lib/program/freed_memory.h"
+#include "registration/demons/LabelMultiResolutionPDEDeformableRegistration.h"
+#include "registration/demons/OptionTable.h"
+
+namespace {
+
+struct arguments {
+  std::string fixedImageFile, movingImageFile, fixedHistogramListFile, movingHistogramListFile;
+  std::string inputFieldFile, inputTransformFile, outputImageFile, outputFieldFile, trueFieldFile;
+  std::vector<unsigned> numIterations;
+  float sigmaDef, sigmaUp, maxStepLength;
+  int updateRule, gradientType;
+  bool matchHistograms;
+  int verbosity;
+};
+
+std::ostream &operator<<(std::ostream &out, const arguments &args) {
+  const char *const rules[] = {"exponentialize and compose (Diffeomorphic)",
+                               "add (ITK basic implementation)", "compose (Thirion's proposal?)"};
+  const char *const gradients[] = {
+      "symmetrized (ESM for diffeomorphic and compositive)",
+      "fixed image (Thirion's vanilla forces)",
+      "warped moving image (Gauss-Newton for diffeomorphic and compositive)",
+      "mapped moving image (Gauss-Newton for additive)"};
+  out << "Arguments structure:\n"
+      << "  Fixed image file: " << args.fixedImageFile << "\n"
+      << "  Moving image file: " << args.movingImageFile << "\n"
+      << "  List of images in the fixed group contained in: " << args.fixedHistogramListFile << "\n"
+      << "  List of images in the moving group contained in: " << args.movingHistogramListFile
+      << "\n"
+      << "  Input field file: " << args.inputFieldFile << "\n"
+      << "  Input transform file: " << args.inputTransformFile << "\n"
+      << "  Output image file: " << args.outputImageFile << "\n"
+      << "  Output field file: " << args.outputFieldFile << "\n"
+      << "  True field file: " << args.trueFieldFile << "\n"
+      << "  Number of multiresolution levels: " << args.numIterations.size() << "\n"
+      << "  Number of demons iterations: [ ";
+  for (unsigned count : args.numIterations) out << count << " ";
+  return out << "]\n"
+             << "  Deformation field sigma: " << args.sigmaDef << "\n"
+             << "  Update field sigma: " << args.sigmaUp << "\n"
+             << "  Maximum update step length: " << args.maxStepLength << "\n"
+             << "  Update rule: " << rules[args.updateRule] << "\n"
+             << "  Type of gradient: " << gradients[args.gradientType] << "\n"
+             << "  Use histogram matching: " << (args.matchHistograms ? "true" : "false") << "\n"
+             << "  Algorithm verbosity (debug level): " << args.verbosity;
+}
+
+[[noreturn]] void stop(const std::string &message) {
+  std::cout << message << std::endl;
+  exit(1);
+}
+
+int atoi_check(const char *text) {
+  char *end;
+  errno = 0;
+  const long value = strtol(text, &end, 0);
+  if (errno == ERANGE || value > INT_MAX - 1 || value < 0)
+    stop("\nCannot parse integer. Out of bound.");
+  if (end == text || *end) stop("\nCannot parse integer. Contains non-digits or is empty.");
+  return int(value);
+}
+
+// Counts separated by the letter x.
+std::vector<unsigned> parseUIntVector(const std::string &text) {
+  std::vector<unsigned> counts;
+  size_t from = 0, to;
+  do {
+    to = text.find('x', from);
+    counts.push_back(atoi_check(text.substr(from, to - from).c_str()));
+    from = to + 1;
+  } while (to != std::string::npos);
+  return counts;
+}
+
+void help_callback() {
+  stop(
+      "\nDiffeomorphic demons registration of images by their soft histograms.\n"
+      "The histogram fields are lists of channel images, as kernel-bin-maps writes them.\n"
+      "Images are read and written with the Insight Toolkit.");
+}
+
+arguments parseOpts(int argc, char **argv) {
+  MetaCommand command;
+  command.SetAuthor("The authors of this collection");
+  command.SetAcknowledgments("This work adapts a published demons method to distribution fields.");
+  command.SetDescription("Basic image registration tool with the diffeomorphic demons algorithm.");
+  arguments args;
+  std::string iterations;
+  const std::string derivedName = "OUTPUTIMAGENAME-field.mha";
+  parseOptions(
+      command, argc, argv, help_callback,
+      {{"FixedImageFile", "f", "fixed-image", "Fixed image filename", "filename",
+        &args.fixedImageFile, "", true},
+       {"MovingImageFile", "m", "moving-image", "Moving image filename", "filename",
+        &args.movingImageFile, "", true},
+       {"FixedHistogramField", "F", "fixed-histogram",
+        "Filename containing list of images for building fixed histogram field", "filename",
+        &args.fixedHistogramListFile, "", true},
+       {"MovingHistogramField", "M", "moving-histogram",
+        "Filename containing list of images for building moving histogram field", "filename",
+        &args.movingHistogramListFile, "", true},
+       {"InputFieldFile", "b", "input-field", "Input field filename", "filename",
+        &args.inputFieldFile},
+       {"InputTransformFile", "p", "input-transform", "Input transform filename", "filename",
+        &args.inputTransformFile},
+       {"OutputImageFile", "o", "output-image", "Output image filename", "filename",
+        &args.outputImageFile, "output.mha"},
+       {"OutputFieldFile", "O", "output-field",
+        "Generate the output field and optionally specify a filename", "filename",
+        &args.outputFieldFile, derivedName, false, false},
+       {"TrueFieldFile", "r", "true-field",
+        "Specify a \"true\" field to compare the registration result with (useful for synthetic "
+        "experiments)",
+        "filename", &args.trueFieldFile},
+       {"NumberOfIterationsPerLevels", "i", "num-iterations",
+        "List of number of iterations for each multi-scale pyramid level < UINTx...xUINT >",
+        "uintvect", &iterations, "15x10x5"},
+       {"DeformationFieldSigma", "s", "def-field-sigma",
+        "Smoothing sigma for the deformation field (pixel units). Setting it value below 0.5 means "
+        "no smoothing will be performed",
+        "floatval", &args.sigmaDef, "1.5"},
+       {"UpdateFieldSigma", "g", "up-field-sigma",
+        "Smoothing sigma for the update field (pixel units). Setting it below 0.5 means no "
+        "smoothing will be performed",
+        "floatval", &args.sigmaUp, "0.0"},
+       {"MaximumUpdateStepLength", "l", "max-step-length",
+        "Maximum length of an update vector (pixel units). Setting it to 0 implies no restrictions "
+        "will be made on the step length",
+        "floatval", &args.maxStepLength, "2.0"},
+       {"UpdateRule", "a", "update-rule",
+        "Type of update rule. 0: s <- s o exp(u) (diffeomorphic), 1: s <- s + u (additive, ITK "
+        "basic), 2: s <- s o (Id+u) (compositive, Thirion's proposal?)",
+        "type", &args.updateRule, "0", false, true, "0", "2"},
+       {"GradienType", "t", "gradient-type",
+        "Type of gradient used for computing the demons force. 0 is symmetrized, 1 is fixed image, "
+        "2 is warped moving image, 3 is mapped moving image",
+        "type", &args.gradientType, "0", false, true, "0", "3"},
+       {"UseHistogramMatching", "e", "use-histogram-matching",
+        "Use histogram matching prior to registration (e.g. for different MR scanners)", "boolval",
+        &args.matchHistograms, "", false, false},
+       {"AlgorithmVerbosity", "d", "verbose", "Algorithm verbosity (debug level)", "intval",
+        &args.verbosity, "1", false, false, "0", "100"}});
+
+  args.numIterations = parseUIntVector(iterations);
+  if (args.numIterations.size() > 10)
+    stop("NumberOfIterationsPerLevels.uintvect.size() : Value (" +
+         std::to_string(args.numIterations.size()) + ") is not in the range [1,10]");
+  if (!command.GetOptionWasSet("OutputFieldFile"))
+    args.outputFieldFile = "";
+  else if (args.outputFieldFile == derivedName)
+    args.outputFieldFile =
+        args.outputImageFile.substr(0, args.outputImageFile.find('.')) + "-field.mha";
+  if (!command.GetOptionWasSet("AlgorithmVerbosity")) args.verbosity = 0;
+  return args;
+}
+
+Complaint saying(const char *message) {
+  return {message, stdout, 1, true};
+}
+
+// Reads a histogram field and puts it onto the grid of the image that it describes: its files know
+// nothing of that.
+template <unsigned D>
+MultiChannelImage<D> loadHistograms(const char *side, const std::string &listFile,
+                                    const ScalarImage<D> &image,
+                                    const std::function<bool(itk::ImageRegion<D>)> &fits) {
+  std::cout << "start loading the " << side << " group...";
+  MultiChannelImage<D> histograms;
+  histograms.LoadFromList(listFile);
+  std::cout << "done" << std::endl;
+  histograms.PlaceLike(image);
+  if (!histograms.ConsistencyCheck())
+    itkGenericExceptionMacro("Channels of the histogram field image must be consistent");
+  if (histograms.GetNumberOfChannels() > 0 &&
+      !fits(histograms.GetGrid().GetLargestPossibleRegion()))
+    itkGenericExceptionMacro("The sizes of the " << side
+                                                 << " histogram field do not fit the fixed image");
+  return histograms;
+}
+
+// Voxels of both sides are compared by their index, so both must have those of the fixed image.
+template <unsigned D>
+RegistrationInputs<D> readInputs(const arguments &args) {
+  using Region = itk::ImageRegion<D>;
+  const auto fixed = readImage<ScalarImage<D>>(args.fixedImageFile);
+  const auto moving = readImage<ScalarImage<D>>(args.movingImageFile);
+  const Region region = fixed->GetLargestPossibleRegion();
+  // The moving channels have the moving image's voxels, or the fixed image's when the moving image
+  // came on a grid of its own and was resampled to make them.
+  const auto channelGrid = moving->GetLargestPossibleRegion() == region ? moving : fixed;
+  return {fixed, moving,
+          loadHistograms<D>("fixed", args.fixedHistogramListFile, *fixed,
+                            [&](const Region &own) { return own.IsInside(region); }),
+          loadHistograms<D>("moving", args.movingHistogramListFile, *channelGrid,
+                            [&](const Region &own) { return own == region; }),
+          nullptr};
+}
+
+template <unsigned D>
+typename DisplacementField<D>::Pointer readInitialField(const arguments &args,
+                                                        const ScalarImage<D> &fixedImage) {
+  using Field = DisplacementField<D>;
+  if (!args.inputFieldFile.empty())
+    return guarded(saying("Could not read the input field."),
+                   [&] { return readNumbers<Field>(args.inputFieldFile); });
+  if (args.inputTransformFile.empty()) return nullptr;
+
+  itk::TxtTransformIOFactory::RegisterOneFactory();
+  const auto reader = itk::TransformFileReader::New();
+  reader->SetFileName(args.inputTransformFile);
+  guarded(saying("Could not read the input transform."), [&] { reader->Update(); });
+  const auto &transforms = *reader->GetTransformList();
+  if (transforms.empty()) stop("Could not read the input transform.");
+  if (transforms.size() > 1) stop("The input transform file contains more than one transform.");
+  if (!transforms.front()) stop("Could not read the input transform.");
+  const auto *transform =
+      dynamic_cast<const itk::Transform<double, D, D> *>(transforms.front().GetPointer());
+  if (!transform) stop("Could not cast input transform to a usable transform.");
+  return guarded(saying("Could not generate the input field."), [&] {
+    const auto source = itk::TransformToDisplacementFieldFilter<Field, double>::New();
+    source->SetTransform(transform);
+    source->SetReferenceImage(&fixedImage);
+    source->UseReferenceImageOn();
+    source->Update();
+    const typename Field::Pointer field = source->GetOutput();
+    field->DisconnectPipeline();
+    return field;
+  });
+}
+
+template <unsigned D>
+typename DisplacementField<D>::Pointer readTrueField(const arguments &args,
+                                                     const ScalarImage<D> &fixedImage) {
+  if (args.numIterations.size() > 1)
+    stop("You cannot compare the results with a true field in a multiresolution setting yet.");
+  return guarded(saying("Could not read the true field."), [&] {
+    const auto field = readImage<DisplacementField<D>>(args.trueFieldFile);
+    if (!field->GetLargestPossibleRegion().IsInside(fixedImage.GetLargestPossibleRegion()))
+      itkGenericExceptionMacro(<< args.trueFieldFile << " does not cover the fixed image");
+    return field;
+  });
+}
+
+template <unsigned D>
+LabelDiffeomorphicDemonsRegistrationFilter<D> makeFilter(const arguments &args) {
+  if (args.updateRule == 1) stop("Unsupported update rule.");
+  LabelDiffeomorphicDemonsRegistrationFilter<D> filter;
+  filter.Force.MaximumUpdateStepLength = args.maxStepLength;
+  filter.Force.UseGradientType = enGradientType(args.gradientType);
+  filter.Force.ReportChannels = REPORT_CHANNELS;
+  filter.UseFirstOrderExp = args.updateRule == 2;
+  if (args.sigmaDef > 0.1f) filter.StandardDeviation = args.sigmaDef;
+  if (args.sigmaUp > 0.1f) filter.UpdateFieldStandardDeviation = args.sigmaUp;
+  return filter;
+}
+
+// How the field moves a grid of lines, how well the images agree, and how far the field stretches.
+template <unsigned D>
+void writeDiagnostics(const ScalarImage<D> &fixedImage, const ScalarImage<D> &movingImage,
+                      const ScalarImage<D> &warpedImage, const DisplacementField<D> &field) {
+  using Bytes = itk::Image<unsigned char, D>;
+  const auto grid = allocateLike<Bytes>(movingImage);
+  for (itk::ImageRegionIteratorWithIndex<Bytes> voxel(grid, grid->GetLargestPossibleRegion());
+       !voxel.IsAtEnd(); ++voxel)
+    voxel.Set(voxel.GetIndex()[0] % 8 == 0 || voxel.GetIndex()[1] % 8 == 0 ? 255 : 0);
+  writeImage("WarpedGridImage.mha", warpImage(*grid, field));
+
+  const auto forward = itk::GridForwardWarpImageFilter<DisplacementField<D>, Bytes>::New();
+  forward->SetInput(alongGrid<D>(field));
+  forward->SetForegroundValue(255);
+  forward->Update();
+  writeImage("ForwardWarpedGridImage.mha", forward->GetOutput());
+
+  double squares = 0;
+  const size_t count = fixedImage.GetLargestPossibleRegion().GetNumberOfPixels();
+  for (size_t i = 0; i < count; i++) {
+    const float difference = fixedImage.GetBufferPointer()[i] - warpedImage.GetBufferPointer()[i];
+    squares += difference * difference;
+  }
+  std::cout << "MSE fixed image vs. warped moving image: " << squares / count << std::endl;
+
+  const auto determinant = jacobianDeterminant<D>(field);
+  writeImage("TransformJacobianDeteminant.mha", determinant);
+  const auto range = itk::MinimumMaximumImageCalculator<ScalarImage<D>>::New();
+  range->SetImage(determinant);
+  range->Compute();
+  std::cout << "Minimum of the determinant of the Jacobian of the warp: " << range->GetMinimum()
+            << "\nMaximum of the determinant of the Jacobian of the warp: " << range->GetMaximum()
+            << std::endl;
+}
+
+template <unsigned D>
+void DemonsRegistrationFunction(const arguments &args) {
+  auto inputs = guarded(saying("Could not read one of the input images."),
+                        [&] { return readInputs<D>(args); });
+  const auto fixedImage = inputs.fixedImage, movingImage = inputs.movingImage;
+  inputs.initialField = readInitialField<D>(args, *fixedImage);
+  if (args.matchHistograms) stop("Histogram matching is not available.");
+
+  auto filter = makeFilter<D>(args);
+  std::unique_ptr<CommandIterationUpdate<D>> observer;
+  if (args.verbosity > 0) {
+    const auto trueField =
+        args.trueFieldFile.empty() ? nullptr : readTrueField<D>(args, *fixedImage);
+    observer = std::make_unique<CommandIterationUpdate<D>>();
+    observer->SetTrueField(trueField);
+    filter.Observer = observer.get();
+  }
+
+  guarded(saying("Unexpected error."), [&] {
+    const auto field = LabelMultiResolutionPDEDeformableRegistration<D>(filter, std::move(inputs),
+                                                                        args.numIterations);
+    filter = {};
+    const auto warpedImage = warpImage(*movingImage, *field);
+    writeImage(args.outputImageFile, warpedImage);
+    if (!args.outputFieldFile.empty()) writeImage(args.outputFieldFile, field);
+    if (args.verbosity > 0) writeDiagnostics<D>(*fixedImage, *movingImage, *warpedImage, *field);
+  });
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  keepFreedMemory();
+  const arguments args = parseOpts(argc, argv);
+  std::cout << "Starting demons registration with the following arguments:\n"
+            << args << "\n\nstart running....................." << std::endl;
+  const auto header = guarded(saying("Could not read the fixed image information."),
+                              [&] { return readImageHeader(args.fixedImageFile); });
+  if (!header) stop("Could not read the fixed image information.");
+  switch (header->GetNumberOfDimensions()) {
+    case 2:
+      DemonsRegistrationFunction<2>(args);
+      break;
+    case 3:
+      DemonsRegistrationFunction<3>(args);
+      break;
+    default:
+      stop("Unsuported dimension");
+  }
+}

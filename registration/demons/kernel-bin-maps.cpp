@@ -1,0 +1,63 @@
+// Makes the histogram field of a list of images.
+#include <iostream>
+
+#include "lib/image/guard.h"
+#include "lib/program/file_list.h"
+#include "registration/demons/OptionTable.h"
+#include "registration/demons/SoftHistogram.h"
+
+namespace {
+
+struct arguments {
+  std::string outputHistogramBase, inputImageList;
+  HistogramPara histogram;
+};
+
+std::ostream &operator<<(std::ostream &out, const arguments &args) {
+  return out << "Arguments structure:\n"
+             << "  Output base name for the computed histogram field: " << args.outputHistogramBase
+             << "\n  Input list of images: " << args.inputImageList
+             << "\n  Width of the Gaussian window function: " << args.histogram.windowWidth
+             << "\n\t Number of bins in the histogram: " << args.histogram.nBins
+             << "\n\t Range of the histogram value: " << args.histogram.rangeMinimum << " to "
+             << args.histogram.rangeMaximum << std::endl;
+}
+
+void help_callback() {
+  std::cout << std::endl;
+  exit(1);
+}
+
+arguments parseOpts(int argc, char **argv) {
+  MetaCommand command;
+  command.SetDescription("Build soft-histograms for Jensen-Shannon Demons.");
+  arguments args;
+  parseOptions(
+      command, argc, argv, help_callback,
+      {{"OutputHistogramBase", "o", "histogram-basename", "Base name of the output histogram",
+        "filename", &args.outputHistogramBase, "", true},
+       {"InputImageList", "i", "input-list",
+        "Filename containing list of input images for building fixed histogram field", "filename",
+        &args.inputImageList, "", true},
+       {"HistogramWindowWidth", "w", "gauss-window-width",
+        "Variance of the Gaussian window functon", "floatval", &args.histogram.windowWidth, "4.0"},
+       {"NumberOfBins", "b", "bin-number", "Number of bins in the histogram", "intval",
+        &args.histogram.nBins, "128"},
+       {"RangeMinimum", "m", "range-minimum", "Minimum value of the histogram ", "floatval",
+        &args.histogram.rangeMinimum, "0"},
+       {"RangeMaximum", "M", "range-maximum", "Maximum value of the histogram", "floatval",
+        &args.histogram.rangeMaximum, "255"}});
+  return args;
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  const arguments args = parseOpts(argc, argv);
+  std::cout << "Starting demons registration with the following arguments:\n"
+            << args << "\n\nstart running....................." << std::endl;
+  guarded({"", stdout}, [&] {
+    HistogramBuilder(ReadFileList(args.inputImageList), args.histogram)
+        .WriteToFiles(args.outputHistogramBase);
+  });
+}

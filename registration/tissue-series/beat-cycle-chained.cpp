@@ -1,0 +1,25 @@
+// Registers every frame of a heart cycle to the next one, and the last to the first.
+#include "registration/tissue-series/heart_cycle.h"
+
+struct ChainedCycle final : HeartCycle {
+  static constexpr char usage[] = HEART_CYCLE_USAGE("0.10", CONFIDENCE_USAGE);
+  static constexpr bool movesAffinely = false;
+
+  ChainedCycle() {
+    settings.series.Laplacian_SmoothCoeff_Temporal = 0.1f;
+    settings.series.SmoothingTimes = 0;
+  }
+  FrameFile modelFile(const std::string &prefix, int t) const override {
+    return frameFile(prefix, t + 1);
+  }
+  FrameFile subjectFile(const std::string &prefix, int t) const override {
+    return frameFile(prefix, (t + 1) % settings.t_size + 1);
+  }
+  void smoothFields(Sequence &sequence) const override {
+    smoothMotion(sequence.fields(), settings.series);
+  }
+};
+
+int main(int argc, char **argv) {
+  return registerSequence<ChainedCycle>(PROGRAM, argc, argv);
+}

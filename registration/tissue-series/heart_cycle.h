@@ -1,0 +1,52 @@
+// What the programs have in common that register the frames of one heart cycle to each other.
+#pragma once
+
+#include "registration/tissue-series/cycle_smoothing.h"
+#include "registration/tissue-series/sequence_registration.h"
+
+#define HEART_CYCLE_USAGE(temporal, further)                                               \
+  "USAGE: " PROGRAM " <CardiacImagesOfSameIndividual> \n" SEQUENCE_USAGE                   \
+  "\t -S <float>             : smooth factor for Lapalacian function in spatial domains; " \
+  "default: 0.58 \n"                                                                       \
+  "\t -L <float>             : smooth factor for Lapalacian function in temporal domain; " \
+  "default: " temporal " \n" SEQUENCE_SMOOTHING_USAGE                                      \
+  "\t -X <int>               : size of XY slice image; default:256\n" further
+
+struct HeartCycle : SequenceProgram {
+  HeartCycle() {
+    names = 1;
+    subjectHasOwnSlices = false;
+    settings.statistics.MdlDirtory = "";  // all files are in the working folder
+  }
+  std::vector<Option> options() override {
+    return without('D', sequenceOptions(settings)) +
+           std::vector<Option>{
+               {'E', &settings.series.SmoothingTimes},
+               {'P', &settings.series.UsePredictMdlAsSmoothFilter},
+               {'S', &settings.series.Laplacian_SmoothCoeff_Spatial},
+               {'L', &settings.series.Laplacian_SmoothCoeff_Temporal},
+               followedBy({'C', &settings.ConfidenceOnLastDeformation},
+                          [&] { settings.InitialUpdate = true; }),
+           };
+  }
+  void printSettings() const override {
+    printSequenceSettings(settings, settings.series.SmoothingTimes, false);
+    printf(" Laplacian_SmoothCoeff_Spatial=%f\n", settings.series.Laplacian_SmoothCoeff_Spatial);
+    printf(" Laplacian_SmoothCoeff_Temporal=%f\n", settings.series.Laplacian_SmoothCoeff_Temporal);
+    printf("Img_XY=%d\n", settings.Img_XY);
+    if (!settings.OutputTemporayResults) puts(" Will not output temporary warping results.");
+    printf(" ConfidenceOnLastDeformation=%f\n", settings.ConfidenceOnLastDeformation);
+  }
+
+  // Frames of the cycle count from 1, in the log, too.
+  static FrameFile frameFile(const std::string &prefix, int number) {
+    return {prefix + std::to_string(number), number};
+  }
+
+  void smoothAfterStep(Sequence &sequence) const override {
+    SequenceProgram::smoothAfterStep(sequence);
+    if (settings.series.SmoothingTimes > 0) printFurtherSmoothing();
+    for (int i = 0; i < settings.series.SmoothingTimes; i++) smoothFields(sequence);
+  }
+  virtual void printFurtherSmoothing() const {}
+};

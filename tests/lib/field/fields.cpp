@@ -1,0 +1,182 @@
+#include <cmath>
+
+#include "lib/field/field_files.h"
+#include "lib/field/pieces.h"
+#include "lib/volume/trilinear.h"
+#include "tests/support/support.h"
+
+namespace {
+
+// Linear, so that interpolation is exact; the slopes are dyadic, so that rounding is too.
+template <class T>
+Volume<T> ramp(int rows, int columns, int slices) {
+  Volume<T> v(rows, columns, slices);
+  for (int k = 0; k < slices; k++)
+    for (int i = 0; i < rows; i++)
+      for (int j = 0; j < columns; j++) v[k][i][j] = T(16 * i + 8 * j + 4 * k);
+  return v;
+}
+
+Volume<Fvector3d> rampField(int side, int slices) {
+  Volume<Fvector3d> field(side, side, slices);
+  for (int k = 0; k < slices; k++)
+    for (int i = 0; i < side; i++)
+      for (int j = 0; j < side; j++) field[k][i][j] = {i * 0.25f, j * 0.5f, -k * 0.125f};
+  return field;
+}
+
+}  // namespace
+
+TEST(Trilinear, ReadsEveryKindOfPosition) {
+  const auto bytes = ramp<unsigned char>(5, 6, 4);
+  const struct {
+    float row, column, slice;
+    int value, nearest;
+  } cases[] = {
+      {1.5, 2.25, 1.5, 48, 56},  // 24 + 18 + 6
+      {4, 2, 1, 84, 84},         // one index on its last plane: that voxel
+      {4.75, 2.5, 1.5, 84, 0},   // even far from it
+      {4, 5, 1, 0, 108},         // two of them: nothing
+      {-0.5, 0, 0, 0, 0},        // extrapolated below the type's range
+      {-0.25, 2, 1, 16, 20},     // extrapolated
+      {-1, 2, 1, 0, 20},         // outside; the nearest voxel still counts to -1.5
+      {-1.75, 2, 1, 0, 0},       //
+      {NAN, 2, 1, 0, 0},         //
+      {1, 100000, 1, 0, 0},      //
+      {1, 2, -INFINITY, 0, 0},   //
+  };
+  for (const auto &c : cases) {
+    EXPECT_EQ(InterpolatedIntensity(bytes, c.row, c.column, c.slice), c.value) << c.row;
+    EXPECT_EQ(NearestIntensity(bytes, c.row, c.column, c.slice), c.nearest) << c.row;
+  }
+
+  // The rules that some programs change.
+  const CellRules noExtrapolation = {false, false}, everyLastPlane = {true, true},
+                  noLastPlane = {true, false, false};
+  EXPECT_EQ(InterpolatedIntensity(bytes, -0.25f, 2, 1, noExtrapolation), 0);
+  EXPECT_EQ(InterpolatedIntensity(bytes, 0, 2, 1, noExtrapolation), 20);
+  EXPECT_EQ(InterpolatedIntensity(bytes, 4, 5, 1, everyLastPlane), 108);
+  EXPECT_EQ(InterpolatedIntensity(bytes, 4.5f, 5.5f, 3.5f, everyLastPlane), 116);
+  EXPECT_EQ(InterpolatedIntensity(bytes, 5, 5, 1, everyLastPlane), 0);
+  EXPECT_EQ(InterpolatedIntensity(bytes, 4, 2, 1, noLastPlane), 0);
+
+  // Each type within its range, and large integers unharmed on a voxel.
+  Volume<int> ints(2, 2, 2);
+  ints[0][0][0] = 123456789;
+  EXPECT_EQ(InterpolatedIntensity(ints, 0, 0, 0), 123456789);
+  Volume<short> shorts(2, 2, 2);
+  shorts[0][0][0] = -30000;
+  EXPECT_EQ(InterpolatedIntensity(shorts, -0.5, 0, 0), -32768);
+  EXPECT_EQ(InterpolatedIntensity(shorts, 0.75f, 0, 0), -7500);
+}
+
+TEST(Trilinear, LabelsStayWhatTheyAreInUniformAreas) {
+  Volume<unsigned char> labels(2, 2, 2);
+  for (const int label : {1, 150, 250}) {
+    std::fill(labels.begin(), labels.end(), label);
+    for (int n = 0; n < 97 * 97; n++) {
+      const float row = n % 97 / 97.0f, column = n / 97 / 97.0f, slice = n % 89 / 89.0f;
+      ASSERT_EQ(InterpolatedIntensity(labels, row, column, slice), label);
+    }
+  }
+}
+
+TEST(Trilinear, DisplacementsOutsideStayAsTheyWere) {
+  const auto field = rampField(5, 4);
+  Fvector3d v = {7, 8, 9};
+  EXPECT_FALSE(InterpolatedDisplacement(v, field, 4, 4, 1));
+  EXPECT_EQ(v.x, 7);
+  EXPECT_TRUE(InterpolatedDisplacement(v, field, -0.5, 1.5, 2.5));
+  EXPECT_EQ(v.x, -0.125f);
+  EXPECT_EQ(v.y, 0.75f);
+  EXPECT_EQ(v.z, -0.3125f);
+}
+
+TEST(Fields, AreCarriedToAFinerGridAndClamped) {
+  const auto old = rampField(8, 6);
+  Volume<Fvector3d> field(16, 16, 12);
+  for (Fvector3d &v : field) v = {-1, -1, -1};
+  carryField(old, 0.5f, 2, field);
+  const struct {
+    int slice, row, column;
+    Fvector3d v;
+  } cases[] = {
+      {4, 2, 3, {0.5, 1.5, -0.5}},  // between two old columns
+      {4, 15, 3, {3.5, 1, -0.5}},   // on the last old row: its voxel, not the one between
+      {4, 15, 15, {-1, -1, -1}},    // two last planes
+  };
+  for (const auto &c : cases) {
+    const Fvector3d &v = field[c.slice][c.row][c.column];
+    EXPECT_EQ(v.x, c.v.x) << c.row;
+    EXPECT_EQ(v.y, c.v.y) << c.row;
+    EXPECT_EQ(v.z, c.v.z) << c.row;
+  }
+
+  field[0][0][0] = {-3, -0.5, -7};
+  field[10][10][10] = {20, 4.5, 0.5};
+  clampToVolume(field);
+  EXPECT_EQ(field[0][0][0].x, 0);
+  EXPECT_EQ(field[10][10][10].x, 5);
+  EXPECT_EQ(field[10][10][10].y, 4.5f);
+  EXPECT_EQ(field[10][10][10].z, 0.5f);
+}
+
+TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
+  WorkingFolder folder;
+  WriteDeformationField("field", rampField(4, 3));
+  EXPECT_EQ(readText("field").size(), 8u + 12 * 4 * 4 * 3);
+  const auto back = ReadSizedField("field");
+  EXPECT_EQ(back.slices(), 3);
+  EXPECT_EQ(back[2][3][1].z, -0.25f);
+
+  // Asked for as a bare one, it is known all the same.
+  EXPECT_EQ(ReadField("field", 4)[2][3][1].z, -0.25f);
+  EXPECT_EQ(ReadField("field", 4, 2)[1][3][1].z, back[1][3][1].z);
+  EXPECT_EQ(runHere([] { ReadField("field", 8); }).err,
+            "field: the field's slices have 4 x 4 vectors, not 8 x 8\n");
+
+  // What does not fit the two words in front is a bare field: they are its first numbers.
+  const struct {
+    int side, slices;
+    size_t words;
+  } bare[] = {{2, 2, 2 + 3 * 9}, {2, 3, 2 + 3 * 8}, {1, 1, 3 * 2}};
+  for (const auto &c : bare) {
+    std::vector<int> words(c.words);
+    words[0] = c.side;
+    words[1] = c.slices;
+    writeFile("field", words);
+    EXPECT_NE(ReadField("field", c.side)[0][0][0].x, 0) << c.side << " " << c.slices;
+  }
+
+  const struct {
+    std::vector<int> words;
+    const char *message;
+  } cases[] = {
+      {{4}, "field: the file ends too early\n"},
+      {{4, 0, 0}, "field: 4 x 4 x 0 is not the size of a field\n"},
+      {{1, 2, 0, 0, 0},
+       "field: the file is shorter than the 1 x 1 x 2 vectors that it announces\n"},
+      {{1 << 30, 1 << 30, 0},
+       "field: the file is shorter than the 1073741824 x 1073741824 x 1073741824 vectors that it "
+       "announces\n"},
+  };
+  for (const auto &c : cases) {
+    writeFile("field", c.words);
+    const Outcome outcome = runHere([] { ReadSizedField("field"); });
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_EQ(outcome.err, c.message);
+  }
+}
+
+TEST(Pieces, OnTwoLastPlanesMoveLikeTheOneBefore) {
+  Volume<Fvector3d> field(3, 4, 2);
+  for (size_t i = 0; i < field.size(); i++) field.data()[i] = {float(i), 0, 0};
+  PieceWalk walk(field, 0);
+  std::vector<float> moves;
+  for (int k = 0; k < 2; k++)
+    walk.slice(
+        k, [](int, int) { return true; },
+        [&](int, int, const Pieces &pieces) { moves.push_back(pieces.x[0]); });
+  EXPECT_EQ(moves, (std::vector<float>{0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 10,
+                                       12, 13, 14, 14, 16, 17, 18, 18, 18, 18, 18, 18}));
+}

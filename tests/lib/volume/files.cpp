@@ -1,0 +1,115 @@
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstring>
+#include <thread>
+
+#include "lib/volume/volume_files.h"
+#include "tests/support/support.h"
+
+TEST(Files, AFullSizeFieldArrivesUnchanged) {
+  WorkingFolder folder;
+  Volume<Fvector3d> field(256, 256, 124);
+  size_t i = 0;
+  for (Fvector3d &v : field) {
+    v = {float(i), float(i % 977), -float(i % 31)};
+    i++;
+  }
+  WriteImg("field", field);
+  EXPECT_EQ(InputFile("field").length(), 97517568);
+  const Volume<Fvector3d> back = ReadImg<Fvector3d>("field", 256, 256);
+  ASSERT_EQ(back.slices(), 124);
+  EXPECT_EQ(memcmp(back.data(), field.data(), field.size() * sizeof(Fvector3d)), 0);
+}
+
+TEST(Files, SliceCountsAndShortFiles) {
+  WorkingFolder folder;
+  writeFile<short>("v", {9, 1, 2, 3, 4, 5, 6, 7});
+  // Rows, columns, slices asked for, bytes to skip; slices got, first and last voxel.
+  const int cases[][7] = {
+      {2, 1, slicesByLength, 0, 4, 9, 7},
+      {2, 1, slicesByLength, 2, 3, 1, 6},
+      {2, 2, 3, 0, 3, 9, 0},
+      {2, 1, 1, 4, 1, 2, 3},
+  };
+  for (const auto &c : cases) {
+    const Volume<short> v = ReadImg<short>("v", c[0], c[1], c[2], c[3]);
+    EXPECT_EQ(v.slices(), c[4]);
+    EXPECT_EQ(v.data()[0], c[5]);
+    EXPECT_EQ(v.data()[v.size() - 1], c[6]);
+  }
+}
+
+TEST(Files, ARestThatFillsNoSliceIsTold) {
+  WorkingFolder folder;
+  writeText("v", "abcde");
+  const Outcome outcome = runHere([] { printf("%d", ReadImg<char>("v", 2, 1).slices()); });
+  EXPECT_EQ(outcome.out, "2");
+  EXPECT_EQ(outcome.err, "v: the last 1 bytes fill no slice of 2 x 1 voxels\n");
+}
+
+// As programs use them: asked for first, then opened, inputs more than once.
+TEST(Files, PipesServeAsFiles) {
+  WorkingFolder folder;
+  for (const char *name : {"in", "out"}) ASSERT_EQ(mkfifo(name, 0600), 0);
+  const auto voxels = makeVolume<short>(64, 64, 32, [](int k, int i, int j) { return k * i + j; });
+  std::thread writer([&] { writeFile("in", voxels); });
+  EXPECT_TRUE(canOpen("in"));
+  EXPECT_EQ(InputFile("in").length(), 2 * 64 * 64 * 32);
+  const Volume<short> volume = ReadImg<short>("in", 64, 64);
+  writer.join();
+
+  // Whoever reads takes it for the end when the asking opens and closes the pipe.
+  pollfd listener = {open("out", O_RDONLY | O_NONBLOCK), POLLIN, 0};
+  EXPECT_TRUE(canOpen("out", "a"));
+  EXPECT_EQ(poll(&listener, 1, 0), 0);
+  close(listener.fd);
+
+  std::vector<short> passedOn;
+  std::thread reader([&] { passedOn = readFile<short>("out"); });
+  WriteImg("out", volume);
+  reader.join();
+  EXPECT_EQ(passedOn, voxels);
+}
+
+TEST(Files, FailuresNameTheFileAndLeaveNothingHalfWritten) {
+  WorkingFolder folder;
+  writeText("short", "abc");
+  const struct {
+    std::function<void()> code;
+    const char *message;
+  } cases[] = {
+      {[] { myopen("missing", "r"); }, "missing: No such file or directory\n"},
+      {[] { ReadImg<char>(".", 1, 1); }, ".: Is a directory\n"},
+      {[] { ReadImg<char>("short", 2, 2); },
+       "short: 3 bytes do not hold a slice of 2 x 2 voxels\n"},
+      {[] { ReadImg<char>("short", 1, 3, slicesByLength, 1); },
+       "short: 2 bytes behind a header of 1 do not hold a slice of 1 x 3 voxels\n"},
+      {[] { ReadImg<char>("short", 0, 2); }, "short: a slice of 0 x 2 voxels is not possible\n"},
+      {[] { InputFile("short").value<int>(); }, "short: the file ends too early\n"},
+      {[] { WriteImg("/dev/full", Volume<char>(64, 64, 64)); },
+       "/dev/full: No space left on device\n"},
+      {[] { WriteImg("/dev/full", Volume<char>(1, 1, 1)); },
+       "/dev/full: No space left on device\n"},
+  };
+  for (const auto &c : cases) {
+    const Outcome outcome = runHere(c.code);
+    EXPECT_EQ(outcome.status, 1) << c.message;
+    EXPECT_EQ(outcome.err, c.message);
+  }
+
+  // A limit on file sizes stands for the full disk: what was written before must not stay.
+  const Outcome outcome = runHere([] {
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit limit{1000, 1000};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    WriteImg("cut", Volume<char>(64, 64, 64));
+  });
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err, "cut: File too large\n");
+  EXPECT_FALSE(exists("cut"));
+}
