@@ -20,6 +20,8 @@ Fvector3d normalized(Fvector3d v) {
 
 constexpr int terms = 6;  // of a quadric
 
+}  // namespace
+
 KappaEstimate fitQuadric(const Fvector3d *points, int n, bool mayBeFlat) {
   // The point's own frame: e1 and e2 in the tangent plane, e3 across it.
   const Fvector3d e1 = normalized(points[1]);
@@ -67,60 +69,8 @@ KappaEstimate fitQuadric(const Fvector3d *points, int n, bool mayBeFlat) {
   return {float(H), float(K), float(H - root), float(H + root), float(residual)};
 }
 
-}  // namespace
-
-KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d) {
-  return fitQuadric(points, n, false);
-}
-
 KappaEstimate curvatureOrFlat(const Fvector3d *points, int n) {
   return n < terms ? KappaEstimate{} : fitQuadric(points, n, true);
-}
-
-namespace {
-
-float measure(const KappaEstimate &kappa, int mode) {
-  switch (mode) {
-    case 0:
-      return -kappa.k1;
-    case 1:
-      return kappa.k2;
-    case 2:
-      return std::fabs(kappa.k1 * kappa.k2);
-    default:
-      return kappa.k2 - kappa.k1;
-  }
-}
-
-}  // namespace
-
-void Fvector3dcurvature2d(int rows, int cols, const Fvector3d *const *P, float **out, int mode,
-                          float limit) {
-  if (mode < 0 || mode > 3) {
-    for (int i = 0; i < rows; i++)
-      for (int j = 0; j < cols; j++)
-        if (i % 5 == 0 || j % 10 == 0) out[i][j] = 1;
-    return;
-  }
-  constexpr int smallest = 4, largest = 15;
-  std::vector<Fvector3d> points;
-  for (int i = largest; i < rows - largest - 1; i++)
-    for (int j = largest; j < cols - largest - 1; j++) {
-      float residual = 0;
-      for (int reach = smallest; reach <= largest && residual < limit; reach++) {
-        const auto relative = [&](int row, int col) { return P[row][col] - P[i][j]; };
-        points = {{0, 0, 0}, relative(i, j + 1), relative(i + 1, j)};
-        for (int row = i - reach; row <= i + reach; row++)
-          for (int col = j - reach; col <= j + reach; col++) {
-            const bool inFront =
-                (row == i && (col == j || col == j + 1)) || (row == i + 1 && col == j);
-            if (!inFront) points.push_back(relative(row, col));
-          }
-        const KappaEstimate kappa = estimate_kappa(points.data(), int(points.size()), P[i][j]);
-        residual = kappa.residual;
-        out[i][j] = measure(kappa, mode);
-      }
-    }
 }
 
 }  // namespace cres

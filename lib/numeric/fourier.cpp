@@ -41,60 +41,50 @@ void four1(double *d, int N, int sign) {
   }
 }
 
-namespace {
-
-// Transforms all rows, then all columns. The matrices' indices begin at `first`.
-void transform(double **outReal, double **outImaginary, const double *const *inReal,
-               const double *const *inImaginary, int rows, int cols, int sign, int first) {
+void transformPlane(double **outReal, double **outImaginary, const double *const *inReal,
+                    const double *const *inImaginary, int rows, int cols, int sign) {
   std::vector<double> line(2 * cols + 1);
-  for (int r = first; r < first + rows; r++) {
+  for (int r = 0; r < rows; r++) {
     for (int c = 0; c < cols; c++) {
-      line[2 * c + 1] = inReal[r][first + c];
-      line[2 * c + 2] = inImaginary[r][first + c];
+      line[2 * c + 1] = inReal[r][c];
+      line[2 * c + 2] = inImaginary[r][c];
     }
     four1(line.data(), cols, sign);
     for (int c = 0; c < cols; c++) {
-      outReal[r][first + c] = line[2 * c + 1];
-      outImaginary[r][first + c] = line[2 * c + 2];
+      outReal[r][c] = line[2 * c + 1];
+      outImaginary[r][c] = line[2 * c + 2];
     }
   }
   // Several columns at once, since each visit to a row brings neighbours into the cache.
   constexpr int group = 8;
   std::vector<double> lines[group];
   for (auto &column : lines) column.resize(2 * rows + 1);
-  for (int c = first; c < first + cols; c += group) {
-    const int count = std::min(group, first + cols - c);
+  for (int c = 0; c < cols; c += group) {
+    const int count = std::min(group, cols - c);
     for (int r = 0; r < rows; r++)
       for (int k = 0; k < count; k++) {
-        lines[k][2 * r + 1] = outReal[first + r][c + k];
-        lines[k][2 * r + 2] = outImaginary[first + r][c + k];
+        lines[k][2 * r + 1] = outReal[r][c + k];
+        lines[k][2 * r + 2] = outImaginary[r][c + k];
       }
     for (int k = 0; k < count; k++) four1(lines[k].data(), rows, sign);
     for (int r = 0; r < rows; r++)
       for (int k = 0; k < count; k++) {
-        outReal[first + r][c + k] = lines[k][2 * r + 1];
-        outImaginary[first + r][c + k] = lines[k][2 * r + 2];
+        outReal[r][c + k] = lines[k][2 * r + 1];
+        outImaginary[r][c + k] = lines[k][2 * r + 2];
       }
   }
 }
 
-}  // namespace
-
-void four2(double **outReal, double **outImaginary, double **inReal, double **inImaginary, int rows,
-           int cols, int sign) {
-  transform(outReal, outImaginary, inReal, inImaginary, rows, cols, sign, 1);
-}
-
 void Mat_FFT2(DenseMatrix &outReal, DenseMatrix &outImaginary, const DenseMatrix &inReal,
               const DenseMatrix &inImaginary) {
-  transform(outReal.data, outImaginary.data, inReal.data, inImaginary.data, inReal.rows,
-            inReal.cols, 1, 0);
+  transformPlane(outReal.data, outImaginary.data, inReal.data, inImaginary.data, inReal.rows,
+                 inReal.cols, 1);
 }
 
 void Mat_IFFT2(DenseMatrix &outReal, DenseMatrix &outImaginary, const DenseMatrix &inReal,
                const DenseMatrix &inImaginary) {
   const int rows = inReal.rows, cols = inReal.cols;
-  transform(outReal.data, outImaginary.data, inReal.data, inImaginary.data, rows, cols, -1, 0);
+  transformPlane(outReal.data, outImaginary.data, inReal.data, inImaginary.data, rows, cols, -1);
   for (DenseMatrix *out : {&outReal, &outImaginary})
     for (int r = 0; r < rows; r++)
       for (int c = 0; c < cols; c++) (*out)[r][c] /= rows * cols;

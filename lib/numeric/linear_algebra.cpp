@@ -49,17 +49,9 @@ int eliminate(float **a, int n, float **b, int m) {
   return 0;
 }
 
-namespace {
-
 void requireRegular(int singular) {
   if (singular == 1) nrerrorKOLT("gaussj: Singular Matrix-1");
   if (singular == 2) nrerrorKOLT("gaussj: Singular Matrix-2");
-}
-
-}  // namespace
-
-void gaussj(float **a, int n, float **b, int m) {
-  requireRegular(eliminate(a, n, b, m));
 }
 
 void svdcmpKOLT(float **a, int m, int n, float *w, float **v) {

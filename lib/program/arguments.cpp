@@ -1,6 +1,5 @@
 #include "lib/program/arguments.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
@@ -16,8 +15,21 @@ void requireArguments(int argc, char **argv, int count, const char *usage, int s
   exit(status);
 }
 
-int toInteger(const char *text) {
-  return int(std::clamp(strtol(text, nullptr, 10), long(INT_MIN), long(INT_MAX)));
+namespace {
+
+template <class Number>
+Number toNumber(const std::string &name, const char *text) {
+  Number number;
+  if (readNumbers(text, &number) != 1)
+    fail("%s'%s' is not a %snumber", name.c_str(), text,
+         std::is_integral_v<Number> ? "whole " : "");
+  return number;
+}
+
+}  // namespace
+
+int toInteger(const char *argument) {
+  return toNumber<int>("", argument);
 }
 
 std::vector<Argument> joined(std::vector<Argument> first, const std::vector<Argument> &more) {
@@ -29,12 +41,13 @@ static void assign(char **argv, const std::vector<Argument> &arguments) {
   for (size_t i = 0; i < arguments.size(); i++) {
     const char *text = argv[i + 1];
     const auto &[name, target, atLeast] = arguments[i];
-    if (toInteger(text) < atLeast)
-      fail("%.*s: %s is below %d", int(strcspn(name, ":")), name, text, atLeast);
+    const std::string label = std::string(name, strcspn(name, ":")) + ": ";
+    if (atLeast != INT_MIN && toNumber<int>(label, text) < atLeast)
+      fail("%s%s is below %d", label.c_str(), text, atLeast);
     if (auto *word = std::get_if<std::string *>(&target)) **word = text;
-    if (auto *integer = std::get_if<int *>(&target)) **integer = toInteger(text);
-    if (auto *real = std::get_if<float *>(&target)) **real = float(strtod(text, nullptr));
-    if (auto *real = std::get_if<double *>(&target)) **real = strtod(text, nullptr);
+    if (auto *integer = std::get_if<int *>(&target)) **integer = toNumber<int>(label, text);
+    if (auto *real = std::get_if<float *>(&target)) **real = toNumber<float>(label, text);
+    if (auto *real = std::get_if<double *>(&target)) **real = toNumber<double>(label, text);
   }
 }
 

@@ -12,8 +12,8 @@
 void requireArguments(int argc, char **argv, int count, const char *usage, int status = 1,
                       FILE *stream = stderr);
 
-// The number at the text's beginning, 0 when there is none.
-int toInteger(const char *text);
+// The whole number with which an argument begins; without one the program ends.
+int toInteger(const char *argument);
 
 // An argument and where its value goes; without a target it is accepted and changes nothing.
 struct Argument {

@@ -33,8 +33,8 @@ bool readNext(const char *&text, float *number);
 bool readNext(const char *&text, double *number);
 
 // Reads numbers with a separator between them, each in the type of its target; a `char` takes any
-// character. Returns how many were given, or -1 when one does not fit its type or is "nan". What is
-// missing keeps its value.
+// character. Returns how many were given, or -1 when one does not fit its type, is "nan" or "inf".
+// What is missing keeps its value.
 template <char separator = ',', class... Target>
 int readNumbers(const char *text, Target *...targets) {
   int given = 0;
@@ -55,7 +55,7 @@ int readNumbers(const char *text, Target *...targets) {
     } else {
       if (!readNext(text, target)) return false;
       if constexpr (std::is_floating_point_v<Number>)
-        if (std::isnan(*target)) {
+        if (!std::isfinite(*target)) {
           given = -1;
           return false;
         }

@@ -1,5 +1,6 @@
 #include "lib/program/files.h"
 
+#include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -8,8 +9,10 @@
 #include <cstdarg>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <map>
 #include <mutex>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -99,8 +102,71 @@ size_t InputFile::read(void *data, size_t bytes) {
   return count;
 }
 
+std::string fileBehindLinks(const std::string &path) {
+  namespace fs = std::filesystem;
+  fs::path target = path;
+  std::error_code error;
+  // The links in /proc stand for what is open already, such as standard output.
+  for (int links = 0;
+       links < 40 && fs::is_symlink(target, error) && target.native().compare(0, 6, "/proc/") != 0;
+       links++)
+    target = target.parent_path() / fs::read_symlink(target, error);
+  return target;
+}
+
+namespace {
+
+// What is not complete when the program ends must not stay.
+class Parts {
+ public:
+  ~Parts() {
+    for (const std::string &part : parts_) unlink(part.c_str());
+  }
+  void add(const std::string &part) {
+    const std::lock_guard<std::mutex> lock(mutex_);
+    parts_.insert(part);
+  }
+  void forget(const std::string &part) {
+    const std::lock_guard<std::mutex> lock(mutex_);
+    parts_.erase(part);
+  }
+
+ private:
+  std::mutex mutex_;
+  std::set<std::string> parts_;
+};
+Parts parts;
+
+// A new file beside the one to be replaced, with its rights. Null where that cannot be: the file is
+// a pipe or a device, has further names, or its folder takes no new files.
+FILE *openPart(const std::string &path, const char *mode, std::string &part) {
+  if (mode[0] != 'w') return nullptr;
+  const std::string target = fileBehindLinks(path);
+  struct stat old;
+  const bool exists = stat(target.c_str(), &old) == 0;
+  if (exists && (!S_ISREG(old.st_mode) || old.st_nlink > 1 || access(target.c_str(), W_OK) != 0))
+    return nullptr;
+  part = target + ".part-" + std::to_string(getpid());
+  const int file = open(part.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+  if (file == -1) {
+    // To write over the old file would lose it.
+    if (errno == ENOSPC || errno == EDQUOT) failWithSystemMessage(path);
+    return nullptr;
+  }
+  parts.add(part);
+  if (exists) fchmod(file, old.st_mode & 07777);
+  return fdopen(file, mode);
+}
+
+}  // namespace
+
 OutputFile::OutputFile(const std::string &path, const char *mode, const char *complaint)
-    : path_(path), stream_(myopen(path, mode)), appending_(mode[0] == 'a'), complaint_(complaint) {}
+    : path_(path), stream_(openPart(path, mode, part_)), complaint_(complaint) {
+  if (stream_) return;
+  part_.clear();
+  stream_ = myopen(path, mode);
+  if (mode[0] == 'a' && fseeko(stream_, 0, SEEK_END) == 0) keep_ = ftello(stream_);
+}
 
 OutputFile::~OutputFile() {
   if (stream_) close();
@@ -117,14 +183,20 @@ void OutputFile::print(const char *format, ...) {
 void OutputFile::close() {
   FILE *stream = std::exchange(stream_, nullptr);
   if (fclose(stream) != 0) abandon();
+  if (part_.empty()) return;
+  if (rename(part_.c_str(), fileBehindLinks(path_).c_str()) != 0) abandon();
+  parts.forget(part_);
 }
 
 void OutputFile::abandon() {
   const int error = errno;
+  // What is still in the buffer must not follow at the program's end.
+  if (stream_) fclose(std::exchange(stream_, nullptr));
   struct stat status;
-  // A device or pipe is not ours to remove, and a log keeps the entries it had.
-  if (!appending_ && stat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode))
-    unlink(path_.c_str());
+  if (part_.empty() && stat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode)) {
+    // A log keeps the entries it had.
+    if (keep_ == 0 || truncate(path_.c_str(), keep_) != 0) unlink(path_.c_str());
+  }
   fputs(complaint_, stdout);
   errno = error;
   failWithSystemMessage(path_);

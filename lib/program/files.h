@@ -1,6 +1,6 @@
 // Opening, reading and writing files, with the one rule for failures: a message that names the
-// file, and status 1. What could not be written completely is removed. Named and unnamed pipes
-// serve as files.
+// file, and status 1. A file gets its new content all at once: until then, and after a failure, the
+// old one stays. Named and unnamed pipes serve as files.
 #pragma once
 
 #include <cstdio>
@@ -62,6 +62,10 @@ std::vector<T> readItems(const std::string &path) {
   return items;
 }
 
+// What is written for the time being beside the file, or the files, that it will replace: on a full
+// disk nobody loses what he had. Links stay links.
+std::string fileBehindLinks(const std::string &path);
+
 // Create it only after all input has been read: people name one file twice.
 class OutputFile {
  public:
@@ -86,7 +90,8 @@ class OutputFile {
   [[noreturn]] void abandon();
 
   std::string path_;
+  std::string part_;  // where the content goes until it is complete, "" for the file itself
   FILE *stream_;
-  bool appending_;
+  long long keep_ = 0;  // what a file that grows has held before
   const char *complaint_;
 };

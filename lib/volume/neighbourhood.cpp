@@ -14,13 +14,6 @@ std::vector<Fvector3d> calculate_hood_special(int radius, const VoxelProportions
   return table;
 }
 
-std::vector<std::vector<Fvector3d>> calculate_hood(const VoxelProportions &proportions) {
-  std::vector<std::vector<Fvector3d>> tables;
-  for (int radius = 1; radius <= 10; radius++)
-    tables.push_back(calculate_hood_special(radius, proportions));
-  return tables;
-}
-
 std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proportions,
                                       int (*wholeVoxels)(float offset)) {
   const int half = side / 2;
@@ -51,19 +44,5 @@ std::vector<Ivector3d> calculate_hood_byIncreasingRadius(int side,
                                                          const VoxelProportions &proportions) {
   std::vector<Ivector3d> table = offsetsByShell(side, proportions);
   printf("total %d in the search area!\n", int(table.size()));
-  return table;
-}
-
-std::vector<Ivector4d> calculate_4D_hood(int size, const VoxelProportions &proportions,
-                                         float frameProportion) {
-  const int half = size / 2;
-  std::vector<Ivector4d> table;
-  for (int x = -half; x <= half; x++)
-    for (int y = -half; y <= half; y++)
-      for (int z = -half; z <= half; z++)
-        for (int t = -half; t <= half; t++)
-          table.push_back({truncated(x / proportions.x), truncated(y / proportions.y),
-                           truncated(z / proportions.z), truncated(t / frameProportion)});
-  printf("total %d in the 4D hood, with HoodSize=%d!\n", int(table.size()), size);
   return table;
 }

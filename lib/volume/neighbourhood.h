@@ -15,9 +15,6 @@ struct VoxelProportions {
 // The offsets within a ball, fractions included, ordered by x, then y, then z.
 std::vector<Fvector3d> calculate_hood_special(int radius, const VoxelProportions &proportions = {});
 
-// The balls of radius 1 to 10.
-std::vector<std::vector<Fvector3d>> calculate_hood(const VoxelProportions &proportions = {});
-
 inline int truncated(float offset) {
   return int(offset);
 }
@@ -31,11 +28,6 @@ std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proporti
 // The same with a line about the table's length.
 std::vector<Ivector3d> calculate_hood_byIncreasingRadius(int side,
                                                          const VoxelProportions &proportions = {});
-
-// The offsets of a cube through several frames, the frame innermost; with a line about their
-// number.
-std::vector<Ivector4d> calculate_4D_hood(int size, const VoxelProportions &proportions = {},
-                                         float frameProportion = 1);
 
 // Calls use(voxel) for the neighbours that lie in the volume, in the order of such a table, and
 // returns how many there are. The table's first entry, the voxel itself, is passed over.

@@ -16,6 +16,11 @@ int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, 
   return int(slices);
 }
 
+void tellShortFile(const InputFile &file, size_t bytes, size_t wanted) {
+  fprintf(stderr, "%s: the file ends after %zu of %zu bytes; the rest counts as 0\n",
+          file.path().c_str(), bytes, wanted);
+}
+
 void failWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {
   const std::string header = skip ? " behind a header of " + std::to_string(skip) : "";
   fail("%s: %lld bytes%s do not hold a slice of %d x %d voxels", file.path().c_str(),

@@ -12,8 +12,8 @@ int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, 
 
 constexpr int slicesByLength = -1;
 
-// Reads a raw volume. Voxels that a short file lacks stay 0; a file without a single slice ends
-// the program when the slice count is to come from its length.
+// Reads a raw volume. Voxels that a short file lacks stay 0, which is told on the error stream; a
+// file without a single slice ends the program when the slice count is to come from its length.
 template <class T>
 Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices = slicesByLength,
                   long long skip = 0);
@@ -28,6 +28,7 @@ void WriteImg(const std::string &path, const Volume<T> &volume,
   file.close();
 }
 
+void tellShortFile(const InputFile &file, size_t bytes, size_t wanted);
 [[noreturn]] void failWithoutSlice(const InputFile &file, int rows, int columns,
                                    long long skip = 0);
 
@@ -40,6 +41,7 @@ Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices, lo
   }
   Volume<T> volume(rows, columns, slices);
   file.seek(skip);
-  file.read(volume.data(), volume.size() * sizeof(T));
+  const size_t wanted = volume.size() * sizeof(T), bytes = file.read(volume.data(), wanted);
+  if (bytes < wanted) tellShortFile(file, bytes, wanted);
   return volume;
 }

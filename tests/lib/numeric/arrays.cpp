@@ -1,3 +1,5 @@
+#include "toolkit/numeric/arrays.h"
+
 #include <cstdint>
 
 #include "lib/volume/volume.h"

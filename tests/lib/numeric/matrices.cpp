@@ -5,6 +5,8 @@
 #include "lib/numeric/alignment.h"
 #include "lib/numeric/matrix_numeric.h"
 #include "tests/support/support.h"
+#include "toolkit/numeric/matrix_kit.h"
+#include "toolkit/numeric/solver_kit.h"
 
 namespace {
 

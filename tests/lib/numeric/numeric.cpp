@@ -1,8 +1,9 @@
 #include <cmath>
 
-#include "lib/numeric/cres.h"
 #include "lib/numeric/matrix_numeric.h"
 #include "tests/support/support.h"
+#include "toolkit/numeric/matrix_kit.h"
+#include "toolkit/numeric/solver_kit.h"
 
 TEST(Numeric, RangeVectorsHoldZerosFromTheirLowestIndexOn) {
   float *v = vectorKOLT(0, 2);

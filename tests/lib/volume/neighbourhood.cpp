@@ -1,7 +1,6 @@
-#include "lib/volume/neighbourhood.h"
-
 #include "lib/volume/ball_statistics.h"
 #include "tests/support/support.h"
+#include "toolkit/volume/neighbourhoods.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "lib/numeric/cres.h"
-#include "lib/numeric/vector_geometry.h"
 #include "lib/volume/volume.h"
 #include "tests/support/support.h"
+#include "toolkit/numeric/polylines.h"
+#include "toolkit/numeric/solver_kit.h"
 
 namespace {
 

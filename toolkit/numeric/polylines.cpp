@@ -1,4 +1,4 @@
-#include "lib/numeric/vector_geometry.h"
+#include "toolkit/numeric/polylines.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,0 +1,81 @@
+// More matrices than the programs need (lib/numeric/matrix_numeric.h): of other types, operations
+// element by element, and vectors with an index range.
+#pragma once
+
+#include "lib/numeric/matrix_numeric.h"
+
+using IntMatrix = MatrixOf<int>;
+using UcharMatrix = MatrixOf<unsigned char>;
+template <>
+inline constexpr const char *matrixMaker<int> = "Create_i_Matrix()";
+template <>
+inline constexpr const char *matrixMaker<unsigned char> = "Create_uc_Matrix()";
+
+// For matrices whose life does not follow a scope.
+void CreateMatrix(DenseMatrix **matrix, int rows, int cols);
+void Create_i_Matrix(IntMatrix **matrix, int rows, int cols);
+void Create_uc_Matrix(UcharMatrix **matrix, int rows, int cols);
+void FreeMatrix(DenseMatrix *matrix);
+void Free_i_Matrix(IntMatrix *matrix);
+void Free_uc_Matrix(UcharMatrix *matrix);
+
+// Element by element. Results go into matrices that have the right size already; a result may be
+// one of the inputs.
+
+void Mat_Zeros_i(IntMatrix &m);
+void Mat_Zeros_uc(UcharMatrix &m);
+void Mat_Abs(DenseMatrix &m);
+void Mat_Sum(DenseMatrix &c, const DenseMatrix &a, const DenseMatrix &b);
+void Mat_Substract(DenseMatrix &c, const DenseMatrix &a, const DenseMatrix &b);
+void Mat_Product(DenseMatrix &c, const DenseMatrix &a, const DenseMatrix &b);
+
+void Mat_Mean(double *mean, const DenseMatrix &m);
+// The standard deviation, in spite of the name.
+void Mat_Variance(double *deviation, const DenseMatrix &m);
+
+// v[column + row * cols] = m[row][column]
+void Mat_Vector(const DenseMatrix &m, float *v);
+
+void Mat_Fliplr(DenseMatrix &m);
+void Mat_Flipud(DenseMatrix &m);
+void Mat_uc_Fliplr(UcharMatrix &m);
+void Mat_uc_Flipud(UcharMatrix &m);
+
+// Moves element (shift, shift) to (0, 0), rows and columns wrapping around. `to` is another matrix
+// of the same size.
+void Mat_Shift(DenseMatrix &to, const DenseMatrix &from, int shift);
+
+// As Mat_Copy does.
+void Mat_i_Copy(IntMatrix &to, const IntMatrix &from, int toRow, int toColumn, int r0, int c0,
+                int r1, int c1);
+void Mat_uc_Copy(UcharMatrix &to, const UcharMatrix &from, int toRow, int toColumn, int r0, int c0,
+                 int r1, int c1);
+
+// Gauss-Jordan elimination as `eliminate` does it, but a singular matrix ends the program.
+void gaussj(float **a, int n, float **b, int m);
+
+// The Fourier transform of matrices that are indexed from 1.
+void four2(double **outReal, double **outImaginary, double **inReal, double **inImaginary, int rows,
+           int cols, int sign);
+
+// Vectors and matrices of zeros whose indices run from nl to nh, both included. They are given
+// back with the bounds they were made with.
+
+float *vectorKOLT(long nl, long nh);
+double *dvectorKOLT(long nl, long nh);
+int *ivectorKOLT(long nl, long nh);
+float **matrixKOLT(long nrl, long nrh, long ncl, long nch);
+double **dmatrixKOLT(long nrl, long nrh, long ncl, long nch);
+void free_vectorKOLT(float *v, long nl, long nh);
+void free_dvectorKOLT(double *v, long nl, long nh);
+void free_ivectorKOLT(int *v, long nl, long nh);
+void free_matrixKOLT(float **m, long nrl, long nrh, long ncl, long nch);
+void free_dmatrixKOLT(double **m, long nrl, long nrh, long ncl, long nch);
+
+// s gets the n values of a in ascending order, k their positions in a.
+void sort(double *s, int *k, const double *a, int n);
+void minimun(double *smallest, int *position, const double *a, int n);
+
+// The logarithm to base 2 as the quotient of two to base 10, which can miss a whole number by a
+// rounding error.
+double log2KOLT(double x);
