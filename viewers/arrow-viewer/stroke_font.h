@@ -2,16 +2,11 @@
 // only those that the viewer's labels need.
 #pragma once
 
-#include <vector>
-
 struct charpoint {
   enum Type { goOn = 1, liftPen = 2, end = 3 };
   float x, y;
   int type;
 };
-
-// The points of a character's lines; null where there is none.
-const std::vector<charpoint> *glyphOf(char character);
 
 // Once a window is open, and before the others.
 void fontInit();

@@ -92,7 +92,6 @@ class Orientation {
 
 // n samples over n * factor entries and one more, which is 0.
 std::vector<unsigned char> stretch(const unsigned char *samples, int n, float factor);
-std::vector<unsigned char> stretch_nn(const unsigned char *samples, int n, float factor);
 
 // The line through two points from border to border of a picture that is `width` wide.
 struct PixelLine {

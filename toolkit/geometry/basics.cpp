@@ -1,4 +1,4 @@
-#include "viewers/arrow-viewer/basics.h"
+#include "toolkit/geometry/basics.h"
 
 #include <sys/times.h>
 

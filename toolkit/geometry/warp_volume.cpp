@@ -1,4 +1,4 @@
-#include "viewers/arrow-viewer/warp_volume.h"
+#include "toolkit/geometry/warp_volume.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,65 +1,12 @@
-#include "viewers/reorient/byte_volumes.h"
+#include "toolkit/volume/byte_volumes.h"
 
-#include <cstdio>
-#include <limits>
-
+#include "lib/volume/byte_scaling.h"
 #include "lib/volume/volume_files.h"
 
 namespace {
 
-constexpr int search = 1, keepLowBytes = -1;
-constexpr float rounded = 0.5f, truncated = 0;  // added before the fraction is dropped
-
 size_t voxels(int columns, int rows, int slices) {
   return size_t(columns) * rows * slices;
-}
-
-template <class T>
-T largest(const T *v, size_t n, T start) {
-  return n ? std::max(start, *std::max_element(v, v + n)) : start;
-}
-
-template <class T>
-T smallest(const T *v, size_t n, T start) {
-  return n ? std::min(start, *std::min_element(v, v + n)) : start;
-}
-
-// Extremes of whole numbers are subtracted as such.
-template <class T, class Extreme>
-void scale(const T *src, unsigned char *dst, size_t n, Extreme max, Extreme min,
-           float rounding = rounded) {
-  const float factor = 255 / float(max - min);
-  for (size_t i = 0; i < n; i++) {
-    const float x = float(src[i] - min) * factor;
-    dst[i] = x > 255 ? 255 : x > 0 ? static_cast<unsigned char>(x + rounding) : 0;
-  }
-}
-
-template <class T>
-void fit(const T *src, unsigned char *dst, size_t n, int maxmode, int minmode, float rounding) {
-  using Limits = std::numeric_limits<T>;
-  long long max = maxmode, min = minmode;
-  if (maxmode == search) {
-    max = largest(src, n, Limits::min());
-    printf("Scaling image according to the maximum intensity: %lld\n", max);
-  }
-  if (minmode == search) {
-    min = smallest(src, n, Limits::max());
-    printf("Scaling image according to the minimum intensity: %lld\n", min);
-  }
-  if (max == min || (maxmode == search && max < min))
-    fail("the intensities cannot be scaled: their minimum is %lld, their maximum %lld", min, max);
-  scale(src, dst, n, max, min, rounding);
-}
-
-template <class T>
-void fitOrKeepLowBytes(const T *src, unsigned char *dst, size_t n, int maxmode, int minmode) {
-  if (maxmode != keepLowBytes) {
-    fit(src, dst, n, maxmode, minmode, rounded);
-    return;
-  }
-  puts("Truncating to one byte at 255.");
-  std::copy(src, src + n, dst);
 }
 
 template <class T>
@@ -90,49 +37,49 @@ void fit_ushort2byte(const unsigned short *src, unsigned char *dst, int columns,
 void imscale_byte(const unsigned char *src, unsigned char *dst, int columns, int rows, int slices,
                   int max, int min) {
   using Byte = unsigned char;
-  scale(src, dst, voxels(columns, rows, slices), int(Byte(max)), int(Byte(min)));
+  scaleToBytes(src, dst, voxels(columns, rows, slices), int(Byte(max)), int(Byte(min)));
 }
 
 void imscale_short(const short *src, unsigned char *dst, int columns, int rows, int slices, int max,
                    int min) {
-  scale(src, dst, voxels(columns, rows, slices), int(short(max)), int(short(min)));
+  scaleToBytes(src, dst, voxels(columns, rows, slices), int(short(max)), int(short(min)));
 }
 
 void imscale_ushort(const unsigned short *src, unsigned char *dst, int columns, int rows,
                     int slices, int max, int min) {
   using Ushort = unsigned short;
-  scale(src, dst, voxels(columns, rows, slices), int(Ushort(max)), int(Ushort(min)));
+  scaleToBytes(src, dst, voxels(columns, rows, slices), int(Ushort(max)), int(Ushort(min)));
 }
 
 void imscale_float(const float *src, unsigned char *dst, int columns, int rows, int slices,
                    const float *max, const float *min) {
   printf("Scaling factor is %f\n", 255 / (*max - *min));
-  scale(src, dst, voxels(columns, rows, slices), *max, *min);
+  scaleToBytes(src, dst, voxels(columns, rows, slices), *max, *min);
 }
 
 unsigned char find_maxbyte(const unsigned char *volume, int columns, int rows, int slices) {
-  return largest<unsigned char>(volume, voxels(columns, rows, slices), 0);
+  return largestOf<unsigned char>(volume, voxels(columns, rows, slices), 0);
 }
 unsigned char find_minbyte(const unsigned char *volume, int columns, int rows, int slices) {
-  return smallest<unsigned char>(volume, voxels(columns, rows, slices), 255);
+  return smallestOf<unsigned char>(volume, voxels(columns, rows, slices), 255);
 }
 short find_maxshort(const short *volume, int columns, int rows, int slices) {
-  return largest<short>(volume, voxels(columns, rows, slices), -32768);
+  return largestOf<short>(volume, voxels(columns, rows, slices), -32768);
 }
 short find_minshort(const short *volume, int columns, int rows, int slices) {
-  return smallest<short>(volume, voxels(columns, rows, slices), 32767);
+  return smallestOf<short>(volume, voxels(columns, rows, slices), 32767);
 }
 unsigned short find_maxushort(const unsigned short *volume, int columns, int rows, int slices) {
-  return largest<unsigned short>(volume, voxels(columns, rows, slices), 0);
+  return largestOf<unsigned short>(volume, voxels(columns, rows, slices), 0);
 }
 unsigned short find_minushort(const unsigned short *volume, int columns, int rows, int slices) {
-  return smallest<unsigned short>(volume, voxels(columns, rows, slices), 65535);
+  return smallestOf<unsigned short>(volume, voxels(columns, rows, slices), 65535);
 }
 float find_maxfloat(const float *volume, int columns, int rows, int slices) {
-  return largest<float>(volume, voxels(columns, rows, slices), 0);
+  return largestOf<float>(volume, voxels(columns, rows, slices), 0);
 }
 float find_minfloat(const float *volume, int columns, int rows, int slices) {
-  return smallest<float>(volume, voxels(columns, rows, slices), 1000000);
+  return smallestOf<float>(volume, voxels(columns, rows, slices), 1000000);
 }
 
 Volume<unsigned char> read_image8(const std::string &path, int columns, int rows, int slices,
@@ -144,7 +91,9 @@ Volume<unsigned char> read_short_image(const std::string &path, int columns, int
                                        int header, int maxmode, int minmode) {
   const auto values = read<short>(path, columns, rows, slices, header);
   auto bytes = Volume<unsigned char>::like(values);
-  if (values.size()) fit(values.data(), bytes.data(), values.size(), maxmode, minmode, truncated);
+  constexpr float truncated = 0;
+  if (values.size())
+    fitToBytes(values.data(), bytes.data(), values.size(), maxmode, minmode, truncated);
   return bytes;
 }
 
@@ -153,4 +102,11 @@ int mread_short_image(const std::string &path, unsigned char *dst, int columns, 
   const auto bytes = read_short_image(path, columns, rows, slices, header, maxmode, minmode);
   std::copy(bytes.begin(), bytes.end(), dst);
   return bytes.size() > 0;
+}
+
+std::vector<unsigned char> stretch_nn(const unsigned char *samples, int n, float factor) {
+  std::vector<unsigned char> result(int(1 + n * factor));
+  for (int t = 0; t + 1 < int(result.size()); t++)
+    result[t] = samples[std::min(int(0.5f + t / factor), n - 1)];
+  return result;
 }

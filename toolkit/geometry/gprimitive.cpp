@@ -1,4 +1,4 @@
-#include "viewers/arrow-viewer/gprimitive.h"
+#include "toolkit/geometry/gprimitive.h"
 
 #include <algorithm>
 #include <cstdio>

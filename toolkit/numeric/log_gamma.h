@@ -1,17 +1,6 @@
-// Numerical routines for callers of this program's library; its solvers and its curvature fit are
-// those of lib/numeric/cres.h.
 #pragma once
 
 #include <cmath>
-
-#include "lib/volume/volume.h"
-
-namespace reorient {
-
-// V[a][b][c][d], outermost index first.
-inline double ****Dalloc4d(int a, int b, int c, int d) {
-  return ::Dalloc4d(c, d, b, a);
-}
 
 // The logarithm of the gamma function for x > 0.
 inline float gammln(float x) {
@@ -22,5 +11,3 @@ inline float gammln(float x) {
   for (int j = 0; j < 6; j++) series += coefficients[j] / (y + j + 1);
   return float(std::log(2.5066282746310007 * series / y) - tmp);
 }
-
-}  // namespace reorient

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "viewers/arrow-viewer/basics.h"
+#include "toolkit/geometry/basics.h"
 
 class WarpVolume {
  public:

@@ -1,7 +1,7 @@
 // Planes, lines, local frames and a cell of a grid.
 #pragma once
 
-#include "viewers/arrow-viewer/basics.h"
+#include "toolkit/geometry/basics.h"
 
 class Line;
 

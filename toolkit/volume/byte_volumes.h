@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "lib/volume/volume.h"
 
@@ -43,3 +44,6 @@ Volume<unsigned char> read_short_image(const std::string &path, int columns, int
 // Into a volume that stands. Returns 0 without a whole slice.
 int mread_short_image(const std::string &path, unsigned char *dst, int columns, int rows,
                       int slices, int header, int maxmode, int minmode);
+
+// n samples over n * factor entries, each from the nearest one, and one more, which is 0.
+std::vector<unsigned char> stretch_nn(const unsigned char *samples, int n, float factor);
