@@ -12,6 +12,6 @@ struct charpoint {
 void fontInit();
 // Draws one glyph and moves on by its width; mode 0 draws in the plane.
 void drawLetter(const charpoint *glyph, int mode);
-// At (x, y), with letters scaled by (sx, sy).
-void printString(float sx, float sy, float sz, int x, int y, const char *text);
 void prString3D(int x, int y, int z, const char *text);
+// Offered: the viewer does not call it. At (x, y), with letters scaled by (sx, sy).
+void printString(float sx, float sy, float sz, int x, int y, const char *text);
