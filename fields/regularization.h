@@ -1,5 +1,4 @@
-// Smoothing of a field within a segmented volume. All voxels move at once: none sees another's new
-// vector before the next pass.
+// Smoothing of a field within a segmented volume.
 #pragma once
 
 #include "lib/volume/volume.h"
@@ -16,18 +15,5 @@ struct RegularizationSettings {
 void SmoothDeformationFieldByRegularization(Volume<unsigned char> &labels, Volume<Fvector3d> &field,
                                             const RegularizationSettings &settings);
 
-// The next two replace the labels by 100 on tissue boundaries and 0 elsewhere. Boundaries are held,
-// unless `edgesAlso`.
-
-// Boundary voxels move where the field folds or stretches much.
-void smoothWithinTissues(Volume<unsigned char> &labels, Volume<Fvector3d> &field, int passes,
-                         float step, bool edgesAlso);
-
-// A running mean of three vectors along each axis in turn.
-void smoothWithinTissuesAlongAxes(Volume<unsigned char> &labels, Volume<Fvector3d> &field,
-                                  int passes, bool edgesAlso);
-
-// The field on a grid whose sides are divided or multiplied by the factor; vectors keep their
-// length.
+// The field on a grid whose sides are divided by the factor; vectors keep their length.
 Volume<Fvector3d> DownsampleDeformationField(const Volume<Fvector3d> &field, int factor);
-Volume<Fvector3d> UpsampleDeformationField(const Volume<Fvector3d> &field, int factor);

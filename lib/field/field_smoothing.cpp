@@ -7,10 +7,3 @@ void SmoothDeformationField(Volume<Fvector3d> &field) {
   smoothInPlace(field, calculate_hood_byIncreasingRadius(3), PlainSmoothing{0.5f});
   puts("End");
 }
-
-void SmoothDeformationField_FastImplementation(Volume<Fvector3d> &field) {
-  puts("smoothing ...");
-  smoothAlongAxes(field, 3, 0.5f, [](size_t) { return true; });
-  clampToVolume(field);
-  puts("End");
-}

@@ -106,19 +106,6 @@ TEST(Density, SidesAreComparedInALogThatGrows) {
   EXPECT_EQ(readText("TessalMap_Results.txt"), entry + "\n" + entry);
 }
 
-TEST(Density, VoxelsMayMoveAsAWhole) {
-  WorkingFolder folder;
-  writeInputs({2, 0, -1.5f});
-  const auto subject = ReadImg<unsigned char>("labels", side, side);
-  const auto field = ReadImg<Fvector3d>("field", side, side);
-  const Outcome outcome = runHere([&] { TESSALmap_DirectWay(subject, field, 150, "map"); });
-  EXPECT_EQ(outcome.out, "max=1.000000  min=0.000000\n");
-  EXPECT_EQ(readFile<unsigned char>("map"),
-            makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
-              return 50 * (inBlock(k + 1, i - 2, j) + inBlock(k + 2, i - 2, j));
-            }));
-}
-
 TEST(Density, MapsAreRescaled) {
   WorkingFolder folder;
   writeFile<unsigned char>("map", {5, 200, 0, 100, 7, 1});

@@ -98,51 +98,10 @@ TEST(WarpRegularizer, SmoothsWithinTheCapOnly) {
   }
 }
 
-TEST(Regularization, OtherWaysToSmoothAndToChangeTheGrid) {
-  const auto x = [](const Volume<Fvector3d> &field) {
-    std::vector<float> values;
-    for (const Fvector3d &v : field) values.push_back(v.x);
-    return values;
-  };
-  const auto line = [](std::initializer_list<float> values) {
-    Volume<Fvector3d> field(int(values.size()), 1, 1);
-    Fvector3d *v = field.data();
-    for (const float value : values) *v++ = {value, 0, 0};
-    return field;
-  };
-  WorkingFolder folder;
-  const Outcome outcome = runHere([&] {
-    // Moves along a row of nine; none leaves it.
-    Volume<unsigned char> labels(9, 1, 1);
-    std::fill(labels.begin(), labels.end(), 250);
-    Volume<Fvector3d> field = line({0, 0, 0, 0, 2, 0, 0, 0, 0});
-    smoothWithinTissues(labels, field, 1, 0.5f, false);
-    EXPECT_EQ(x(field), (std::vector<float>{0, 0, 0, 0.5f, 1, 0.5f, 0, 0, 0}));
-    field = line({0, 0, 0, 0, 2, 0, 0, 0, 0});
-    smoothWithinTissuesAlongAxes(labels, field, 1, false);
-    EXPECT_EQ(x(field), (std::vector<float>{0, 0, 0, 0.5f, 1, 0.375f, 0.125f, 0.03125f, 0}));
-
-    // A voxel on a flat boundary has 9 voxels of the other tissue around it, one in a corner more:
-    // only the latter counts as an edge.
-    labels = Volume<unsigned char>(5, 6, 7);
-    const auto corner = makeVolume<unsigned char>(
-        5, 6, 7, [](int, int i, int j) { return j > 2 || i < 2 ? 250 : 150; });
-    std::copy(corner.begin(), corner.end(), labels.begin());
-    field = Volume<Fvector3d>(5, 6, 7);
-    smoothWithinTissues(labels, field, 1, 0.5f, false);
-    EXPECT_EQ(std::vector<unsigned char>(labels.begin(), labels.end()),
-              makeVolume<unsigned char>(5, 6, 7, [](int k, int i, int j) {
-                return k > 0 && k < 6 && i == 2 && j == 2 ? 100 : 0;
-              }));
-    exit(testing::Test::HasFailure());
-  });
-  EXPECT_EQ(outcome.status, 0) << outcome.out;
-
+TEST(Regularization, ACoarserGridTakesMeans) {
   Volume<Fvector3d> field(2, 2, 2);
   field[0][0][0].x = 8;
-  EXPECT_EQ(x(UpsampleDeformationField(field, 2)),
-            makeVolume<float>(4, 4, 4, [](int k, int i, int j) {
-              return k < 2 && i < 2 && j < 2 ? 8 / float((k + 1) * (i + 1) * (j + 1)) : 0;
-            }));
-  EXPECT_EQ(x(DownsampleDeformationField(field, 2)), std::vector<float>{1});
+  const Volume<Fvector3d> coarse = DownsampleDeformationField(field, 2);
+  ASSERT_EQ(coarse.size(), 1u);
+  EXPECT_EQ(coarse[0][0][0].x, 1);
 }

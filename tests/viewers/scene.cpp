@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "lib/mesh/vertex_colours.h"
+#include "tests/support/points.h"
 #include "tests/support/support.h"
 #include "tests/support/surface.h"
 #include "viewers/framework/view.h"
@@ -27,12 +28,6 @@ std::vector<int> visibleFaces(const Faces &faces) {
   for (int i = 0; i < int(faces.size()); i++)
     if (faces[i].x != faces[i].y || faces[i].y != faces[i].z) visible.push_back(i);
   return visible;
-}
-
-void expectPoint(const Fvector3d &p, const Fvector3d &expected) {
-  EXPECT_NEAR(p.x, expected.x, 1e-4);
-  EXPECT_NEAR(p.y, expected.y, 1e-4);
-  EXPECT_NEAR(p.z, expected.z, 1e-4);
 }
 
 Fvector3d colourOf(const SurfaceScene &scene, int v) {
@@ -111,17 +106,6 @@ TEST(View, onlyTheLastOfTheOtherButtonsRedrawsWhenReleased) {
   EXPECT_EQ(view.release(1), FaceList::none);
   view.press(3, 0, 0);
   EXPECT_EQ(view.release(3), FaceList::resting);
-}
-
-TEST(GreyScale, runsFromTheLargestValueToTheSmallest) {
-  float values[] = {3, 7, 5}, greys[3];
-  scaleColor1d(greys, values, 3);
-  EXPECT_EQ(std::vector<float>(greys, greys + 3), (std::vector<float>{1, 0, 0.5}));
-  EXPECT_EQ(values[1], 4);
-  values[0] = values[1] = values[2] = 2;
-  float *rows[] = {values}, *out[] = {greys};
-  scaleColor2d(out, rows, 1, 3);
-  EXPECT_EQ(greys[2], 1);
 }
 
 TEST(SurfaceScene, scalesAboutTheMeanVertex) {

@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <memory>
 
 #include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 #include "viewers/arrow-viewer/slice_drawing.h"
 #include "viewers/arrow-viewer/stroke_font.h"
@@ -19,7 +19,7 @@ Fvector3d voxelSize = {0.9766f, 0.9766f, 1.5f};
 bool SWITCHXY = false;
 PlaneSettings plane;
 
-std::unique_ptr<WarpVolume> vec;
+Volume<Fvector3d> vec;
 float scaleXYZ = 1;
 bool VIEW_MESH = true, VIEW_BOX = true;
 bool planeIsCurrent = false;  // what its list holds is what the settings ask for
@@ -106,6 +106,23 @@ void readOptions(int argc, char **argv) {
   printf("Undefined value Z is set to be = %g\n", undefined.z);
 }
 
+Volume<Fvector3d> readField(const std::string &path) {
+  printf("--opening file: %s\n", path.c_str());
+  announceOpenFailure(path, "rb", "\nWarpVoluem::loadVolume():file open ERROR: " + path + "\n");
+  const long long length = InputFile(path).length(), vectors = length / sizeof(Fvector3d);
+  printf("total= %lld\n", length);
+  auto field = ReadImg<Fvector3d>(path, dY, dX);
+  printf("\n Got memory for vector volume data\n\n");
+  printf("\n\n WarpVolume size = %lld; should read = %lld, while read =%lld\n", length, vectors,
+         vectors);
+  if (SWITCHXY) {
+    printf("reorganize() ZZ = %d; XX, YY = %d,%d\n", field.slices(), dX, dY);
+    for (Fvector3d &v : field) std::swap(v.x, v.y);
+    printf(" At the end of reorganize()\n");
+  }
+  return field;
+}
+
 void draw(const std::vector<Stroke> &strokes) {
   for (const Stroke &stroke : strokes) {
     glBegin(GL_LINE_STRIP);
@@ -120,7 +137,7 @@ void draw(const std::vector<Stroke> &strokes) {
 void drawPlane() {
   if (!planeIsCurrent) {
     glNewList(planeList, GL_COMPILE);
-    draw(VIEW_MESH ? meshStrokes(*vec, plane) : arrowStrokes(*vec, plane));
+    draw(VIEW_MESH ? meshStrokes(vec, plane) : arrowStrokes(vec, plane));
     glEndList();
     planeIsCurrent = true;
   }
@@ -210,8 +227,10 @@ void informationDesk() {
              " (Example 2  51  33 , and 0 0 0 to finish)\n",
              "%f %f %f", &x, &y, &z) &&
          !(x == 0 && y == 0 && z == 0)) {
-    const Pt3d v =
-        vec->getVectorAt(limitToVoxel<int>(x), limitToVoxel<int>(y), limitToVoxel<int>(z));
+    const int column = limitToVoxel<int>(x), row = limitToVoxel<int>(y),
+              slice = limitToVoxel<int>(z);
+    const Fvector3d v =
+        vec.contains(slice, row, column) ? vec[slice][row][column] : Fvector3d{0, 0, 0};
     printf("  --- the Vector is: (%g,%g,%g)\n", v.x, v.y, v.z);
   }
   printf("\n\n");
@@ -334,9 +353,8 @@ void InitEnvironment() {
 int main(int argc, char **argv) {
   readOptions(argc, argv);
   if (argc == 1) printf("This is only a demo. \n  Type %s -H to get help \n\n\n", argv[0]);
-  vec = std::make_unique<WarpVolume>(fforwardVF, dX, dY, voxelSize.x, voxelSize.y, voxelSize.z,
-                                     SWITCHXY);
-  dZ = vec->getZdim();
+  vec = readField(fforwardVF);
+  dZ = vec.slices();
   plane.zSlice = dZ / 2;
   fflush(stdout);
 

@@ -1,6 +1,6 @@
 #include "viewers/arrow-viewer/slice_drawing.h"
 
-#include <memory>
+#include <algorithm>
 
 namespace {
 
@@ -8,49 +8,51 @@ Fvector3d bytes(int red, int green, int blue) {
   return {red / 255.0f, green / 255.0f, blue / 255.0f};
 }
 
-// The vectors of one plane, and the nodes that are drawn.
+// The nodes of one plane that are drawn, by their row and column within it.
 class FieldPlane {
  public:
-  FieldPlane(const WarpVolume &field, PlaneSettings &settings)
-      : view_(settings.VIEW), vectors_(take(field, settings.zSlice)) {
-    // The first attempt has corrected the number of a plane that doesn't exist.
-    if (!vectors_) vectors_ = take(field, settings.zSlice);
-    slice_ = settings.zSlice;
-    rows_ = view_ == 'Y' ? field.getZdim() : field.getYdim();
-    columns_ = view_ == 'X' ? field.getZdim() : field.getXdim();
-    for (int r = 1; vectors_ && r < rows_ - 1; r += settings.GAP) drawnRows.push_back(r);
-    for (int c = 1; vectors_ && c < columns_ - 1; c += settings.GAP) drawnColumns.push_back(c);
+  FieldPlane(const Volume<Fvector3d> &field, PlaneSettings &settings)
+      : field_(field), view_(settings.VIEW) {
+    const int planes = view_ == 'X'   ? field.columns()
+                       : view_ == 'Y' ? field.rows()
+                                      : field.slices();
+    plane_ = settings.zSlice = std::clamp(settings.zSlice, 0, planes - 1);
+    const int rows = view_ == 'Y' ? field.slices() : field.rows(),
+              columns = view_ == 'X' ? field.slices() : field.columns();
+    for (int r = 1; r < rows - 1; r += settings.GAP) drawnRows.push_back(r);
+    for (int c = 1; c < columns - 1; c += settings.GAP) drawnColumns.push_back(c);
   }
 
-  const Pt3d &vector(int r, int c) const { return vectors_[size_t(r) * columns_ + c]; }
-  Pt3d node(int r, int c) const {
-    if (view_ == 'X') return {float(slice_), float(r), float(c)};
-    if (view_ == 'Y') return {float(c), float(slice_), float(r)};
-    return {float(c), float(r), float(slice_)};
+  Fvector3d node(int r, int c) const {
+    const Ivector3d p = voxel(r, c);
+    return {float(p.x), float(p.y), float(p.z)};
+  }
+  const Fvector3d &vector(int r, int c) const {
+    const Ivector3d p = voxel(r, c);
+    return field_[p.z][p.y][p.x];
   }
 
   std::vector<int> drawnRows, drawnColumns;
 
  private:
-  const Pt3d *take(const WarpVolume &field, int &slice) {
-    if (view_ == 'Z') return field.getZslice(slice);
-    owned_.reset(view_ == 'X' ? field.getXslice(slice) : field.getYslice(slice));
-    return owned_.get();
+  Ivector3d voxel(int r, int c) const {
+    if (view_ == 'X') return {plane_, r, c};
+    if (view_ == 'Y') return {c, plane_, r};
+    return {c, r, plane_};
   }
 
+  const Volume<Fvector3d> &field_;
   char view_;
-  std::unique_ptr<Pt3d[]> owned_;
-  const Pt3d *vectors_;
-  int slice_, rows_, columns_;
+  int plane_;
 };
 
 }  // namespace
 
-std::vector<Stroke> meshStrokes(const WarpVolume &field, PlaneSettings &settings) {
+std::vector<Stroke> meshStrokes(const Volume<Fvector3d> &field, PlaneSettings &settings) {
   const FieldPlane plane(field, settings);
   const Fvector3d &undefined = settings.undefined;
   const auto point = [&](int r, int c) {
-    const Pt3d &v = plane.vector(r, c), node = plane.node(r, c);
+    const Fvector3d &v = plane.vector(r, c), node = plane.node(r, c);
     const bool isUndefined = v.x == undefined.x && v.y == undefined.y && v.z == undefined.z;
     return ColouredPoint{isUndefined             ? node
                          : settings.ABSOLUTE_POS ? v
@@ -69,7 +71,7 @@ std::vector<Stroke> meshStrokes(const WarpVolume &field, PlaneSettings &settings
   return strokes;
 }
 
-std::vector<Stroke> arrowStrokes(const WarpVolume &field, PlaneSettings &settings) {
+std::vector<Stroke> arrowStrokes(const Volume<Fvector3d> &field, PlaneSettings &settings) {
   const FieldPlane plane(field, settings);
   const Fvector3d &undefined = settings.undefined;
   const Fvector3d tail = bytes(250, 250, 0), head = bytes(250, 50, 50);
@@ -77,9 +79,9 @@ std::vector<Stroke> arrowStrokes(const WarpVolume &field, PlaneSettings &setting
   std::vector<Stroke> strokes;
   for (int r : plane.drawnRows)
     for (int c : plane.drawnColumns) {
-      const Pt3d &v = plane.vector(r, c), node = plane.node(r, c);
+      const Fvector3d &v = plane.vector(r, c), node = plane.node(r, c);
       if (v.x == undefined.x || v.y == undefined.y || v.z == undefined.z) continue;
-      Pt3d d = settings.ABSOLUTE_POS ? v - node : v;
+      Fvector3d d = settings.ABSOLUTE_POS ? v - node : v;
       if (shortest > d.x * d.x + d.y * d.y + d.z * d.z) d = {0, 0, 0};
       const float zoom = settings.ZOOMS, zoomAcross = settings.VIEW == 'Z' ? 1 : zoom;
       d = {d.x * zoom, d.y * zoom, d.z * zoomAcross};

@@ -1,10 +1,10 @@
 // One plane of a vector field as lines: the grid as the field deforms it, or an arrow at each node.
-// Positions are in voxels.
+// Positions are in voxels. They and the field's vectors have x along columns, y along rows.
 #pragma once
 
 #include <vector>
 
-#include "viewers/arrow-viewer/warp_volume.h"
+#include "lib/volume/volume.h"
 
 struct PlaneSettings {
   Fvector3d meshColour = {110 / 255.0f, 180 / 255.0f, 110 / 255.0f};
@@ -23,8 +23,8 @@ struct ColouredPoint {
 using Stroke = std::vector<ColouredPoint>;
 
 // Both move a plane number that lies outside the volume to the nearest plane.
-std::vector<Stroke> meshStrokes(const WarpVolume &field, PlaneSettings &settings);
-std::vector<Stroke> arrowStrokes(const WarpVolume &field, PlaneSettings &settings);
+std::vector<Stroke> meshStrokes(const Volume<Fvector3d> &field, PlaneSettings &settings);
+std::vector<Stroke> arrowStrokes(const Volume<Fvector3d> &field, PlaneSettings &settings);
 
 // The edges of a volume.
 std::vector<Stroke> boxStrokes(const Fvector3d &size);

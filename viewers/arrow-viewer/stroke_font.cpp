@@ -6,6 +6,7 @@
 #include <map>
 #include <sstream>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -61,11 +62,6 @@ void callLists(const char *text) {
 }
 
 }  // namespace
-
-const std::vector<charpoint> *glyphOf(char character) {
-  const auto found = glyphs.find(character);
-  return found == glyphs.end() ? nullptr : &found->second;
-}
 
 void fontInit() {
   glShadeModel(GL_FLAT);

@@ -2,21 +2,16 @@
 // only those that the viewer's labels need.
 #pragma once
 
-#include <vector>
-
 struct charpoint {
   enum Type { goOn = 1, liftPen = 2, end = 3 };
   float x, y;
   int type;
 };
 
-// The points of a character's lines; null where there is none.
-const std::vector<charpoint> *glyphOf(char character);
-
 // Once a window is open, and before the others.
 void fontInit();
 // Draws one glyph and moves on by its width; mode 0 draws in the plane.
 void drawLetter(const charpoint *glyph, int mode);
-// At (x, y), with letters scaled by (sx, sy).
-void printString(float sx, float sy, float sz, int x, int y, const char *text);
 void prString3D(int x, int y, int z, const char *text);
+// Offered: the viewer does not call it. At (x, y), with letters scaled by (sx, sy).
+void printString(float sx, float sy, float sz, int x, int y, const char *text);

@@ -37,8 +37,3 @@ class View {
   Fvector2d origin_ = {0, 0}, start_ = {0, 0};
   int buttons_ = 0;  // the sum of their bits
 };
-
-// Grey levels from 1 for the smallest value to 0 for the largest. The values come out less their
-// minimum.
-void scaleColor1d(float *out, float *values, int n);
-void scaleColor2d(float **out, float **values, int rows, int columns);

@@ -23,15 +23,18 @@ void beginDraw();
 void drawTriIrregMesh(const Fvector3d *vertices, const Fvector3d *normals, const float *red,
                       const float *green, const float *blue, const Ivector3d *movingFaces,
                       const Ivector3d *restingFaces, int movingCount, int restingCount);
-void drawQuadRegMesh(const Fvector3d *const *vertices, const Fvector3d *const *normals,
-                     const float *const *greys, int N, int M);
 // Forgets all meshes when there is no room for another one.
 void VerifyDisplayNumbers();
 void endDraw();
 
+// A window of 400 x 400 pixels with one scene.
+[[noreturn]] void showScene(const SurfaceScene &scene, int argc, char **argv);
+
+// Offered: no viewer here calls the next three.
+
+// Another kind of mesh for the body: a grid of N x M vertices.
+void drawQuadRegMesh(const Fvector3d *const *vertices, const Fvector3d *const *normals,
+                     const float *const *greys, int N, int M);
 // Between these two what is drawn shows at once, on top of the picture.
 void beginDrawContinue();
 void endDrawContinue();
-
-// A window of 400 x 400 pixels with one scene.
-[[noreturn]] void showScene(const SurfaceScene &scene, int argc, char **argv);

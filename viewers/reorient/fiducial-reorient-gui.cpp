@@ -6,8 +6,8 @@
 #include <filesystem>
 
 #include "lib/program/command_line.h"
+#include "lib/volume/byte_scaling.h"
 #include "lib/volume/volume_files.h"
-#include "viewers/reorient/byte_volumes.h"
 #include "viewers/reorient/window.h"
 
 namespace {
@@ -62,7 +62,7 @@ Volume<unsigned char> readVolume(const std::string &path, const Settings &s) {
   if (!s.words) return ReadImg<unsigned char>(path, s.height, s.width);
   const auto values = ReadImg<short>(path, s.height, s.width);
   auto bytes = Volume<unsigned char>::like(values);
-  fit_short2byte(values.data(), bytes.data(), s.width, s.height, values.slices(), s.scaling, 0);
+  fitOrKeepLowBytes(values.data(), bytes.data(), values.size(), s.scaling, 0);
   return bytes;
 }
 

@@ -362,13 +362,6 @@ std::vector<unsigned char> stretch(const unsigned char *samples, int n, float fa
   return result;
 }
 
-std::vector<unsigned char> stretch_nn(const unsigned char *samples, int n, float factor) {
-  std::vector<unsigned char> result(int(1 + n * factor));
-  for (int t = 0; t + 1 < int(result.size()); t++)
-    result[t] = samples[std::min(int(0.5f + t / factor), n - 1)];
-  return result;
-}
-
 PixelLine lineThrough(const Fvector2d &p, const Fvector2d &q, int width) {
   const float dx = q.x - p.x, dy = q.y - p.y;
   if (dx == 0) return {int(p.x), 0, int(p.x), width};

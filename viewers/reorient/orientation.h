@@ -54,8 +54,6 @@ class Orientation {
   const SquareMatrix &rotationMatrix() const { return R; }
   const Angles &finalAngles() const { return final_angles; }
 
-  // The volume as read at the place that the rotation carries a voxel to; 0 outside.
-  float transform(const Volume<unsigned char> &volume, int i, int j, int k) const;
   // Makes the resliced volume, between voxels (mode 1) or from the nearest ones (mode 0).
   void alignImage(int mode);
   const Volume<unsigned char> &resliced() const { return rotatedImage; }
@@ -71,6 +69,10 @@ class Orientation {
   void swapImageBack();      // the volume as read, in place of the resliced one
   void restart();
 
+  // Offered: the window does not call the next two.
+
+  // The volume at the place that the rotation carries a voxel to; 0 outside.
+  float transform(const Volume<unsigned char> &volume, int i, int j, int k) const;
   // The rotation that carries the points Q nearest to the points P, about their centres.
   void rotmat(const std::vector<Fvector3d> &P, const std::vector<Fvector3d> &Q);
 
@@ -92,7 +94,6 @@ class Orientation {
 
 // n samples over n * factor entries and one more, which is 0.
 std::vector<unsigned char> stretch(const unsigned char *samples, int n, float factor);
-std::vector<unsigned char> stretch_nn(const unsigned char *samples, int n, float factor);
 
 // The line through two points from border to border of a picture that is `width` wide.
 struct PixelLine {

@@ -14,12 +14,13 @@ struct Lattice {
 // Every line is there twice, once from each end.
 Lattice GenerateMeshZviews(const Volume<Fvector3d> &field, int step, int sliceStep);
 
-// Three planes at right angles through one voxel, with true triangles between their nodes.
-Lattice GenerateMeshCrossView(const Volume<Fvector3d> &field, const Ivector3d &voxel, int step);
-
 // The point itself when it lies inside a volume of that size, else the other one.
 Ivector3d Constraint(const Ivector3d &point, const Ivector3d &size, const Ivector3d &other);
 
 // Without voxels the grey image colours nothing.
 SurfaceScene latticeScene(const Volume<Fvector3d> &field, const Volume<unsigned char> &greyImage,
                           const SurfaceOptions &options);
+
+// Offered: no viewer here shows it. Three planes at right angles through one voxel, with true
+// triangles between their nodes.
+Lattice GenerateMeshCrossView(const Volume<Fvector3d> &field, const Ivector3d &voxel, int step);

@@ -1,0 +1,48 @@
+// What the programs share that make one field of two.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#include "lib/field/field_files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/trilinear.h"
+
+// In the order in which the options have it; which of x and y counts rows is up to the program.
+struct FieldSize {
+  int x = 0, y = 0, z = 0;
+};
+
+// A letter with the value X,Y,Z. Anything but three positive numbers shows the usage text.
+inline Option sizeOption(char letter, FieldSize *size, const char *usage) {
+  return Option(letter, [=](const char *value) {
+    const int read = readNumbers(value, &size->x, &size->y, &size->z);
+    if (read != 3 || size->x < 1 || size->y < 1 || size->z < 1) showUsage(usage);
+  });
+}
+
+inline Option unknownOption() {
+  return Option('?', [] { puts("option error"); });
+}
+
+// Carries every voxel on from where the field has brought it, by the next field. Where that one
+// cannot be sampled, the voxel stays. The grids may differ.
+inline void chain(Volume<Fvector3d> &field, const Volume<Fvector3d> &next, CellRules rules) {
+#pragma omp parallel for schedule(dynamic)
+  for (int k = 0; k < field.slices(); k++)
+    for (int i = 0; i < field.rows(); i++)
+      for (int j = 0; j < field.columns(); j++) {
+        Fvector3d &v = field[k][i][j], further = {0, 0, 0};
+        InterpolatedDisplacement(further, next, i + v.x, j + v.y, k + v.z, rules);
+        v = v + further;
+      }
+}
+
+// Also tells the longest displacement.
+inline void writeChain(const std::string &path, const Volume<Fvector3d> &field) {
+  announceOpenFailure(path, "a", "file open failed in write_deformationfield()\n");
+  WriteImg(path, field);
+  float longest = 0;
+  for (const Fvector3d &v : field) longest = std::max(longest, v.x * v.x + v.y * v.y + v.z * v.z);
+  printf("max df = %f\n", std::sqrt(longest));
+}

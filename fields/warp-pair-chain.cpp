@@ -1,0 +1,35 @@
+// Every voxel is carried by the second field, then by the first.
+#include "fields/chain.h"
+
+namespace {
+
+const char usage[] =
+    "This program composites two deformation fields.\n"
+    "\n"
+    "warp-pair-chain input_deformationfield1 input_deformationfield2 output_deformationfield "
+    "-d X,Y,Z\n"
+    "\n";
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  FieldSize size;
+  readCommandLine(argc, argv, 3, usage, {sizeOption('d', &size, usage), unknownOption()});
+  // Slices are square: rows and columns are not told apart.
+  if (size.x < 1 || size.x != size.y) showUsage(usage);
+  const char *first = argv[1], *second = argv[2], *output = argv[3];
+  puts("begin program");
+  printf("input1: %s\ninput2: %s\noutput: %s\n", first, second, output);
+  printf("deformation size: %d, %d, %d\n", size.x, size.y, size.z);
+
+  puts("Reading deformation 1...");
+  const Volume<Fvector3d> next = ReadField(first, size.x, size.z);
+  puts("Reading deformation 2...");
+  Volume<Fvector3d> field = ReadField(second, size.x, size.z);
+  puts("Compositing deformations...");
+  CellRules rules;
+  rules.extrapolate = false;
+  chain(field, next, rules);
+  writeChain(output, field);
+  puts("-DONE-");
+}

@@ -1,0 +1,78 @@
+// Every voxel of the first field's grid is carried by the first field, then by the second.
+#include "fields/chain.h"
+
+namespace {
+
+const char usage[] =
+    "This program synthesizes two deformation fields\n"
+    "\n"
+    "warp-pair-swapxy inputdeformationfield1 inputdeformationfield2 outputdeformationfield "
+    "[-d X,Y,Z] [-e X,Y,Z] [-S]\n"
+    "\n"
+    "-d X,Y,Z size of the first deformation field, default is 256,256,124\n"
+    "\n"
+    "-e X,Y,Z size of the second deformation field, default is 256,256,124\n"
+    "\n"
+    "-S for VORMEX field, optional\n"
+    "Questions and faults: see the project's README\n";
+
+// Without -S the vectors in files begin with the way along columns. In memory they never do.
+void exchangeFirstComponents(Volume<Fvector3d> &field) {
+  for (Fvector3d &v : field) std::swap(v.x, v.y);
+}
+
+// Rows have x voxels.
+Volume<Fvector3d> readVectors(const char *path, const FieldSize &size) {
+  if (size.z > 1) {
+    InputFile file(path);
+    return ReadImg<Fvector3d>(path, size.y, size.x, size.z, findFirstVector(file, size.y, size.x));
+  }
+  // A single slice is stored without the way along slices.
+  const auto plane = ReadImg<Fvector2d>(path, size.y, size.x, size.z);
+  auto field = Volume<Fvector3d>::like(plane);
+  std::transform(plane.begin(), plane.end(), field.begin(), [](const Fvector2d &v) {
+    return Fvector3d{v.x, v.y, 0};
+  });
+  return field;
+}
+
+Volume<Fvector3d> readField(const char *path, const FieldSize &size, bool rowsFirst) {
+  if (rowsFirst) puts("switch X<->Y is ON");
+  announceOpenFailure(path, "r", "file open error in read_deformationfield\n");
+  Volume<Fvector3d> field = readVectors(path, size);
+  if (!rowsFirst) exchangeFirstComponents(field);
+  return field;
+}
+
+void requireMemory(const FieldSize &size) {
+  if (Volume<Fvector3d>::tryMake(size.y, size.x, size.z).size() > 0) return;
+  printf("Error : Could not allocate memory: new_deformationfield");
+  fail("a field of %d x %d x %d vectors has no room in memory", size.x, size.y, size.z);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  FieldSize firstSize, secondSize;
+  bool rowsFirst = false;
+  readCommandLine(argc, argv, 3, usage,
+                  {sizeOption('d', &firstSize, usage),
+                   sizeOption('e', &secondSize, usage),
+                   {'S', &rowsFirst},
+                   unknownOption()});
+  // A size that is given serves both fields.
+  if (firstSize.x == 0) firstSize = secondSize.x ? secondSize : FieldSize{256, 256, 124};
+  if (secondSize.x == 0) secondSize = firstSize;
+  for (const FieldSize &size : {firstSize, secondSize}) requireMemory(size);
+
+  Volume<Fvector3d> field = readField(argv[1], firstSize, rowsFirst);
+  const Volume<Fvector3d> next = readField(argv[2], secondSize, rowsFirst);
+  CellRules wholeCells;
+  wholeCells.extrapolate = wholeCells.lastPlane = false;
+  chain(field, next, wholeCells);
+  if (rowsFirst)
+    puts("switching X<->Y");
+  else
+    exchangeFirstComponents(field);
+  writeChain(argv[3], field);
+}
