@@ -21,7 +21,7 @@ template <class Number>
 Number toNumber(const std::string &name, const char *text) {
   Number number;
   if (readNumbers(text, &number) != 1)
-    fail("%s'%s' is not a %snumber", name.c_str(), text,
+    fail("%s%s is not a %snumber", name.c_str(), *text ? text : "''",
          std::is_integral_v<Number> ? "whole " : "");
   return number;
 }

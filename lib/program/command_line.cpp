@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 #include "lib/program/fail.h"
 
@@ -76,16 +77,23 @@ void showUsage(const char *usage) {
   exit(1);
 }
 
+void showUsage(const char *usage, char letter, double value) {
+  fprintf(stderr, "option -%c: %g is not a value it takes\n", letter, value);
+  showUsage(usage);
+}
+
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, UnknownOption unknown) {
   if (argc - 1 < names) showUsage(usage);
   std::string letters;
   for (const Option &option : options) letters += option.letter + std::string(option.value);
-  // The parser skips its first argument as the program's name: here that is the last name.
+  // The parser takes its first argument for the program's name, which its messages begin with.
+  char *const lastName = std::exchange(argv[names], argv[0]);
   int found;
   while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1) {
     if (found == '?' && unknown == UnknownOption::showsUsage) showUsage(usage);
     for (const Option &option : options)
       if (option.letter == found) option.apply(optarg);
   }
+  argv[names] = lastName;
 }

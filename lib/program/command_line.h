@@ -138,6 +138,8 @@ Option followedBy(Option option, std::function<void()> action);
 
 // For programs that need more arguments than their names.
 [[noreturn]] void showUsage(const char *usage);
+// The same for a number that an option cannot have; the error stream names them.
+[[noreturn]] void showUsage(const char *usage, char letter, double value);
 
 // Fewer than `names` names print the usage text and end the program with status 1. Options are
 // looked for behind the last name, and applied one by one in their order. A letter that is not in

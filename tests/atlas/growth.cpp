@@ -187,7 +187,7 @@ TEST_F(GrowthCommands, StartNothingOnBadInput) {
   };
   makeStudy("70 73");
   expectMessage(arguments("0"), "Time Step Between two Atlas Point: 0 is not above 0");
-  expectMessage(arguments("two"), "Time Step Between two Atlas Point: two is not above 0");
+  expectMessage(arguments("two"), "Time Step Between two Atlas Point: two is not a number");
   Words disordered = arguments();
   std::swap(disordered[9], disordered[10]);
   expectMessage(disordered, "Ages: 72 is not above the age before it");

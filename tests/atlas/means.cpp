@@ -181,7 +181,7 @@ TEST_F(AtlasMeans, AlignmentNumbersImagesFromZero) {
   writeImageOf("a.hdr", 1);
   writeImageOf("b.hdr", 2, {5, 5, 5});
   writeText("list", "a.hdr\nb.hdr\nnot read");
-  const Outcome outcome = run("equalize-twelve-dof", {"2", "list", "x", "x", "x", "x", "1"});
+  const Outcome outcome = run("equalize-twelve-dof", {"2", "list", "0", "0", "0", "0", "1"});
   ASSERT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_EQ(outcome.out, "Performing Affine Registration...\nPerforming Affine Registration...\n");
   expectImageOf("Img0.img", 1);

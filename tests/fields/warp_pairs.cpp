@@ -188,7 +188,9 @@ TEST(WarpPairs, RefuseWhatTheyCannotUse) {
     const Outcome outcome = run(c.program, c.arguments);
     EXPECT_EQ(outcome.status, 1) << c.arguments.back();
     EXPECT_EQ(outcome.out.rfind(c.out, 0), 0u) << outcome.out;
-    EXPECT_EQ(outcome.err, c.err) << c.arguments.back();
+    // In front of it may stand that the short file lacks vectors.
+    EXPECT_NE(outcome.err.find(c.err), std::string::npos) << outcome.err;
+    EXPECT_EQ(outcome.err.empty(), std::string(c.err).empty()) << outcome.err;
     EXPECT_FALSE(exists("out"));
   }
   const Outcome noMemory =

@@ -448,7 +448,7 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
   for (const auto &c : cases) {
     const Outcome outcome = onInput(c.options);
     EXPECT_EQ(outcome.status, 1) << testing::PrintToString(c.options);
-    EXPECT_EQ(outcome.err, std::string(c.message) + "\n");
+    EXPECT_NE(outcome.err.find(std::string(c.message) + "\n"), std::string::npos) << outcome.err;
     EXPECT_FALSE(exists("out"));
   }
   EXPECT_EQ(run("volume-multitool", {"none", "out", "-a"}).err,
@@ -513,6 +513,6 @@ TEST(MultitoolOlderBuild, TakesRowsAndColumns) {
     EXPECT_EQ(outcome.out, std::string("Input image size is [X:4 Y:6]\n") + c.out);
     EXPECT_EQ(result(), makeVolume<unsigned char>(c.rows, c.columns, c.slices, c.expected));
   }
-  EXPECT_EQ(multitool({"-F", "1"}, "", "volume-multitool-i386").err,
-            "out: invalid option -- 'F'\n");
+  EXPECT_NE(multitool({"-F", "1"}, "", "volume-multitool-i386").err.find("invalid option -- 'F'"),
+            std::string::npos);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "lib/numeric/arrays.h"
+#include "toolkit/numeric/arrays.h"
 
 // V[a][b][c][d]: sizes in the order of the indices, which lib/numeric/arrays.h has otherwise.
 namespace outermostFirst {

@@ -51,11 +51,11 @@ TEST(CommandLine, ReadsNamesThenOptions) {
       {{"p", "a", "b", "-H", "-s", "64"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},
       {{"p", "a", "b", "-s64", "-H1"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},
       {{"p", "a", "b", "-H"}, 0, "a b 256 0.5 1 1 1 none 150z", ""},
-      // The names may look like options, and the parser speaks under the last name.
+      // The names may look like options.
       {{"p", "-s", "b", "-z", "-I"},
        0,
        "-s b 256 0.5 1 1 1 none 150z",
-       "b: invalid option -- 'z'\n"},
+       "p: invalid option -- 'z'\n"},
       {{"p", "a"}, 1, "USAGE: program <a> <b>\n", ""},
       {{"p", "a", "b", "-s", "x"}, 1, "", "option -s: 'x' is not a value it takes\n"},
       {{"p", "a", "b", "-s", "4294967297"},
