@@ -2,6 +2,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
 #include <filesystem>
 
@@ -16,7 +17,8 @@ TEST(Start, HelpPrintsTheUsageTextAndIsNoFailure) {
                               "visit-path-list", "synthetic-squeeze-warp"}) {
     const Outcome help = run(program, {"--help"});
     EXPECT_EQ(help.status, 0) << program;
-    EXPECT_NE(help.out.find("sage"), std::string::npos) << program << help.out;
+    EXPECT_NE(std::min(help.out.find("USAGE"), help.out.find("Usage")), std::string::npos)
+        << program << help.out;
     EXPECT_EQ(help.err, "") << program;
     EXPECT_TRUE(std::filesystem::is_empty(".")) << program;
   }
