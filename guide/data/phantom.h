@@ -6,8 +6,9 @@
 #include <vector>
 
 // The label at a position; the brain reaches from about -0.9 to 0.9 along each axis.
-inline unsigned char phantomLabel(double x, double y, double z, double folding) {
-  if (std::hypot(1.6 * (x - 0.08), y + 0.05, 1.3 * z) < 0.26) return 50;
+inline unsigned char phantomLabel(double x, double y, double z, double folding,
+                                  double ventricle = 1) {
+  if (std::hypot(1.6 * (x - 0.08), y + 0.05, 1.3 * z) < 0.26 * ventricle) return 50;
   const double folds = 0.12 * std::sin(24 * folding * x) * std::sin(21 * folding * y + 1) *
                        std::sin(18 * folding * z + 1);
   const double depth = std::hypot(x, 1.15 * y, z) + folds;
@@ -15,9 +16,10 @@ inline unsigned char phantomLabel(double x, double y, double z, double folding) 
 }
 
 struct PhantomShape {
-  double rowShift = 0;  // in voxels
-  double bend = 0;      // how much another brain differs, 1 being a lot
-  double folding = 1;   // how fine the folds are; small volumes cannot show finer ones
+  double rowShift = 0;   // in voxels
+  double bend = 0;       // how much another brain differs, 1 being a lot
+  double folding = 1;    // how fine the folds are; small volumes cannot show finer ones
+  double ventricle = 1;  // its size
 };
 
 inline std::vector<unsigned char> phantom(int side, int slices, const PhantomShape &shape = {}) {
@@ -30,7 +32,8 @@ inline std::vector<unsigned char> phantom(int side, int slices, const PhantomSha
         const double x = position(i - shape.rowShift, side), y = position(j, side),
                      z = position(k, slices), bend = 0.08 * shape.bend;
         voxels.push_back(phantomLabel(x + bend * std::sin(3 * y + 1), y + bend * std::cos(4 * x),
-                                      z + bend * std::sin(3 * x - y), shape.folding));
+                                      z + bend * std::sin(3 * x - y), shape.folding,
+                                      shape.ventricle));
       }
   return voxels;
 }
