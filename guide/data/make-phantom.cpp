@@ -4,15 +4,34 @@
 #include "lib/program/files.h"
 
 constexpr char usage[] =
-    "make-phantom <model> <subject> -s <side>,<slices> -f <folding> -b <bend> -v <ventricle>\n"
-    "\tThe last two say how much the subject differs from the model, and how large its ventricle "
-    "is.\n";
+    "make-phantom <model> <subject> -s <side>,<slices> -f <folding> -b <bend> -v <ventricle> "
+    "-p <points>\n"
+    "\t-b and -v say how much the subject differs from the model, and how large its ventricle is.\n"
+    "\t-p lists places of the subject, each with its place in the model: row, column, slice.\n";
+
+// Every eighth voxel of the brain along each axis.
+void writePoints(const std::string &path, int side, int slices, const PhantomShape &subject) {
+  OutputFile file(path);
+  for (int k = 4; k < slices; k += 8)
+    for (int i = 4; i < side; i += 8)
+      for (int j = 4; j < side; j += 8) {
+        const auto [x, y, z] = straightened(
+            {phantomPosition(i, side), phantomPosition(j, side), phantomPosition(k, slices)},
+            subject.bend);
+        if (phantomLabel(x, y, z, subject.folding))
+          file.print("%d %d %d %.1f %.1f %.1f\n", i, j, k, phantomVoxel(x, side),
+                     phantomVoxel(y, side), phantomVoxel(z, slices));
+      }
+  file.close();
+}
 
 int main(int argc, char **argv) {
   int side = 64, slices = 32;
   double folding = 1, bend = 1, ventricle = 1;
-  readCommandLine(argc, argv, 2, usage,
-                  {{'s', &side, &slices}, {'f', &folding}, {'b', &bend}, {'v', &ventricle}});
+  std::string points;
+  readCommandLine(
+      argc, argv, 2, usage,
+      {{'s', &side, &slices}, {'f', &folding}, {'b', &bend}, {'v', &ventricle}, {'p', &points}});
   requirePositive('s', side, slices);
   const PhantomShape shapes[] = {{0, 0, folding}, {0, bend, folding, ventricle}};
   for (int i : {0, 1}) {
@@ -21,4 +40,5 @@ int main(int argc, char **argv) {
     file.write(voxels.data(), voxels.size());
     file.close();
   }
+  if (!points.empty()) writePoints(points, side, slices, shapes[1]);
 }
