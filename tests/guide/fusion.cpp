@@ -1,4 +1,6 @@
 // Atlases label a new brain.
+#include <algorithm>
+
 #include "tests/guide/pages.h"
 
 TEST(Guide, LabelsANewBrainByFusion) {
@@ -16,4 +18,11 @@ TEST(Guide, LabelsANewBrainByFusion) {
     right += truth[i] != 0 && result[i] == truth[i];
   }
   EXPECT_GT(right / brain, 0.9);  // a single atlas has 0.85
+
+  // An atlas that has come from NIfTI files keeps its brain and its labels.
+  const auto atlas = readFile<unsigned char>("labels1.img"),
+             taken = readFile<unsigned char>("labels6.img");
+  for (const int label : {250, 150, 50})
+    EXPECT_EQ(std::count(taken.begin(), taken.end(), label),
+              std::count(atlas.begin(), atlas.end(), label));
 }
