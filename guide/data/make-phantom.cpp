@@ -3,17 +3,42 @@
 #include "lib/program/command_line.h"
 #include "lib/program/files.h"
 
-constexpr char usage[] = "make-phantom <model> <subject> -s <side>,<slices> -f <folding>\n";
+constexpr char usage[] =
+    "make-phantom <model> <subject> -s <side>,<slices> -f <folding> -b <bend> -v <ventricle> "
+    "-p <points>\n"
+    "\t-b and -v say how much the subject differs from the model, and how large its ventricle is.\n"
+    "\t-p lists places of the subject, each with its place in the model: row, column, slice.\n";
+
+// Every eighth voxel of the brain along each axis.
+void writePoints(const std::string &path, int side, int slices, const PhantomShape &subject) {
+  OutputFile file(path);
+  for (int k = 4; k < slices; k += 8)
+    for (int i = 4; i < side; i += 8)
+      for (int j = 4; j < side; j += 8) {
+        const auto [x, y, z] = straightened(
+            {phantomPosition(i, side), phantomPosition(j, side), phantomPosition(k, slices)},
+            subject.bend);
+        if (phantomLabel(x, y, z, subject.folding))
+          file.print("%d %d %d %.1f %.1f %.1f\n", i, j, k, phantomVoxel(x, side),
+                     phantomVoxel(y, side), phantomVoxel(z, slices));
+      }
+  file.close();
+}
 
 int main(int argc, char **argv) {
   int side = 64, slices = 32;
-  double folding = 1;
-  readCommandLine(argc, argv, 2, usage, {{'s', &side, &slices}, {'f', &folding}});
+  double folding = 1, bend = 1, ventricle = 1;
+  std::string points;
+  readCommandLine(
+      argc, argv, 2, usage,
+      {{'s', &side, &slices}, {'f', &folding}, {'b', &bend}, {'v', &ventricle}, {'p', &points}});
   requirePositive('s', side, slices);
-  for (int bend : {0, 1}) {
-    const std::vector<unsigned char> voxels = phantom(side, slices, {0, double(bend), folding});
-    OutputFile file(argv[1 + bend]);
+  const PhantomShape shapes[] = {{0, 0, folding}, {0, bend, folding, ventricle}};
+  for (int i : {0, 1}) {
+    const std::vector<unsigned char> voxels = phantom(side, slices, shapes[i]);
+    OutputFile file(argv[1 + i]);
     file.write(voxels.data(), voxels.size());
     file.close();
   }
+  if (!points.empty()) writePoints(points, side, slices, shapes[1]);
 }

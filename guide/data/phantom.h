@@ -6,8 +6,9 @@
 #include <vector>
 
 // The label at a position; the brain reaches from about -0.9 to 0.9 along each axis.
-inline unsigned char phantomLabel(double x, double y, double z, double folding) {
-  if (std::hypot(1.6 * (x - 0.08), y + 0.05, 1.3 * z) < 0.26) return 50;
+inline unsigned char phantomLabel(double x, double y, double z, double folding,
+                                  double ventricle = 1) {
+  if (std::hypot(1.6 * (x - 0.08), y + 0.05, 1.3 * z) < 0.26 * ventricle) return 50;
   const double folds = 0.12 * std::sin(24 * folding * x) * std::sin(21 * folding * y + 1) *
                        std::sin(18 * folding * z + 1);
   const double depth = std::hypot(x, 1.15 * y, z) + folds;
@@ -15,22 +16,41 @@ inline unsigned char phantomLabel(double x, double y, double z, double folding) 
 }
 
 struct PhantomShape {
-  double rowShift = 0;  // in voxels
-  double bend = 0;      // how much another brain differs, 1 being a lot
-  double folding = 1;   // how fine the folds are; small volumes cannot show finer ones
+  double rowShift = 0;   // in voxels
+  double bend = 0;       // how much another brain differs, 1 being a lot
+  double folding = 1;    // how fine the folds are; small volumes cannot show finer ones
+  double ventricle = 1;  // its size
 };
+
+struct PhantomPlace {
+  double x, y, z;
+};
+
+// Where in the straight brain a place of a bent one lies.
+inline PhantomPlace straightened(const PhantomPlace &p, double bend) {
+  const double reach = 0.08 * bend;
+  return {p.x + reach * std::sin(3 * p.y + 1), p.y + reach * std::cos(4 * p.x),
+          p.z + reach * std::sin(3 * p.x - p.y)};
+}
+
+// From a voxel's number on an axis with n voxels to the position of its middle, and back.
+inline double phantomPosition(double at, int n) {
+  return (2 * at + 1) / n - 1;
+}
+inline double phantomVoxel(double position, int n) {
+  return ((position + 1) * n - 1) / 2;
+}
 
 inline std::vector<unsigned char> phantom(int side, int slices, const PhantomShape &shape = {}) {
   std::vector<unsigned char> voxels;
   voxels.reserve(size_t(side) * side * slices);
-  auto position = [](double at, int n) { return (2 * at + 1) / n - 1; };
   for (int k = 0; k < slices; k++)
     for (int i = 0; i < side; i++)
       for (int j = 0; j < side; j++) {
-        const double x = position(i - shape.rowShift, side), y = position(j, side),
-                     z = position(k, slices), bend = 0.08 * shape.bend;
-        voxels.push_back(phantomLabel(x + bend * std::sin(3 * y + 1), y + bend * std::cos(4 * x),
-                                      z + bend * std::sin(3 * x - y), shape.folding));
+        const auto [x, y, z] = straightened({phantomPosition(i - shape.rowShift, side),
+                                             phantomPosition(j, side), phantomPosition(k, slices)},
+                                            shape.bend);
+        voxels.push_back(phantomLabel(x, y, z, shape.folding, shape.ventricle));
       }
   return voxels;
 }

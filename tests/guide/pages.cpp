@@ -43,3 +43,13 @@ Page::Page(const std::string &name) {
   last.pop_back();
   fs::current_path(last);
 }
+
+void expectFigures(const std::string &path, const std::vector<double> &figures, double tolerance) {
+  std::istringstream lines(readText(path));
+  for (const double figure : figures) {
+    std::string line;
+    std::getline(lines, line);
+    EXPECT_NEAR(atof(line.substr(line.find_last_of(" =") + 1).c_str()), figure, tolerance)
+        << path << ": " << line;
+  }
+}

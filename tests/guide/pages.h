@@ -15,3 +15,6 @@ class Page {
  private:
   WorkingFolder folder_;
 };
+
+// Expects these numbers at the ends of the lines of a file, in this order.
+void expectFigures(const std::string &path, const std::vector<double> &figures, double tolerance);
