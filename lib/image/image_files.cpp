@@ -4,15 +4,17 @@
 #include <itkImageFileWriter.h>
 #include <itkMetaImageIO.h>
 #include <itkNiftiImageIO.h>
+#include <unistd.h>
 #include <zlib.h>
 
 #include <algorithm>
-#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <map>
+
+#include "lib/program/files.h"
 
 namespace fs = std::filesystem;
 
@@ -159,16 +161,31 @@ void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
                              << " components a voxel in place of " << wanted);
 }
 
-void removeImage(const fs::path &name) {
-  std::error_code ignored;
-  fs::remove(name, ignored);
-  if (isPair(name)) {
-    fs::remove(pairFile(name, ".hdr"), ignored);
-    fs::remove(pairFile(name, ".img"), ignored);
-  } else if (name.extension() == ".mhd") {
-    fs::remove(fs::path(name).replace_extension(".zraw"), ignored);
+// A folder beside an image, in which the files of the new one get the names they will have: headers
+// name the file of their voxels.
+class PartFolder {
+ public:
+  explicit PartFolder(const fs::path &name)
+      : name_(name), folder_(fileBehindLinks(name) + ".part-" + std::to_string(getpid())) {
+    std::error_code error;
+    if (!fs::create_directory(folder_, error))
+      itkGenericExceptionMacro(<< name.string() << ": "
+                               << (error ? error.message() : folder_.string() + " is in the way"));
   }
-}
+  ~PartFolder() {
+    std::error_code ignored;
+    fs::remove_all(folder_, ignored);
+  }
+
+  std::string newName() const { return folder_ / name_.filename(); }
+  void moveIntoPlace() const {
+    for (const auto &file : fs::directory_iterator(folder_))
+      fs::rename(file, fileBehindLinks(name_.parent_path() / file.path().filename()));
+  }
+
+ private:
+  const fs::path name_, folder_;
+};
 
 }  // namespace
 
@@ -199,29 +216,29 @@ typename Image::Pointer readImage(const std::string &name) {
 }
 
 template <class Image>
-void writeImageFile(const std::string &name, const Image &image) {
+void writeImageFile(const std::string &name, const Image &image, Voxels voxels) {
   const auto writer = itk::ImageFileWriter<Image>::New();
-  writer->SetFileName(name);
   writer->SetInput(&image);
-  writer->UseCompressionOn();
+  writer->SetUseCompression(voxels == Voxels::compressed || fs::path(name).extension() == ".gz");
   const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::WriteMode);
-  if (form) {
-    if (!std::ofstream(name, std::ios::app))
-      itkGenericExceptionMacro(<< name << ": " << strerror(errno));
-    writer->SetImageIO(form);
+  if (form) writer->SetImageIO(form);
+  const std::string folder = fs::path(name).parent_path() / ".";
+  if (!form ||
+      (fs::exists(name) && (!fs::is_regular_file(name) || access(folder.c_str(), W_OK) != 0))) {
+    // A pipe or a device, a folder that takes no new files, or a name with which ITK finds fault.
+    writer->SetFileName(name);
+    return writer->Update();
   }
-  try {
-    writer->Update();
-    if (form) requireComplete(name, *form);
-  } catch (...) {
-    if (form) removeImage(name);
-    throw;
-  }
+  const PartFolder part(name);
+  writer->SetFileName(part.newName());
+  writer->Update();
+  requireComplete(part.newName(), *form);
+  part.moveIntoPlace();
 }
 
 // Compiled here once, since that takes seconds each. A new image type gets a line of its own.
 #define READ(...) template __VA_ARGS__::Pointer readImage<__VA_ARGS__>(const std::string &)
-#define WRITE(...) template void writeImageFile(const std::string &, const __VA_ARGS__ &)
+#define WRITE(...) template void writeImageFile(const std::string &, const __VA_ARGS__ &, Voxels)
 
 READ(itk::Image<float, 2>);
 READ(itk::Image<float, 3>);

@@ -19,12 +19,16 @@ typename Image::Pointer readImage(const std::string &name);
 // What a header tells: dimensions, component type, components. Null when no form takes the file.
 itk::ImageIOBase::Pointer readImageHeader(const std::string &name);
 
-template <class Image>
-void writeImageFile(const std::string &name, const Image &image);
+enum class Voxels { plain, compressed };
 
-// Writes an image, given by any pointer to it, compressed where the form has compression. Nothing
-// half-written stays.
+template <class Image>
+void writeImageFile(const std::string &name, const Image &image, Voxels voxels);
+
+// Writes an image, given by any pointer to it. Compression takes most of the time and saves little,
+// and other programs take plain voxels out of MetaImage files. Names that end in .gz ask for it
+// themselves. Until all is written, and after a failure, an old image stays.
 template <class Pointer>
-void writeImage(const std::string &name, const Pointer &image) {
-  writeImageFile<std::remove_const_t<std::remove_reference_t<decltype(*image)>>>(name, *image);
+void writeImage(const std::string &name, const Pointer &image, Voxels voxels = Voxels::plain) {
+  writeImageFile<std::remove_const_t<std::remove_reference_t<decltype(*image)>>>(name, *image,
+                                                                                 voxels);
 }

@@ -115,7 +115,7 @@ void MultiChannelImage<D>::WriteToFiles(const std::string &base) const {
   forEach(channels_, [&](size_t n) {
     char ending[32];
     snprintf(ending, sizeof ending, "%04zu.mha", n);
-    writeImage(base + ending, GetNthChannel(n));
+    writeImage(base + ending, GetNthChannel(n), Voxels::compressed);
   });
 }
 

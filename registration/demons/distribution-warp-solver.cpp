@@ -280,13 +280,13 @@ void writeDiagnostics(const ScalarImage<D> &fixedImage, const ScalarImage<D> &mo
   for (itk::ImageRegionIteratorWithIndex<Bytes> voxel(grid, grid->GetLargestPossibleRegion());
        !voxel.IsAtEnd(); ++voxel)
     voxel.Set(voxel.GetIndex()[0] % 8 == 0 || voxel.GetIndex()[1] % 8 == 0 ? 255 : 0);
-  writeImage("WarpedGridImage.mha", warpImage(*grid, field));
+  writeImage("WarpedGridImage.mha", warpImage(*grid, field), Voxels::compressed);
 
   const auto forward = itk::GridForwardWarpImageFilter<DisplacementField<D>, Bytes>::New();
   forward->SetInput(alongGrid<D>(field));
   forward->SetForegroundValue(255);
   forward->Update();
-  writeImage("ForwardWarpedGridImage.mha", forward->GetOutput());
+  writeImage("ForwardWarpedGridImage.mha", forward->GetOutput(), Voxels::compressed);
 
   double squares = 0;
   const size_t count = fixedImage.GetLargestPossibleRegion().GetNumberOfPixels();
@@ -297,7 +297,7 @@ void writeDiagnostics(const ScalarImage<D> &fixedImage, const ScalarImage<D> &mo
   std::cout << "MSE fixed image vs. warped moving image: " << squares / count << std::endl;
 
   const auto determinant = jacobianDeterminant<D>(field);
-  writeImage("TransformJacobianDeteminant.mha", determinant);
+  writeImage("TransformJacobianDeteminant.mha", determinant, Voxels::compressed);
   const auto range = itk::MinimumMaximumImageCalculator<ScalarImage<D>>::New();
   range->SetImage(determinant);
   range->Compute();
@@ -329,8 +329,8 @@ void DemonsRegistrationFunction(const arguments &args) {
                                                                         args.numIterations);
     filter = {};
     const auto warpedImage = warpImage(*movingImage, *field);
-    writeImage(args.outputImageFile, warpedImage);
-    if (!args.outputFieldFile.empty()) writeImage(args.outputFieldFile, field);
+    writeImage(args.outputImageFile, warpedImage, Voxels::compressed);
+    if (!args.outputFieldFile.empty()) writeImage(args.outputFieldFile, field, Voxels::compressed);
     if (args.verbosity > 0) writeDiagnostics<D>(*fixedImage, *movingImage, *warpedImage, *field);
   });
 }
