@@ -5,9 +5,9 @@
 #include <string>
 
 #include "guide/data/phantom.h"
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/voxel_value.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 constexpr char usage[] = "make-series <scan> <segmentation> -n <number> -s <side>\n";
 

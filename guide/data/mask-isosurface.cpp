@@ -4,9 +4,10 @@
 #include <map>
 #include <utility>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
-#include "libvolume/gaussian_filter.h"
+#include "lib/program/command_line.h"
+#include "lib/program/files.h"
+#include "lib/volume/gaussian_filter.h"
+#include "lib/volume/volume_files.h"
 
 namespace {
 
