@@ -5,21 +5,17 @@
 #include <filesystem>
 #include <sstream>
 
-namespace {
-
-std::string commandsOf(const std::string &page) {
-  std::istringstream lines(readText(page));
+std::string commandsOf(const std::string &page, const std::string &kind) {
+  std::istringstream lines(readText(PROJECT_FOLDER "/" + page));
   std::string commands;
   bool inside = false;
   for (std::string line; std::getline(lines, line);)
     if (line.rfind("```", 0) == 0)
-      inside = line == "```sh";
+      inside = line == "```" + kind;
     else if (inside)
       commands += line + "\n";
   return commands;
 }
-
-}  // namespace
 
 Page::Page(const std::string &name) {
   namespace fs = std::filesystem;
@@ -31,8 +27,7 @@ Page::Page(const std::string &name) {
   fs::current_path(project);
   setenv("HOME", home.c_str(), 1);
 
-  const std::string commands =
-      commandsOf(PROJECT_FOLDER "/" + name) + "pwd >\"$HOME/last-folder\"\n";
+  const std::string commands = commandsOf(name, "sh") + "pwd >\"$HOME/last-folder\"\n";
   const Outcome outcome =
       runHere([&] { execl("/bin/sh", "sh", "-e", "-c", commands.c_str(), nullptr); });
   EXPECT_EQ(outcome.status, 0) << outcome.out << outcome.err;

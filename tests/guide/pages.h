@@ -16,5 +16,9 @@ class Page {
   WorkingFolder folder_;
 };
 
+// The commands of one kind in a page: "sh" for those that run as they stand, "console" for those
+// that open windows.
+std::string commandsOf(const std::string &page, const std::string &kind);
+
 // Expects these numbers at the ends of the lines of a file, in this order.
 void expectFigures(const std::string &path, const std::vector<double> &figures, double tolerance);

@@ -169,7 +169,7 @@ Viewer::~Viewer() {
   waitUntil("the window to vanish", [&] { return !findWindow(DefaultRootWindow(display_)); });
 }
 
-// The deepest window within the only one that shows.
+// The deepest window within the only one that shows. Motif leaves one for good beside the screen.
 Window Viewer::findWindow(Window parent) const {
   Window root, above, *children = nullptr;
   unsigned count = 0;
@@ -178,7 +178,7 @@ Window Viewer::findWindow(Window parent) const {
   for (unsigned i = 0; i < count && !found; i++) {
     XWindowAttributes attributes;
     if (!XGetWindowAttributes(display_, children[i], &attributes) ||
-        attributes.map_state != IsViewable)
+        attributes.map_state != IsViewable || attributes.x + attributes.width <= 0)
       continue;
     const Window deeper = findWindow(children[i]);
     found = deeper ? deeper : children[i];

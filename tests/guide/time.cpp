@@ -1,0 +1,42 @@
+// What repeated scans of one brain tell: growth, and a new lesion.
+#include <filesystem>
+
+#include "tests/guide/pages.h"
+
+namespace {
+
+// Around a voxel of a result, in a cube of 64 voxels a side.
+double meanAround(const std::string &path, int slice, int row, int column) {
+  const auto voxels = readFile<unsigned char>(path);
+  double sum = 0;
+  for (int k = slice - 1; k <= slice + 1; k++)
+    for (int i = row - 1; i <= row + 1; i++)
+      for (int j = column - 1; j <= column + 1; j++) sum += voxels.at((k * 64 + i) * 64 + j);
+  return sum / 27;
+}
+
+}  // namespace
+
+TEST(Guide, MeasuresChangeAndFindsALesion) {
+  const Page page("guide/time.md");
+  expectFigures("growth.txt", {1.25, 1.26, 1.28, 1.29}, 0.01);
+  std::filesystem::current_path("..");
+  expectFigures("growth.txt", {1.32, 1.64, 2.01}, 0.01);
+  EXPECT_EQ(readText("time.png").substr(1, 3), "PNG");
+
+  const auto inLesion = [](int result) {
+    return meanAround("ResImg." + std::to_string(result), 32, 46, 32);
+  };
+  EXPECT_NEAR(inLesion(1), 110, 5);
+  EXPECT_NEAR(inLesion(2), 1.5, 0.5);
+  EXPECT_NEAR(inLesion(3), 39, 5);
+  EXPECT_NEAR(inLesion(4), 70, 5);
+  EXPECT_LT(meanAround("ResImg.3", 32, 18, 32), 5);  // white matter that stays
+
+  // The fields of the registration take the lesion away.
+  for (int t : {2, 3, 4})
+    std::filesystem::rename("DeformationField.float.img.t" + std::to_string(t - 1),
+                            "Field.1.img.1to" + std::to_string(t));
+  EXPECT_EQ(run("lesion-trend-detect", {"AE", "-X", "64", "-f", "4"}).status, 0);
+  EXPECT_LT(inLesion(3), 5);
+}
