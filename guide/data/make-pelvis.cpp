@@ -30,7 +30,7 @@ int main(int argc, char **argv) {
     return low + (high - low) * random() / random.max();
   };
   const double shiftX = between(-0.08, 0.08), shiftY = between(-0.08, 0.08),
-               size = between(0.85, 1), bend = between(-0.06, 0.06);
+               size = between(0.85, 1), bend = between(-0.1, 0.1);
   Volume<unsigned char> image(side, side, slices), labels(side, side, slices);
   const auto position = [](double at, int n) { return (2 * at + 1) / n - 1; };
   for (int k = 0; k < slices; k++)

@@ -1,0 +1,18 @@
+// From a study of scans to an atlas for each age.
+#include <sstream>
+
+#include "tests/guide/pages.h"
+
+TEST(Guide, MakesAtlasesWhoseVentriclesGrowWithAge) {
+  const Page page("guide/atlases.md");
+
+  // The figures that the page names.
+  std::istringstream ventricles(readText("ventricles.txt"));
+  for (const int expected : {116, 241, 175, 348, 438, 389}) {
+    std::string image;
+    int voxels = 0;
+    ventricles >> image >> voxels;
+    EXPECT_NEAR(voxels, expected, 0.05 * expected) << image;
+  }
+  EXPECT_TRUE(exists("atlases.png"));
+}

@@ -1,0 +1,21 @@
+// From painted atlases to a labelled prostate.
+#include <sstream>
+
+#include "libimage/float_image.h"
+#include "tests/guide/pages.h"
+
+TEST(Guide, LabelsAProstateByVotesOfAtlases) {
+  const Page page("guide/prostate.md");
+
+  // The figures that the page names.
+  std::istringstream overlaps(readText("overlaps.txt"));
+  for (const double missing : {0.06, 0.23, 0.03, 0.37, 0.04}) {
+    std::string line;
+    std::getline(overlaps, line);
+    EXPECT_NEAR(atof(line.substr(line.rfind(' ') + 1).c_str()), missing, 0.02) << line;
+  }
+  // The result lies on the patient's scan.
+  EXPECT_EQ(readFloatImage<3>("probability.nii.gz").spacing,
+            readFloatImage<3>("patient.nii.gz").spacing);
+  EXPECT_TRUE(exists("prostate.png"));
+}
