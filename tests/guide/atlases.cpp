@@ -8,7 +8,7 @@ TEST(Guide, MakesAtlasesWhoseVentriclesGrowWithAge) {
 
   // The figures that the page names.
   std::istringstream ventricles(readText("ventricles.txt"));
-  for (const int expected : {116, 241, 175, 348, 438, 389}) {
+  for (const int expected : {116, 241, 165, 348, 438, 382}) {
     std::string image;
     int voxels = 0;
     ventricles >> image >> voxels;

@@ -1,0 +1,44 @@
+// The scripts that stand in for programs that others bring, where no page's figures tell of them.
+#include <cstdlib>
+
+#include "guide/data/phantom.h"
+#include "tests/label-fusion/bench.h"
+
+// An atlas that is shifted and bent, on slices that are not square.
+TEST(OutsideScripts, RegisterAnAtlasForTheFusion) {
+  constexpr int side = 44, width = 38, depth = 32;
+  const std::string folders = BUILD_FOLDER "/bin:" PROJECT_FOLDER "/guide/outside:";
+  setenv("PATH", (folders + getenv("PATH")).c_str(), 1);
+  Bench bench;
+  for (const bool isAtlas : {false, true}) {
+    const Bytes whole = phantom(side, depth, {isAtlas ? 3.0 : 0, isAtlas ? 0.7 : 0, 0.5});
+    const Bytes labels = makeVolume<unsigned char>(side, width, depth, [&](int k, int i, int j) {
+      return whole[(k * side + i) * side + j + 3];
+    });
+    Bytes image = labels;
+    for (unsigned char &voxel : image)
+      voxel = voxel == 250 ? 200 : voxel == 150 ? 140 : voxel == 50 ? 60 : 0;
+    bench.add(image, labels);
+    for (const char *name : {"image", "labels"})
+      ASSERT_EQ(run("analyze-header-write", {name + std::string(isAtlas ? "2.hdr" : "1.hdr"),
+                                             "-d38,44,32", "-r1,1,1", "-tCHAR"})
+                    .status,
+                0);
+  }
+  const auto overlap = [&](const std::string &registers) {
+    bench.writeParameters({{"PBL_Method", "MV"},
+                           {"Image_X_Size", "44"},
+                           {"Image_Y_Size", "38"},
+                           {"Image_Z_Size", "32"},
+                           {"Demons_Sigma", "1.5"},
+                           {"Demons_Iterations", "15,10,5"},
+                           {"NeedLinearReg", registers},
+                           {"NeedDeformableReg", registers}});
+    const Outcome outcome = run("../tests/fusion-with-scripts", {"p", "report", "1", "result"});
+    EXPECT_EQ(outcome.status, 0) << outcome.err;
+    const std::string report = readText("report");
+    return atof(report.substr(report.rfind(' ')).c_str());
+  };
+  EXPECT_LT(overlap("no"), 0.6);
+  EXPECT_GT(overlap("yes"), 0.83);
+}
