@@ -1,10 +1,9 @@
-// Writes a made-up MR image of a pelvis and the prostate in it, each patient with a shape of its
-// own.
+// Writes a made-up MR image of a pelvis and the prostate in it. Each patient has another shape.
 #include <cmath>
 #include <random>
 
-#include "libvolume/command_line.h"
-#include "libvolume/files.h"
+#include "lib/program/command_line.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] = "make-pelvis <image> <labels> -s <side>,<slices> -p <patient>\n";
 

@@ -11,7 +11,7 @@ TEST(OutsideScripts, RegisterAnAtlasForTheFusion) {
   setenv("PATH", (folders + getenv("PATH")).c_str(), 1);
   Bench bench;
   for (const bool isAtlas : {false, true}) {
-    const Bytes whole = phantom(side, depth, {isAtlas ? 3.0 : 0, isAtlas ? 0.7 : 0, 0.5});
+    const Bytes whole = phantom(side, depth, {isAtlas ? -4.0 : 0, isAtlas ? 0.7 : 0, 0.5});
     const Bytes labels = makeVolume<unsigned char>(side, width, depth, [&](int k, int i, int j) {
       return whole[(k * side + i) * side + j + 3];
     });

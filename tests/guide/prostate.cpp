@@ -1,7 +1,7 @@
 // From painted atlases to a labelled prostate.
 #include <sstream>
 
-#include "libimage/float_image.h"
+#include "lib/image/float_image.h"
 #include "tests/guide/pages.h"
 
 TEST(Guide, LabelsAProstateByVotesOfAtlases) {
