@@ -1,4 +1,10 @@
-#include "registration/engine/pair_registration.h"
+#include "registration/engine/run.h"
+
+#include <cmath>
+#include <cstdio>
+
+#include "lib/program/fail.h"
+#include "lib/volume/voxel_value.h"
 
 int searchRadiusAt(float ratio, int atStart) {
   return std::max(1, int(std::exp(-(ratio * ratio) / 2.0 / 0.36) * atStart));
@@ -11,16 +17,16 @@ int hierarchicalSmoothing(int AdditionalSmth, float rate, float ratio, int itera
   return times;
 }
 
-GridSize gridAtRate(const PairSettings &settings, int slices, const char *slicesInLog) {
+WorkingGrid gridAtRate(const RunSettings &settings, int slices, const char *slicesInLog) {
   const int side = settings.Img_XY;
-  const GridSize grid = {limitToVoxel<int>(side / settings.XYZres),
-                         limitToVoxel<int>(slices / settings.XYZres)};
+  const WorkingGrid grid = {limitToVoxel<int>(side / settings.XYZres),
+                            limitToVoxel<int>(slices / settings.XYZres)};
   printf("Im_XY=%d\n %s=%d\n", side, slicesInLog, slices);
   printf("image_size=%d\n z_size=%d\n", grid.side, grid.slices);
   return grid;
 }
 
-void requireVoxels(const GridSize &grid, const PairSettings &settings, int slices) {
+void requireVoxels(const WorkingGrid &grid, const RunSettings &settings, int slices) {
   const int side = settings.Img_XY;
   if (grid.side < 1 || grid.slices < 1)
     fail("option -s: a sampling rate of %g leaves nothing of %d x %d x %d voxels", settings.XYZres,
@@ -34,4 +40,14 @@ int ballRadiusAt(float rate, double atFullResolution) {
 void tellWhenFew(int drivingVoxels, const char *path, const char *expectedInput) {
   if (drivingVoxels < 4)
     fprintf(stderr, "%s: only %d driving voxels%s\n", path, drivingVoxels, expectedInput);
+}
+
+float drivingShareAt(float ratio, const EdgeSettings &edges, float most) {
+  const double r = ratio;
+  return std::min({float(r * r * (1.0 - edges.StartPercent) + edges.StartPercent), most,
+                   edges.MaxPercentOfAllowedDrivingVoxels});
+}
+
+double edgeFloorAt(float ratio) {
+  return 1 - std::pow(double(ratio), 16);
 }
