@@ -49,6 +49,7 @@ bool ReadModelSurfVer(const std::string &path, ModelSurface &surface) {
     puts(
         "\n\nThis is invalidate surface model. \n"
         "Program will not output any deformation result on the surface model.\n");
+    fprintf(stderr, "%s cannot be opened: no surface is moved\n", path.c_str());
     return false;
   }
   surface.mesh = readMeshVertices(path, surface.max_nbr);

@@ -47,7 +47,7 @@ struct ModelSurface {
   MeshVertices mesh;
 };
 
-// Without the file a message is printed and the result false.
+// Without the file messages say so, and the result is false.
 bool ReadModelSurfVer(const std::string &path, ModelSurface &surface);
 
 // Writes the surface with its vertices moved by the field at their nearest voxels.

@@ -120,8 +120,7 @@ class PairRegistration {
     for (int i = 0; i < settings_.iterations; i++) iterate(i);
     program_.smoothField(run_);
     if (settings_.XYZres >= 1) program_.writeField(run_);
-    printf("Deformation step on scale %d has been finished!\n", int(settings_.XYZres));
-    return 0;
+    return finishRun(settings_.XYZres);
   }
 
  private:

@@ -31,6 +31,9 @@ void requireVoxels(const WorkingGrid &grid, const RunSettings &settings, int sli
   if (grid.side < 1 || grid.slices < 1)
     fail("option -s: a sampling rate of %g leaves nothing of %d x %d x %d voxels", settings.XYZres,
          side, side, slices);
+  if (settings.XYZres < 1)
+    fprintf(stderr, "option -s: a run at a sampling rate of %g leaves no %s\n", settings.XYZres,
+            fieldFile);
 }
 
 int ballRadiusAt(float rate, double atFullResolution) {
@@ -50,4 +53,15 @@ float drivingShareAt(float ratio, const EdgeSettings &edges, float most) {
 
 double edgeFloorAt(float ratio) {
   return 1 - std::pow(double(ratio), 16);
+}
+
+void writeFields(const FieldFrames &fields, float rate, float coarsestSeparate) {
+  if (rate >= 1) WriteDeformationField_AsAwhole(fieldFile, fields);
+  if (rate <= coarsestSeparate) WriteDeformationField_AsSeparate(fieldFile, fields);
+}
+
+int finishRun(float rate) {
+  if (rate < 1) return 1;
+  printf("Deformation step on scale %d has been finished!\n", int(rate));
+  return 0;
 }

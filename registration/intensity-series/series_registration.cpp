@@ -59,7 +59,7 @@ void SeriesProgram::smoothAfterStep(Series &series) const {
   for (int i = 0; i < settings.series.SmoothingTimes; i++) smoothFields(series);
 }
 
-void SeriesRun::run(const std::string &prefix) {
+int SeriesRun::run(const std::string &prefix) {
   const RunSettings &s = settings_;
   printf(
       "\n\n search_resolution=%d\n iter=%d\n Deform_RATE=%f\n Statistical_factor=%f\n "
@@ -93,9 +93,8 @@ void SeriesRun::run(const std::string &prefix) {
   leastEdgeAtStart_ = program_.MdlThreshold.CannyMinimalRequiredEdgeValue;
   for (int i = 0; i < s.iterations; i++) iterate(i, edges);
   program_.smoothFields(series_);
-  if (s.XYZres >= 1) WriteDeformationField_AsAwhole(fieldFile, series_.allFields());
-  if (s.XYZres <= 4) WriteDeformationField_AsSeparate(fieldFile, series_.allFields());
-  printf("Deformation step on scale %d has been finished!\n", int(s.XYZres));
+  writeFields(series_.allFields(), s.XYZres, 4);
+  return finishRun(s.XYZres);
 }
 
 // All files are read before the first one is written.

@@ -112,7 +112,7 @@ class SeriesRun {
 
   SeriesRun(SeriesProgram &program, Step step)
       : program_(program), settings_(program.settings), step_(step) {}
-  void run(const std::string &prefix);
+  int run(const std::string &prefix);
 
  private:
   void readInput(const std::string &prefix);
@@ -138,8 +138,7 @@ int registerSeries(int argc, char **argv, Step step) {
   letWaitingThreadsSleep(argv);
   Program program;
   readCommandLine(argc, argv, 1, Program::usage, program.options());
-  SeriesRun(program, [&](Series &series, int resolution) {
-    step(program, series, resolution);
-  }).run(argv[1]);
-  return 0;
+  return SeriesRun(program,
+                   [&](Series &series, int resolution) { step(program, series, resolution); })
+      .run(argv[1]);
 }

@@ -104,7 +104,7 @@ void correctPositions(const Frames<ImgAttribute> &frames,
   printf("statistics information %s!\n\n\n", shape ? "added" : "not added");
 }
 
-void SequenceRun::run(char **argv) {
+int SequenceRun::run(char **argv) {
   program_.printSettings();
   readInput(argv);
   describe(model_, Role::model);
@@ -123,8 +123,8 @@ void SequenceRun::run(char **argv) {
   program_.beforeIterations(sequence_);
   for (int i = 0; i < settings_.iterations; i++) iterate(i, area);
   program_.smoothFields(sequence_);
-  writeFields();
-  printf("Deformation step on scale %d has been finished!\n", int(settings_.XYZres));
+  writeFields(sequence_.fields(), settings_.XYZres, program_.coarsestSeparateFields);
+  return finishRun(settings_.XYZres);
 }
 
 // All files are read before the first one is written.
@@ -263,11 +263,4 @@ void SequenceRun::saveResults(int iteration) {
     if (!original_.frames.empty())
       SaveCurrentWarpingResultOnOriginalObjImg(volumes_[original_.frames[t].path], field, stage);
   }
-}
-
-void SequenceRun::writeFields() {
-  const FieldFrames fields = sequence_.fields();
-  if (settings_.XYZres >= 1) WriteDeformationField_AsAwhole(fieldFile, fields);
-  if (settings_.XYZres <= program_.coarsestSeparateFields)
-    WriteDeformationField_AsSeparate(fieldFile, fields);
 }

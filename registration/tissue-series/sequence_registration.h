@@ -137,7 +137,7 @@ class SequenceRun {
 
   SequenceRun(SequenceProgram &program, Step step)
       : program_(program), settings_(program.settings), step_(step) {}
-  void run(char **argv);
+  int run(char **argv);
 
  private:
   void readInput(char **argv);
@@ -148,7 +148,6 @@ class SequenceRun {
   void findStart();
   void iterate(int i, const SearchArea &area);
   void saveResults(int iteration);
-  void writeFields();
 
   SequenceProgram &program_;
   RunSettings &settings_;
@@ -231,8 +230,9 @@ int registerSequence(const char *name, int argc, char **argv) {
   puts(name);
   Program program;
   readCommandLine(argc, argv, program.names, Program::usage, program.options());
-  SequenceRun(program, [&](Sequence &sequence, const SearchArea &area, int resolution) {
-    AffinDeform3D(sequence, program, area, resolution);
-  }).run(argv);
-  return 0;
+  return SequenceRun(program,
+                     [&](Sequence &sequence, const SearchArea &area, int resolution) {
+                       AffinDeform3D(sequence, program, area, resolution);
+                     })
+      .run(argv);
 }
