@@ -19,7 +19,7 @@ struct IntensityAttribute {
 };
 using IntensityFrames = AttributeFrames<IntensityAttribute>;
 
-// Where grey values vary: fewer voxels lie on an edge proper.
+// What counts as an edge to most rules is that grey values vary around the voxel.
 inline unsigned char edgeOf(const IntensityAttribute &a) {
   return a.deviation;
 }

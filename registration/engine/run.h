@@ -46,8 +46,8 @@ int searchRadiusAt(float ratio, int atStart);
 // grid. The log tells.
 int hierarchicalSmoothing(int AdditionalSmth, float rate, float ratio, int iteration);
 
-// The share of voxels that drive a registration by edges grows in the course of a run, up to a
-// limit of its own. The weakest edges that may drive fall to a share of their strength at first.
+// Of registrations that are driven by edges: the share of voxels that drive grows in the course of a
+// run, to `most` at most, and the least strength that an edge needs falls to a share of what it was.
 float drivingShareAt(float ratio, const EdgeSettings &edges, float most = 1);
 double edgeFloorAt(float ratio);
 
