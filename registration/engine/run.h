@@ -46,8 +46,9 @@ int searchRadiusAt(float ratio, int atStart);
 // grid. The log tells.
 int hierarchicalSmoothing(int AdditionalSmth, float rate, float ratio, int iteration);
 
-// Of registrations that are driven by edges: the share of voxels that drive grows in the course of a
-// run, to `most` at most, and the least strength that an edge needs falls to a share of what it was.
+// Of registrations that are driven by edges: the share of voxels that drive grows in the course of
+// a run, to `most` at most, and the least strength that an edge needs falls to a share of what it
+// was.
 float drivingShareAt(float ratio, const EdgeSettings &edges, float most = 1);
 double edgeFloorAt(float ratio);
 
