@@ -33,6 +33,18 @@ inline int nearestOf(float coordinate, int n) {
   return rounded > 0 ? int(std::min<double>(rounded, n - 1)) : 0;
 }
 
+// For fields that each lead to the next frame: a track follows them.
+struct AlongMotion : TrackRule {
+  const FieldFrames &fields;
+
+  Ivector3d voxel(int t, const Ivector3d &, const Ivector3d &p) const {
+    const Volume<Fvector3d> &field = *fields[t - 1];
+    const Fvector3d &u = field[p.z][p.x][p.y];
+    return {nearestOf(p.x + u.x, field.rows()), nearestOf(p.y + u.y, field.columns()),
+            nearestOf(p.z + u.z, field.slices())};
+  }
+};
+
 // `reach` is the greatest distance in rows between a voxel of a track and its start. A filter for
 // fewer frames than there are leaves the first ones out.
 template <class Rule>

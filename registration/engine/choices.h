@@ -11,9 +11,10 @@
 struct Match {
   Fvector3d displacement;
   float degree;
-  int accepted;                    // what the log says of the choice,
-  float remark;                    // and of the last voxel looked at; for both:
-  static constexpr int none = -1;  // what was said last still stands
+  // For the log, in which `none` leaves what stood there for the voxel before.
+  int goodEnough;    // how many candidates were, to take part or to end the search
+  float similarity;  // of the driving voxel and the last one that it was compared with
+  static constexpr int none = -1;
 };
 
 // The displacement that fits best, the first of equals. One that is good enough ends the search.
@@ -58,14 +59,14 @@ class MeanOfCandidates {
       bestDegree_ = agreement.degree;
       best_ = d;
     }
-    const float weight = agreement.degree * gaussianWeight(meanComponent(d), reach_);
+    const float weight = agreement.degree * bellCurve(meanComponent(d), reach_);
     sum_ = sum_ + d * weight;
     weights_ += weight;
-    accepted_++;
+    goodEnough_++;
   }
   Match match() const {
-    if (accepted_ == 0) return {{}, 0, 0, Match::none};
-    return {onlyBest_ ? best_ : sum_ / weights_, float(least_ + 0.001), accepted_, Match::none};
+    if (goodEnough_ == 0) return {{}, 0, 0, Match::none};
+    return {onlyBest_ ? best_ : sum_ / weights_, float(least_ + 0.001), goodEnough_, Match::none};
   }
 
  private:
@@ -74,7 +75,7 @@ class MeanOfCandidates {
   const bool onlyBest_;
   float bestDegree_ = 0, weights_ = 0;
   Fvector3d best_ = {}, sum_ = {};
-  int accepted_ = 0;
+  int goodEnough_ = 0;
 };
 
 // What a voxel of the subject does to the model: which driving voxel it pulls, and where to.
@@ -118,7 +119,7 @@ class PullsOnAll {
   bool done() const { return false; }
   void offer(int voxel, const Fvector3d &force, float degree) {
     if (degree <= least_) return;
-    pulls_.push_back({voxel, force, degree * gaussianWeight(meanComponent(force), reach_)});
+    pulls_.push_back({voxel, force, degree * bellCurve(meanComponent(force), reach_)});
   }
   const std::vector<Pull> &pulls() const { return pulls_; }
 

@@ -110,15 +110,15 @@ std::vector<int> voxelsToVisit(int n, int &Start_Search_Point);
 template <class Rules>
 void reportVisits(const Rules &rules, const Surroundings &around, int n,
                   const std::vector<int> &visited, std::vector<Match> matches) {
-  int accepted = 0;
-  float remark = 0;
+  int goodEnough = 0;
+  float similarity = 0;
   for (size_t v = 0; v < visited.size(); v++) {
     const int i = visited[v];
     Match &match = matches[v];
-    if (match.accepted == Match::none) match.accepted = accepted;
-    if (match.remark == Match::none) match.remark = remark;
-    accepted = match.accepted;
-    remark = match.remark;
+    if (match.goodEnough == Match::none) match.goodEnough = goodEnough;
+    if (match.similarity == Match::none) match.similarity = similarity;
+    goodEnough = match.goodEnough;
+    similarity = match.similarity;
     if (i % 100 != 0) continue;
     printf("\ns=%d  Last_searched_point= %d", i, i);
     printf("percent finished = %f\n", float(v + 1) / n);

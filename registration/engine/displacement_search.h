@@ -36,12 +36,12 @@ class DisplacementSearch {
     const int samples = models_.size();
     const Attribute *voxels = subject.data();
     auto choice = rules.choiceOfCandidates(plan_.reach, plan_.ratio);
-    float remark = rules.remarkAtFirst;
+    float similarity = rules.similarityAtFirst;
     bool prepared = false;
     setTargets(samples, centre, 1, subject);
     for (const Ivector3d &e : plan_.candidates.order) {
       const ptrdiff_t at = target(samples, e);
-      if (at < 0 || !rules.matches(driving, voxels[at], plan_.threshold, remark)) continue;
+      if (at < 0 || !rules.matches(driving, voxels[at], plan_.threshold, similarity)) continue;
       if (!prepared) prepareSamples(model, p, subject, now);
       prepared = true;
       auto sample = [&](int s, const Attribute *&modelVoxel, const Attribute *&subjectVoxel) {
@@ -56,7 +56,7 @@ class DisplacementSearch {
       if (choice.done()) break;
     }
     Match match = choice.match();
-    match.remark = remark;
+    match.similarity = similarity;
     return match;
   }
 

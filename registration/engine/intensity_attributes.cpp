@@ -6,17 +6,36 @@
 #include <map>
 
 #include "lib/volume/voxel_value.h"
+#include "registration/engine/iteration_results.h"
 
-Histogram histogramOf(const Volume<unsigned char> &bytes) {
-  Histogram histogram = {};
-  for (unsigned char byte : bytes) histogram[byte]++;
-  return histogram;
+void WriteImgAttribute(const std::string &prefix, const Volume<IntensityAttribute> &attributes,
+                       const std::string &frame) {
+  writeAttributes(
+      prefix, attributes, frame,
+      {&IntensityAttribute::grey, &IntensityAttribute::deviation, &IntensityAttribute::mean,
+       &IntensityAttribute::contrast, &IntensityAttribute::edge});
+}
+
+void printThresholds(const char *name, const IntensityThresholds &t) {
+  printf("%s.Variance_UP=%d, %s.CannyEdge_UP=%d, %s.CannyMinimalRequiredEdgeValue=%d\n", name,
+         t.Variance_UP, name, t.CannyEdge_UP, name, t.CannyMinimalRequiredEdgeValue);
+}
+void printSelection(float share, const IntensityThresholds &ofModel) {
+  printf("CurrentRequirePercent=%f\n", share);
+  printf("MdlThreshold.Variance_UP=%d, MdlThreshold.CannyEdge_UP=%d\n", ofModel.Variance_UP,
+         ofModel.CannyEdge_UP);
+}
+
+ByteCounts countBytes(const Volume<unsigned char> &bytes) {
+  ByteCounts counts = {};
+  for (unsigned char byte : bytes) counts[byte]++;
+  return counts;
 }
 
 namespace {
 
 template <class Real>
-unsigned char weakestKept(const Histogram &strengths, float share) {
+unsigned char weakestKept(const ByteCounts &strengths, float share) {
   Real edges = 0, sum = 0;
   for (int v = 1; v < 256; v++) edges += strengths[v];
   for (int v = 1; v < 256; v++) {
@@ -28,11 +47,11 @@ unsigned char weakestKept(const Histogram &strengths, float share) {
 
 }  // namespace
 
-unsigned char weakestEdgeKept(const Histogram &strengths, float share, bool inSeries) {
+unsigned char weakestEdgeKept(const ByteCounts &strengths, float share, bool inSeries) {
   return inSeries ? weakestKept<double>(strengths, share) : weakestKept<float>(strengths, share);
 }
 
-float lowerThreshold(const Histogram &values, int least, float others, float n, float share,
+float lowerThreshold(const ByteCounts &values, int least, float others, float n, float share,
                      unsigned char &threshold) {
   float above = 0;
   for (int v = 254; v >= least; v--) {
@@ -51,7 +70,7 @@ struct Place {
   int times;
 };
 std::vector<Place> placesOf(const std::vector<Fvector3d> &offsets,
-                            const Volume<ImgAttribute> &volume) {
+                            const Volume<IntensityAttribute> &volume) {
   std::map<ptrdiff_t, int> times;
   for (const Fvector3d &o : offsets)
     times[(ptrdiff_t(int(o.z)) * volume.rows() + int(o.x)) * volume.columns() + int(o.y)]++;
@@ -69,8 +88,8 @@ int contrastOf(long long brightSum, int bright, long long darkSum, int dark) {
   return (bright ? Real(brightSum) / bright : 0) - (dark ? Real(darkSum) / dark : 0);
 }
 
-bool isMeant(const ImgAttribute &a, Voxels voxels) {
-  return voxels == Voxels::all || a.Tiss != 0;
+bool isMeant(const IntensityAttribute &a, Voxels voxels) {
+  return voxels == Voxels::all || a.grey != 0;
 }
 
 template <class Attributes, class Use>
@@ -81,26 +100,27 @@ void forEachInnerVoxel(Attributes &attributes, const Margins &margins, Voxels vo
         if (isMeant(attributes[k][i][j], voxels)) use(attributes[k][i][j]);
 }
 
-float countOf(const AttributeFrames &frames, Voxels voxels) {
+float countOf(const IntensityFrames &frames, Voxels voxels) {
   long long n = 0;
-  for (const Volume<ImgAttribute> *frame : frames)
+  for (const Volume<IntensityAttribute> *frame : frames)
     n += std::count_if(frame->begin(), frame->end(),
-                       [&](const ImgAttribute &a) { return isMeant(a, voxels); });
+                       [&](const IntensityAttribute &a) { return isMeant(a, voxels); });
   return n;
 }
 
 }  // namespace
 
-void describeGreyValues(Volume<ImgAttribute> &attributes, const std::vector<Fvector3d> &offsets,
-                        const Margins &margins, Voxels voxels, bool inSeries) {
+void describeGreyValues(Volume<IntensityAttribute> &attributes,
+                        const std::vector<Fvector3d> &offsets, const Margins &margins,
+                        Voxels voxels, bool inSeries) {
   const std::vector<Place> places = placesOf(offsets, attributes);
-  const auto grey = byteOf(attributes, &ImgAttribute::Tiss);
+  const auto grey = byteOf(attributes, &IntensityAttribute::grey);
   const int n = offsets.size();
 #pragma omp parallel for schedule(dynamic)
   for (int k = margins.slices; k < grey.slices() - margins.slices; k++)
     for (int i = margins.inSlice; i < grey.rows() - margins.inSlice; i++)
       for (int j = margins.inSlice; j < grey.columns() - margins.inSlice; j++) {
-        ImgAttribute &a = attributes[k][i][j];
+        IntensityAttribute &a = attributes[k][i][j];
         if (!isMeant(a, voxels)) continue;
         const unsigned char *here = &grey[k][i][j];
         // All sums are whole numbers.
@@ -120,57 +140,58 @@ void describeGreyValues(Volume<ImgAttribute> &attributes, const std::vector<Fvec
         }
         const long long deviations = squares - 2 * mean * sum + (long long)n * mean * mean;
         const long long darkSum = sum - brightSum;
-        a.Geom = atMost255(mean);
-        a.Edge = atMost255(std::sqrt(double(deviations) / n));
-        a.VNvlm = inSeries ? std::max(0, contrastOf<double>(brightSum, bright, darkSum, n - bright))
-                           : contrastOf<float>(brightSum, bright, darkSum, n - bright);
+        a.mean = atMost255(mean);
+        a.deviation = atMost255(std::sqrt(double(deviations) / n));
+        a.contrast = inSeries
+                         ? std::max(0, contrastOf<double>(brightSum, bright, darkSum, n - bright))
+                         : contrastOf<float>(brightSum, bright, darkSum, n - bright);
       }
 }
 
-ImgAttribute greatestAttributes(const AttributeFrames &frames, const Margins &margins) {
-  ImgAttribute greatest = {1, 1, 1, 1, 1};
-  for (const Volume<ImgAttribute> *frame : frames)
-    forEachInnerVoxel(*frame, margins, Voxels::grey, [&](const ImgAttribute &a) {
-      greatest = {std::max(greatest.Edge, a.Edge), std::max(greatest.Tiss, a.Tiss),
-                  std::max(greatest.Geom, a.Geom), std::max(greatest.VNvlm, a.VNvlm),
-                  std::max(greatest.CSFBG, a.CSFBG)};
+IntensityAttribute greatestAttributes(const IntensityFrames &frames, const Margins &margins) {
+  IntensityAttribute greatest = {1, 1, 1, 1, 1};
+  for (const Volume<IntensityAttribute> *frame : frames)
+    forEachInnerVoxel(*frame, margins, Voxels::grey, [&](const IntensityAttribute &a) {
+      greatest = {std::max(greatest.grey, a.grey), std::max(greatest.mean, a.mean),
+                  std::max(greatest.deviation, a.deviation),
+                  std::max(greatest.contrast, a.contrast), std::max(greatest.edge, a.edge)};
     });
-  printf("MaxAttribute.Tiss=%d\nMaxAttribute.Edge=%d\n", greatest.Tiss, greatest.Edge);
-  printf("MaxAttribute.Geom=%d\nMaxAttribute.VNvlm=%d\n", greatest.Geom, greatest.VNvlm);
-  printf("MaxAttribute.CSFBG=%d\n", greatest.CSFBG);
+  printf("MaxAttribute.Tiss=%d\nMaxAttribute.Edge=%d\n", greatest.grey, greatest.deviation);
+  printf("MaxAttribute.Geom=%d\nMaxAttribute.VNvlm=%d\n", greatest.mean, greatest.contrast);
+  printf("MaxAttribute.CSFBG=%d\n", greatest.edge);
   return greatest;
 }
 
-void normaliseAttributes(Volume<ImgAttribute> &attributes, const Margins &margins,
-                         const ImgAttribute &greatest, Voxels voxels) {
-  forEachInnerVoxel(attributes, margins, voxels, [&](ImgAttribute &a) {
-    a = {atMost255(a.Edge * 255 / greatest.Edge), atMost255(a.Tiss * 255 / greatest.Tiss),
-         atMost255(a.Geom * 255 / greatest.Geom), atMost255(a.VNvlm * 255 / greatest.VNvlm),
-         atMost255(a.CSFBG * 255 / greatest.CSFBG)};
+void normaliseAttributes(Volume<IntensityAttribute> &attributes, const Margins &margins,
+                         const IntensityAttribute &greatest, Voxels voxels) {
+  forEachInnerVoxel(attributes, margins, voxels, [&](IntensityAttribute &a) {
+    a = {atMost255(a.grey * 255 / greatest.grey), atMost255(a.mean * 255 / greatest.mean),
+         atMost255(a.deviation * 255 / greatest.deviation),
+         atMost255(a.contrast * 255 / greatest.contrast), atMost255(a.edge * 255 / greatest.edge)};
   });
 }
 
-void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const AttributeFrames &frames,
+void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const IntensityFrames &frames,
                                                            IntensityThresholds &thresholds,
                                                            float share, Voxels voxels) {
   const float n = countOf(frames, voxels);
-  Histogram edges = {}, deviations = {};
-  for (const Volume<ImgAttribute> *frame : frames)
-    for (const ImgAttribute &a : *frame) edges[a.CSFBG]++;
+  ByteCounts edges = {}, deviations = {};
+  for (const Volume<IntensityAttribute> *frame : frames)
+    for (const IntensityAttribute &a : *frame) edges[a.edge]++;
   const float found = lowerThreshold(edges, thresholds.CannyMinimalRequiredEdgeValue, 0, n, share,
                                      thresholds.CannyEdge_UP);
   thresholds.Variance_UP = 255;
   if (!(found / n < share)) return;
-  for (const Volume<ImgAttribute> *frame : frames)
-    for (const ImgAttribute &a : *frame)
-      if (a.CSFBG <= thresholds.CannyEdge_UP) deviations[a.Edge]++;
+  for (const Volume<IntensityAttribute> *frame : frames)
+    for (const IntensityAttribute &a : *frame)
+      if (a.edge <= thresholds.CannyEdge_UP) deviations[a.deviation]++;
   lowerThreshold(deviations, 0, found, n, share, thresholds.Variance_UP);
 }
 
-float CannyEdgePercentInImg(const AttributeFrames &frames, Voxels voxels) {
+float CannyEdgePercentInImg(const IntensityFrames &frames, Voxels voxels) {
   long long edges = 0;
-  for (const Volume<ImgAttribute> *frame : frames)
+  for (const Volume<IntensityAttribute> *frame : frames)
     edges += std::count_if(frame->begin(), frame->end(),
-                           [](const ImgAttribute &a) { return a.CSFBG != 0; });
+                           [](const IntensityAttribute &a) { return a.edge != 0; });
   return edges / countOf(frames, voxels);
 }

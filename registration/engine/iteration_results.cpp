@@ -3,16 +3,13 @@
 #include <algorithm>
 
 #include "lib/volume/trilinear.h"
-#include "registration/engine/attribute_bytes.h"
 #include "registration/engine/tissue_attributes.h"
 
 void WriteImgAttribute(const std::string &prefix, const Volume<ImgAttribute> &attributes,
                        const std::string &frame) {
-  WriteImg(prefix + "_Tissue" + frame, byteOf(attributes, &ImgAttribute::Tiss));
-  WriteImg(prefix + "_Edge" + frame, byteOf(attributes, &ImgAttribute::Edge));
-  WriteImg(prefix + "_Geometric" + frame, byteOf(attributes, &ImgAttribute::Geom));
-  WriteImg(prefix + "_VNvolume" + frame, byteOf(attributes, &ImgAttribute::VNvlm));
-  WriteImg(prefix + "_CSFBG" + frame, byteOf(attributes, &ImgAttribute::CSFBG));
+  writeAttributes(prefix, attributes, frame,
+                  {&ImgAttribute::Tiss, &ImgAttribute::Edge, &ImgAttribute::Geom,
+                   &ImgAttribute::VNvlm, &ImgAttribute::CSFBG});
 }
 
 std::string resultName(const std::string &stem, const Stage &stage) {
@@ -46,29 +43,13 @@ void SaveCurrentWarpingResultOnOriginalObjImg(const Volume<unsigned char> &volum
   WriteImg(resultName("Warped.OriginalImg.sample", stage), warpVolume(volume, field, true));
 }
 
-void EvaluationOfRegistration(const Volume<unsigned char> &model,
-                              const Volume<unsigned char> &subject, const Volume<Fvector3d> &field,
-                              const Stage &stage) {
-  long long different = 0;
-  for (int k = 0; k < field.slices(); k++)
-    for (int i = 0; i < field.rows(); i++)
-      for (int j = 0; j < field.columns(); j++) {
-        const Fvector3d &v = field[k][i][j];
-        const unsigned char *voxel = truncatedVoxel(subject, {i + v.x, j + v.y, k + v.z});
-        different += model[k][i][j] != (voxel ? *voxel : 0);
-      }
-  const std::string name = resultName("Diff.sample", stage);
-  OutputFile file(name);
-  file.print("%s:  %lld\n", name.c_str(), different);
-  file.close();
-}
-
 bool ReadModelSurfVer(const std::string &path, ModelSurface &surface) {
   printf("%s: max_nbr=%d\n\n\n", path.c_str(), surface.max_nbr);
   if (!canOpen(path)) {
     puts(
         "\n\nThis is invalidate surface model. \n"
         "Program will not output any deformation result on the surface model.\n");
+    fprintf(stderr, "%s cannot be opened: no surface is moved\n", path.c_str());
     return false;
   }
   surface.mesh = readMeshVertices(path, surface.max_nbr);

@@ -2,13 +2,22 @@
 // model's surface moved by the field.
 #pragma once
 
+#include <array>
 #include <string>
 
 #include "lib/mesh/mesh_files.h"
 #include "lib/volume/volume_files.h"
+#include "registration/engine/attribute_volumes.h"
 
 // Writes the attribute image set "prefix_Tissue", "prefix_Edge" and so on; of a sequence's frame
-// with its number behind.
+// with its number behind. `bytes` tells what goes under these names.
+template <class Attribute>
+void writeAttributes(const std::string &prefix, const Volume<Attribute> &attributes,
+                     const std::string &frame,
+                     const std::array<unsigned char Attribute::*, 5> &bytes) {
+  const char *const names[] = {"_Tissue", "_Edge", "_Geometric", "_VNvolume", "_CSFBG"};
+  for (int n = 0; n < 5; n++) WriteImg(prefix + names[n] + frame, byteOf(attributes, bytes[n]));
+}
 void WriteImgAttribute(const std::string &prefix, const Volume<ImgAttribute> &attributes,
                        const std::string &frame = "");
 
@@ -33,17 +42,12 @@ void SaveCurrentWarpingResultOnSegmentedObj(const Volume<unsigned char> &subject
 void SaveCurrentWarpingResultOnOriginalObjImg(const Volume<unsigned char> &volume,
                                               const Volume<Fvector3d> &field, const Stage &stage);
 
-// Writes how many of the model's labels differ from the subject's where the field leads.
-void EvaluationOfRegistration(const Volume<unsigned char> &model,
-                              const Volume<unsigned char> &subject, const Volume<Fvector3d> &field,
-                              const Stage &stage);
-
 struct ModelSurface {
   int max_nbr = 13;
   MeshVertices mesh;
 };
 
-// Without the file a message is printed and the result false.
+// Without the file messages say so, and the result is false.
 bool ReadModelSurfVer(const std::string &path, ModelSurface &surface);
 
 // Writes the surface with its vertices moved by the field at their nearest voxels.

@@ -21,6 +21,13 @@ struct DrivingVoxels {
   int size() const { return voxels.size(); }
 };
 
+// The subject is matched to the model.
+enum class Role { model, subject };
+// How the names of the files begin that show what a run knows of it.
+inline const char *filePrefix(Role role) {
+  return role == Role::model ? "MdlImg" : "ObjImg";
+}
+
 // A model volume, a subject volume and the field between them, all of one size. A pair registration
 // has one frame, a sequence one for each of its times.
 template <class Attribute>
@@ -84,7 +91,7 @@ struct Registration : Frame<Attribute> {
 };
 
 // exp(-d^2 / (2 sigma^2)), the square of the distance in single precision.
-inline float gaussianWeight(float distance, float sigma) {
+inline float bellCurve(float distance, float sigma) {
   return std::exp(-(distance * distance) / (2.0 * sigma * sigma));
 }
 
@@ -93,9 +100,9 @@ inline float gaussianWeight(float distance, float sigma) {
 inline float GuassianWeight(float distance, float sigma) {
   if (!(sigma < 100 && distance < 500)) {
     fputs("\n\n\n\nWatch here!!!\n\n", stdout);
-    return gaussianWeight(distance, sigma);
+    return bellCurve(distance, sigma);
   }
-  return sigma < 1 ? 0 : gaussianWeight(int(distance), int(sigma));
+  return sigma < 1 ? 0 : bellCurve(int(distance), int(sigma));
 }
 
 // The displacements to try. Every component is one of `steps`; `order` lists them by the steps'

@@ -7,14 +7,9 @@
 
 #include <cstdio>
 
+#include "registration/engine/attribute_volumes.h"
 #include "registration/engine/choices.h"
-
-struct MatchingSettings {
-  float Deform_RATE = 0.025f;
-  float smoothFactor = 0.01f;
-  float MatchingDegreeOfMdlOnImgEdge = 0.1f;
-  bool UsingForcesFromObject = true;
-};
+#include "registration/engine/settings.h"
 
 // A force grows by half in the course of a run.
 Fvector3d scaledForce(const Fvector3d &force, float ratio);
@@ -27,16 +22,17 @@ struct MatchingRules {
   // Whether a driving voxel of the subject may pull one of the model, given the least similarity.
   virtual bool attracts(const Attribute &model, const Attribute &subject,
                         float threshold) const = 0;
-  // Whether a model driving voxel may move onto a voxel of the subject. `remark` is for the log.
+  // Whether a model driving voxel may move onto a voxel of the subject. Their similarity is for the
+  // log.
   virtual bool matches(const Attribute &model, const Attribute &subject, float threshold,
-                       float & /*remark*/) const {
+                       float & /*similarity*/) const {
     return attracts(model, subject, threshold);
   }
-  float remarkAtFirst = Match::none;  // of each search
+  float similarityAtFirst = Match::none;  // of each search
   // How well a voxel near the driving voxel agrees with the subject's voxel, from 0 to 1; whether
   // this counts 1.2 times; and, for displacements of driving voxels, whether it counts at all.
   virtual float agreement(const Attribute &model, const Attribute &subject) const = 0;
-  virtual bool countsMore(const Attribute &model) const { return model.Edge != 0; }
+  virtual bool countsMore(const Attribute &model) const { return edgeOf(model) != 0; }
   virtual bool comparable(const Attribute &, const Attribute &) const { return true; }
   // A sum of such weights with one more.
   virtual float addWeight(float sum, bool more) const {

@@ -5,54 +5,17 @@
 // usage text as `usage`. It is `final`, so that its matching rules are compiled into the loops.
 #pragma once
 
+#include <optional>
 #include <type_traits>
 
 #include "lib/program/waiting_threads.h"
-#include "registration/engine/attribute_bytes.h"
 #include "registration/engine/deformation_step.h"
 #include "registration/engine/driving_voxels.h"
 #include "registration/engine/iteration_results.h"
-#include "registration/engine/pair_options.h"
+#include "registration/engine/run.h"
+#include "registration/engine/run_options.h"
 #include "registration/engine/scale_estimate.h"
-
-// The volume at the sampling rate, on the model's grid: 0 where the volume has no slices.
-template <class T>
-Volume<T> sampleVolume(const Volume<T> &volume, float rate, int side, int slices) {
-  Volume<T> sampled(side, side, slices);
-  auto from = [=](int at, int n) { return std::min(int(rate * at), n - 1); };
-  for (int k = 0; k < slices && volume.slices() / rate > k; k++)
-    for (int i = 0; i < side; i++)
-      for (int j = 0; j < side; j++)
-        sampled[k][i][j] =
-            volume[from(k, volume.slices())][from(i, volume.rows())][from(j, volume.columns())];
-  return sampled;
-}
-
-// The search radius narrows in the course of a run.
-int searchRadiusAt(float ratio, int atStart);
-
-// How often a field is smoothed after a step: more, the earlier the iteration and the coarser the
-// grid. The log tells.
-int hierarchicalSmoothing(int AdditionalSmth, float rate, float ratio, int iteration);
-
-struct GridSize {
-  int side, slices;
-};
-
-// The size of the run's grid for a model of so many slices, which goes to the log, too.
-GridSize gridAtRate(const PairSettings &settings, int slices, const char *slicesInLog = "Img_Z");
-// Ends the program when the sampling rate leaves nothing of the model.
-void requireVoxels(const GridSize &grid, const PairSettings &settings, int slices);
-
-// Without four driving voxels the affine movement has no solution, and the run ends with that
-// message. This one names the file, and what was expected in it.
-void tellWhenFew(int drivingVoxels, const char *path, const char *expectedInput);
-
-// The radius of the balls that describe a voxel's surroundings, given that at full resolution.
-int ballRadiusAt(float rate, double atFullResolution);
-
-// The field that a run leaves to the next.
-constexpr char fieldFile[] = "DeformationField.float.img";
+#include "registration/engine/shape_correction.h"
 
 // Attribute is what the program knows of a voxel, Voxel what its input files hold.
 template <class Attribute, class Voxel = unsigned char>
@@ -60,7 +23,8 @@ struct PairProgram : MatchingRules<Attribute> {
   using Run = Registration<Attribute>;
   using Input = Volume<Voxel>;
 
-  PairSettings settings;
+  RunSettings settings;
+  std::optional<ShapeCorrection> shape;  // once the input has been read, if the settings ask for it
   // The model's driving voxels are chosen anew once this share of the iterations is done.
   float focusRatio = 0.5;
   const char *degreeName = "MaxDegree";  // what the log of the scale estimate calls its measure
@@ -78,14 +42,14 @@ struct PairProgram : MatchingRules<Attribute> {
     return ReadImg<Voxel>(path, settings.Img_XY, settings.Img_XY);
   }
   virtual void readWithModel(const std::string & /*modelPath*/, int /*slices*/) {}
-  virtual GridSize gridSize(const Input &model) const {
+  virtual WorkingGrid gridSize(const Input &model) const {
     return gridAtRate(settings, model.slices());
   }
   virtual Input sample(const Input &volume, int side, int slices) const {
     return sampleVolume(volume, settings.XYZres, side, slices);
   }
   // The attributes of the voxels, which also go to files. The model comes first.
-  virtual Volume<Attribute> describe(const Input &voxels, const std::string &prefix) = 0;
+  virtual Volume<Attribute> describe(const Input &voxels, Role role) = 0;
   virtual void selectModel(Run &run) const = 0;
   virtual void selectSubject(Run &run) const = 0;
 
@@ -118,10 +82,8 @@ struct PairProgram : MatchingRules<Attribute> {
   virtual void smoothField(Run &run) const = 0;  // also once at the end
   virtual void smoothAfterStep(Run &run) const { smoothField(run); }
   virtual void correctPositions(Run &run) const {
-    if (settings.StatisticsEmployedOrNot)
-      StatisticalMapping(run.MdlVer.positions, settings.statistics);
-    printf("statistics information %s!\n\n\n",
-           settings.StatisticsEmployedOrNot ? "added" : "not added");
+    if (shape) shape->StatisticalMapping(run.MdlVer.positions);
+    printf("statistics information %s!\n\n\n", shape ? "added" : "not added");
   }
 
   // Called after every step, before and after its results are written.
@@ -144,12 +106,12 @@ class PairRegistration {
     readCommandLine(argc, argv, 2, Program::usage, program_.options());
     program_.printSettings();
     readInput(settings_.statistics.MdlDirtory + argv[1], argv[2]);
-    run_.model = program_.describe(model_, "MdlImg");
+    run_.model = program_.describe(model_, Role::model);
     model_ = {};
     program_.selectModel(run_);
     tellWhenFew(run_.MdlVer.size(), argv[1], program_.expectedInput);
     printf("\n\n^^^^ %s input!\n", program_.subjectRead);
-    run_.subject = program_.describe(subject_, "ObjImg");
+    run_.subject = program_.describe(subject_, Role::subject);
     subject_ = {};
     program_.selectSubject(run_);
     tellWhenFew(run_.ObjVer.size(), argv[2], program_.expectedInput);
@@ -158,8 +120,7 @@ class PairRegistration {
     for (int i = 0; i < settings_.iterations; i++) iterate(i);
     program_.smoothField(run_);
     if (settings_.XYZres >= 1) program_.writeField(run_);
-    printf("Deformation step on scale %d has been finished!\n", int(settings_.XYZres));
-    return 0;
+    return finishRun(settings_.XYZres);
   }
 
  private:
@@ -170,7 +131,7 @@ class PairRegistration {
     printf("\n\n^^^^ %s input!\n", program_.modelRead);
     program_.readWithModel(modelPath, model.slices());
 
-    const GridSize grid = program_.gridSize(model);
+    const WorkingGrid grid = program_.gridSize(model);
     requireVoxels(grid, settings_, model.slices());
     run_.field = Volume<Fvector3d>(grid.side, grid.side, grid.slices);
     model_ = program_.sample(model, grid.side, grid.slices);
@@ -180,8 +141,7 @@ class PairRegistration {
       original_ = sampleVolume(ReadImg<unsigned char>(original, settings_.Img_XY, settings_.Img_XY),
                                settings_.XYZres, grid.side, grid.slices);
     if (settings_.readsPreviousField) previousField_ = program_.readField();
-    // Every iteration reads the mesh. If it is missing, the first need not be waited for.
-    if (settings_.StatisticsEmployedOrNot) InputFile(settings_.statistics.meshPath());
+    if (settings_.StatisticsEmployedOrNot) program_.shape.emplace(settings_.statistics);
   }
 
   // The field before the first iteration: estimated, or taken over from the run before.
@@ -231,7 +191,7 @@ class PairRegistration {
   }
 
   Program program_;
-  PairSettings &settings_ = program_.settings;
+  RunSettings &settings_ = program_.settings;
   typename Program::Run run_;
   typename Program::Input model_, subject_;
   Volume<unsigned char> original_;

@@ -3,6 +3,7 @@
 
 #include <cstdio>
 
+#include "registration/engine/attribute_volumes.h"
 #include "registration/engine/matching.h"
 
 // The scalings tried along an axis.
@@ -24,10 +25,10 @@ float shareNearSameEdge(const Registration<Attribute> &run, const Fvector3d &cen
     const Fvector3d scaled = {scaling.x * (p.x - centre.x) + centre.x,
                               scaling.y * (p.y - centre.y) + centre.y,
                               scaling.z * (p.z - centre.z) + centre.z};
-    const unsigned char edge = run.MdlVer.attributes[i].Edge;
+    const unsigned char edge = edgeOf(run.MdlVer.attributes[i]);
     for (const Fvector3d &o : ball) {
       const Attribute *voxel = truncatedVoxel(run.subject, scaled + o);
-      if (voxel && voxel->Edge == edge) {
+      if (voxel && edgeOf(*voxel) == edge) {
         share += 1 / float(n);
         break;
       }

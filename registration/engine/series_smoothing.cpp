@@ -5,8 +5,16 @@
 
 #include "lib/field/field_smoothing.h"
 #include "lib/field/track_smoothing.h"
+#include "registration/engine/intensity_attributes.h"
 
 namespace {
+
+// How much weaker edges are smoothed.
+float adaptiveFactor(const SeriesSmoothing &smoothing) {
+  const double times = smoothing.SmoothingTimes;
+  if (!smoothing.AdaptiveSmoothing || times <= 1) return 1;
+  return (3 - 2 * std::exp(-times * times / 2 / 64)) / times;
+}
 
 // The factors away from edges and on them, which the log states.
 struct Factors {
@@ -22,23 +30,25 @@ struct Factors {
   }
 };
 
+template <class Attribute>
 struct WithinFrame : PlainSmoothing {
   float onEdges;
-  const ImgAttribute *edges;   // null while they count like other voxels
+  const Attribute *edges;      // null while they count like other voxels
   const Fvector3d *residuals;  // null without
 
   Lanes step(size_t voxel, Lanes toMean) const {
     if (residuals) toMean -= toLanes(residuals[voxel]);
-    return toMean * (edges && edges[voxel].Edge ? onEdges : factor);
+    return toMean * (edges && edgeOf(edges[voxel]) ? onEdges : factor);
   }
 };
 
+template <class Attribute>
 struct OverTime : TrackRule {
   float onEdges;
-  const AttributeFrames *edges;  // null while they count like other voxels
+  const AttributeFrames<Attribute> *edges;  // null while they count like other voxels
 
   float share(int t, size_t voxel) const {
-    return edges && (*edges)[t]->data()[voxel].Edge ? onEdges : factor;
+    return edges && edgeOf((*edges)[t]->data()[voxel]) ? onEdges : factor;
   }
 };
 
@@ -62,12 +72,6 @@ void holdFaces(Volume<Fvector3d> &field) {
 
 }  // namespace
 
-float adaptiveFactor(const SeriesSmoothing &smoothing) {
-  const double times = smoothing.SmoothingTimes;
-  if (!smoothing.AdaptiveSmoothing || times <= 1) return 1;
-  return (3 - 2 * std::exp(-times * times / 2 / 64)) / times;
-}
-
 std::vector<Ivector3d> beginSmoothing(const GuassianSmooth &filter, bool printsWeights) {
   puts("smoothing deformation field ...");
   std::vector<Ivector3d> offsets = calculate_hood_byIncreasingRadius(3);
@@ -76,7 +80,8 @@ std::vector<Ivector3d> beginSmoothing(const GuassianSmooth &filter, bool printsW
   return offsets;
 }
 
-void SmoothDeformationField(const FieldFrames &fields, const AttributeFrames &attributes,
+template <class Attribute>
+void SmoothDeformationField(const FieldFrames &fields, const AttributeFrames<Attribute> &attributes,
                             float ratio, const SeriesSmoothing &smoothing,
                             const std::vector<Volume<Fvector3d>> &residuals) {
   const int frames = fields.size(), filtered = smoothing.ends == Ends::open ? frames - 1 : frames;
@@ -87,7 +92,7 @@ void SmoothDeformationField(const FieldFrames &fields, const AttributeFrames &at
   const bool adaptive = smoothing.AdaptiveSmoothing && ratio > 0.1;
 
   const Factors spatial(spatialFactor(smoothing, ratio), smoothing);
-  std::vector<WithinFrame> rules;
+  std::vector<WithinFrame<Attribute>> rules;
   for (int t = 1; t < frames; t++)
     rules.push_back({{spatial.plain},
                      spatial.onEdges,
@@ -99,7 +104,7 @@ void SmoothDeformationField(const FieldFrames &fields, const AttributeFrames &at
   puts("Smoothing on t dimension!");
   smoothAlongTracks(
       fields, filter, separateTracks,
-      OverTime{{temporal.plain, 1}, temporal.onEdges, adaptive ? &attributes : nullptr});
+      OverTime<Attribute>{{temporal.plain, 1}, temporal.onEdges, adaptive ? &attributes : nullptr});
   puts("Smoothing finished!");
 
   for (Volume<Fvector3d> *field : moving) {
@@ -109,3 +114,10 @@ void SmoothDeformationField(const FieldFrames &fields, const AttributeFrames &at
   }
   puts("End");
 }
+
+template void SmoothDeformationField(const FieldFrames &, const AttributeFrames<ImgAttribute> &,
+                                     float, const SeriesSmoothing &,
+                                     const std::vector<Volume<Fvector3d>> &);
+template void SmoothDeformationField(const FieldFrames &, const IntensityFrames &, float,
+                                     const SeriesSmoothing &,
+                                     const std::vector<Volume<Fvector3d>> &);

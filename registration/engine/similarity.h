@@ -43,11 +43,8 @@ inline float similarity(const HeadImgAttribute &a, const HeadImgAttribute &b) {
                              a.Tiss - b.Tiss);
 }
 
-// Of grey-level attributes: two voxels can only match when both are on an edge or both are not, and
-// edges of driving voxels differ by less than this, given the least similarity asked for.
-inline bool sameEdgeClass(const ImgAttribute &a, const ImgAttribute &b) {
-  return (a.CSFBG == 0) == (b.CSFBG == 0);
-}
+// By how much the edges of driving voxels may differ in strength, given the least similarity asked
+// for.
 inline float edgeDifference(float threshold) {
   return 255 * (1.0 - threshold);
 }

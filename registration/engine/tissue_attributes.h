@@ -8,7 +8,7 @@
 #include "lib/volume/neighbourhood.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume.h"
-#include "registration/engine/attribute_bytes.h"
+#include "registration/engine/attribute_volumes.h"
 
 // Classifies voxels by the tissue labels in the attributes, into their Edge.
 template <class Attribute, class Classify>

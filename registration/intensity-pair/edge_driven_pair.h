@@ -1,9 +1,9 @@
-// What the registrations have in common that are driven by edges of intensities or tensors: the
-// older search under stricter thresholds, and a share of driving voxels that grows in the course of
-// a run.
+// What the pair registrations have in common that are driven by edges of intensities or tensors:
+// the older search under stricter thresholds, and a share of driving voxels that grows in the
+// course of a run.
 #pragma once
 
-#include "lib/volume/plane_edges.h"
+#include "lib/field/field_smoothing.h"
 #include "registration/engine/earlier_searches.h"
 #include "registration/engine/pair_registration.h"
 #include "registration/engine/similarity.h"
@@ -20,53 +20,40 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   using typename Base::Input;
   using typename Base::Run;
 
-  float StartPercent, PercentOfLowCannyEdge;
-  float leastStartPercent = 0.1f;
-  float MaxPercentOfAllowedDrivingVoxels = 0.65f;
-  double CannyGuassianSigma = 1.5;
   float CurrentRequirePercent = 0;
   Thresholds MdlThreshold, ObjThreshold;
 
-  EdgeDrivenPair(float startPercent, float percentOfLowCannyEdge)
-      : StartPercent(startPercent), PercentOfLowCannyEdge(percentOfLowCannyEdge) {
-    Base::beyondVolume = 0;
-  }
+  EdgeDrivenPair() { Base::beyondVolume = 0; }
 
-  std::vector<Option> edgeOptions() {
-    return {
-        {'E', &settings.smoothing.SmoothingTimes},
-        {'N', &settings.UsingForcesFromObject, false},
-        {'U', &settings.InitialUpdate},
-        {'X', &settings.Img_XY, 1},
-        followedBy({'C', &settings.ConfidenceOnLastDeformation},
-                   [&] { settings.InitialUpdate = true; }),
-        followedBy({'P', &StartPercent},
-                   [&] { StartPercent = std::clamp(StartPercent, leastStartPercent, 0.5f); }),
-        followedBy({'G', &CannyGuassianSigma}, [&] { requireEdgeSigma('G', CannyGuassianSigma); }),
-        {'M', &PercentOfLowCannyEdge},
-    };
+  std::vector<Option> edgePairOptions() {
+    return edgeOptions(settings.edges) + std::vector<Option>{
+                                             {'E', &settings.smoothing.SmoothingTimes},
+                                             {'N', &settings.UsingForcesFromObject, false},
+                                             {'U', &settings.InitialUpdate},
+                                             {'X', &settings.Img_XY, 1},
+                                             confidenceOption(settings),
+                                         };
   }
-  void printEdgeSettings() const {
+  void printEdgePairSettings(bool most = true) const {
+    printMatchingSettings(settings);
     printf(" ConfidenceOnLastDeformation=%f\n", settings.ConfidenceOnLastDeformation);
-    printf(" StartPercent=%f\n", StartPercent);
-    printf(" CannyGuassianSigma=%f\n", CannyGuassianSigma);
-    printf(" PercentOfLowCannyEdge=%f\n", PercentOfLowCannyEdge);
+    printEdgeSettings(settings.edges, most);
   }
 
   // The attributes of a volume, which describe balls of that radius, and the thresholds that they
   // call for.
-  virtual Volume<Attribute> computeAttributes(const Input &voxels, int radius,
+  virtual Volume<Attribute> computeAttributes(const Input &voxels, int radius, Role role,
                                               Thresholds &thresholds) = 0;
   virtual void writeAttributes(const std::string &prefix,
                                const Volume<Attribute> &attributes) const = 0;
-  virtual void printThresholds(bool ofModel) const = 0;
-  Volume<Attribute> describe(const Input &voxels, const std::string &prefix) override {
-    const bool isModel = prefix == "MdlImg";
+  virtual void printThresholds(Role role) const = 0;
+  Volume<Attribute> describe(const Input &voxels, Role role) override {
     const int radius = this->ballRadius(3);
     printf("scale=%d\n", radius);
-    auto attributes = computeAttributes(voxels, radius, isModel ? MdlThreshold : ObjThreshold);
-    printThresholds(isModel);
-    writeAttributes(prefix, attributes);
+    auto attributes =
+        computeAttributes(voxels, radius, role, role == Role::model ? MdlThreshold : ObjThreshold);
+    printThresholds(role);
+    writeAttributes(filePrefix(role), attributes);
     return attributes;
   }
   void selectModel(Run &run) const override { Select3DEdgePointsInModelTO1D(run, MdlThreshold); }
@@ -83,7 +70,7 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   void beforeIterations(const Run &run) override {
     printf("Percent of Canny edge points in Mdl image %f\n", shareOfEdges(run.model));
     atStart_ = MdlThreshold;
-    CurrentRequirePercent = StartPercent;
+    CurrentRequirePercent = settings.edges.StartPercent;
   }
 
   // Lowers the model's thresholds until CurrentRequirePercent of the voxels drive. Of the least
@@ -91,10 +78,8 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   virtual void lowerThresholds(const Volume<Attribute> &model, const Thresholds &atStart,
                                double share) = 0;
   void relaxSelection(const Run &run) override {
-    const double r = run.ratio_iteration;
-    CurrentRequirePercent = std::min(float(r * r * (1.0 - StartPercent) + StartPercent),
-                                     MaxPercentOfAllowedDrivingVoxels);
-    lowerThresholds(run.model, atStart_, 1 - std::pow(r, 16));
+    CurrentRequirePercent = drivingShareAt(run.ratio_iteration, settings.edges);
+    lowerThresholds(run.model, atStart_, edgeFloorAt(run.ratio_iteration));
   }
 
   float threshold(float ratio) const override { return (1 - ratio) * 0.6 + 0.2; }
@@ -102,7 +87,8 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
     if (run.ratio_iteration < 0.5) this->smoothField(run);
   }
   void printDegree(int voxel, const Match &match) const override {
-    printf("s=%d  MaxDegree=%f  DrivingVoxelSimilarity=%f\n", voxel, match.degree, match.remark);
+    printf("s=%d  MaxDegree=%f  DrivingVoxelSimilarity=%f\n", voxel, match.degree,
+           match.similarity);
   }
 
   void smoothField(Run &run) const override { SmoothDeformationField(run.field); }

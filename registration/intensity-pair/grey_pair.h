@@ -10,63 +10,67 @@
       CONFIDENCE_USAGE START_USAGE EDGE_USAGE MOST_DRIVING_USAGE
 
 // How well grey-level attributes agree, from 0 to 1.
-inline float greySimilarity(const ImgAttribute &a, const ImgAttribute &b) {
-  return likeness(a.Edge, b.Edge) * likeness(a.Tiss, b.Tiss) * likeness(a.Geom, b.Geom) *
-         likeness(a.VNvlm, b.VNvlm) * likeness(a.CSFBG, b.CSFBG);
+inline float greySimilarity(const IntensityAttribute &a, const IntensityAttribute &b) {
+  return likeness(a.deviation, b.deviation) * likeness(a.grey, b.grey) * likeness(a.mean, b.mean) *
+         likeness(a.contrast, b.contrast) * likeness(a.edge, b.edge);
 }
 // The same for driving voxels, given the least similarity asked for: 0 when their edges differ too
 // much in strength.
-inline float drivingSimilarity(const ImgAttribute &a, const ImgAttribute &b, float threshold) {
-  return std::abs(a.CSFBG - b.CSFBG) < edgeDifference(threshold) ? greySimilarity(a, b) : 0;
+inline float drivingSimilarity(const IntensityAttribute &a, const IntensityAttribute &b,
+                               float threshold) {
+  return similarEdges(a, b, threshold) ? greySimilarity(a, b) : 0;
 }
 
 // Smoothing of the field outside the background.
 struct GreyVoxels : PlainSmoothing {
-  const Volume<ImgAttribute> &model;
+  const Volume<IntensityAttribute> &model;
 
-  bool changes(size_t voxel) const { return model.data()[voxel].Tiss != 0; }
+  bool changes(size_t voxel) const { return model.data()[voxel].grey != 0; }
 };
 
-struct GreyPair : EdgeDrivenPair<ImgAttribute, IntensityThresholds> {
-  GreyPair() : EdgeDrivenPair(0.26f, 0.25f) {}
+struct GreyPair : EdgeDrivenPair<IntensityAttribute, IntensityThresholds> {
+  GreyPair() { settings.edges.StartPercent = 0.26f; }
 
   std::vector<Option> options() override {
-    return basicOptions(settings) + edgeOptions() +
-           std::vector<Option>{{'B', &settings.BigVN},
-                               {'Y', &settings.YoungBrain},
-                               {'A', &MaxPercentOfAllowedDrivingVoxels}};
+    return basicOptions(settings) + edgePairOptions() +
+           std::vector<Option>{{'B', &settings.BigVN}, {'Y', &settings.YoungBrain}};
   }
   void printSettings() const override;
 
   void writeAttributes(const std::string &prefix,
-                       const Volume<ImgAttribute> &attributes) const override {
+                       const Volume<IntensityAttribute> &attributes) const override {
     WriteImgAttribute(prefix, attributes);
   }
-  void printThresholds(bool ofModel) const override;
-  float shareOfEdges(const Volume<ImgAttribute> &model) const override {
+  void printThresholds(Role role) const override {
+    const bool isModel = role == Role::model;
+    ::printThresholds(isModel ? "MdlThreshold" : "ObjThreshold",
+                      isModel ? MdlThreshold : ObjThreshold);
+  }
+  float shareOfEdges(const Volume<IntensityAttribute> &model) const override {
     return CannyEdgePercentInImg({&model}, sharesOf_);
   }
-  void lowerThresholds(const Volume<ImgAttribute> &model, const IntensityThresholds &atStart,
+  void lowerThresholds(const Volume<IntensityAttribute> &model, const IntensityThresholds &atStart,
                        double share) override;
-  void printSelection() const override;
+  void printSelection() const override { ::printSelection(CurrentRequirePercent, MdlThreshold); }
 
-  bool attracts(const ImgAttribute &model, const ImgAttribute &subject,
+  bool attracts(const IntensityAttribute &model, const IntensityAttribute &subject,
                 float threshold) const override {
     return sameEdgeClass(model, subject) &&
            drivingSimilarity(model, subject, threshold) > threshold;
   }
   // With large ventricles, voxels near them match whatever else they look like.
-  bool matches(const ImgAttribute &model, const ImgAttribute &subject, float threshold,
-               float &remark) const override {
+  bool matches(const IntensityAttribute &model, const IntensityAttribute &subject, float threshold,
+               float &similarity) const override {
     if (!sameEdgeClass(model, subject)) return false;
     const bool match = drivingSimilarity(model, subject, threshold) > threshold ||
-                       (settings.BigVN && model.VNvlm != 0 && subject.VNvlm != 0);
-    remark = match;
+                       (settings.BigVN && model.contrast != 0 && subject.contrast != 0);
+    similarity = match;
     return match;
   }
-  float agreement(const ImgAttribute &model, const ImgAttribute &subject) const override {
+  float agreement(const IntensityAttribute &model,
+                  const IntensityAttribute &subject) const override {
     const float agreement = greySimilarity(model, subject);
-    return settings.YoungBrain && model.Edge == 0 && agreement < 0.6 ? 0 : agreement;
+    return settings.YoungBrain && model.deviation == 0 && agreement < 0.6 ? 0 : agreement;
   }
 
   void saveWarped(const Run &run, const Stage &stage) const override;
@@ -75,12 +79,12 @@ struct GreyPair : EdgeDrivenPair<ImgAttribute, IntensityThresholds> {
   Voxels sharesOf_ = Voxels::grey;  // what shares of driving voxels refer to
 
   // The subject, too, is measured by the model, which comes first.
-  const ImgAttribute &greatestOfModel(const Volume<ImgAttribute> &attributes,
-                                      const Margins &margins) {
-    if (MaxAttribute_.Tiss == 0) MaxAttribute_ = greatestAttributes({&attributes}, margins);
+  const IntensityAttribute &greatestOfModel(const Volume<IntensityAttribute> &attributes,
+                                            const Margins &margins, Role role) {
+    if (role == Role::model) MaxAttribute_ = greatestAttributes({&attributes}, margins);
     return MaxAttribute_;
   }
 
  private:
-  ImgAttribute MaxAttribute_ = {};
+  IntensityAttribute MaxAttribute_ = {};
 };

@@ -1,23 +1,27 @@
 // Registers a grey-level subject volume to a grey-level model volume by local grey statistics and
 // edges.
+#include "lib/volume/plane_edges.h"
 #include "registration/intensity-pair/grey_pair.h"
 
 struct EdgesPair final : GreyPair {
   static constexpr char usage[] = GREY_PAIR_USAGE;
 
-  Volume<ImgAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius,
-                                         IntensityThresholds &thresholds) override {
-    auto attributes = attributesWith(&ImgAttribute::Tiss, grey);
+  Volume<IntensityAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius,
+                                               Role role,
+                                               IntensityThresholds &thresholds) override {
+    auto attributes = attributesWith(&IntensityAttribute::grey, grey);
     puts("Compute geometric features for each edge voxel.");
+    const EdgeSettings &edges = settings.edges;
     const VoxelProportions proportions = {1, 1, 1.5};
     const Margins margins = marginsOf(radius, proportions);
     describeGreyValues(attributes, describingBall(radius, proportions), margins);
-    const auto strengths = Cubic_edgeDetectionBythree2DcannyMethod(grey, CannyGuassianSigma);
-    setByte(attributes, &ImgAttribute::CSFBG, strengths);
+    const auto strengths = Cubic_edgeDetectionBythree2DcannyMethod(grey, edges.CannyGuassianSigma);
+    setByte(attributes, &IntensityAttribute::edge, strengths);
     thresholds.CannyMinimalRequiredEdgeValue =
-        weakestEdgeKept(histogramOf(strengths), PercentOfLowCannyEdge);
-    normaliseAttributes(attributes, margins, greatestOfModel(attributes, margins));
-    SearchThresholdForObtainingTopXPercentOfDrivingVoxels({&attributes}, thresholds, StartPercent);
+        weakestEdgeKept(countBytes(strengths), edges.PercentOfLowCannyEdge);
+    normaliseAttributes(attributes, margins, greatestOfModel(attributes, margins, role));
+    SearchThresholdForObtainingTopXPercentOfDrivingVoxels({&attributes}, thresholds,
+                                                          edges.StartPercent);
     return attributes;
   }
 
@@ -33,7 +37,7 @@ struct EdgesPair final : GreyPair {
 
     Lanes step(size_t voxel, Lanes toMean) const {
       const Lanes step = toMean * factor;
-      if (!hold || model.data()[voxel].CSFBG < 200) return step;
+      if (!hold || model.data()[voxel].edge < 200) return step;
       return toLanes(shortened(toVector(step), 0.0001f));
     }
   };

@@ -8,7 +8,7 @@ namespace {
 // For every number n from 0 to 499, how many grey levels occur at least n times in a cube of 15
 // voxels to each side in the middle of a head.
 void writeProbeHistogram(const Volume<unsigned char> &grey) {
-  Histogram counts = {};
+  ByteCounts counts = {};
   for (int k = 55; k <= 69; k++)
     for (int i = 156; i <= 170; i++)
       for (int j = 140; j <= 154; j++)
@@ -28,9 +28,9 @@ struct EntropyPair final : GreyPair {
 
   EntropyPair() { expectedInput = " (as in every volume: only runs with -i 0 complete)"; }
 
-  Volume<ImgAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius,
-                                         IntensityThresholds &) override {
-    auto attributes = attributesWith(&ImgAttribute::Tiss, grey);
+  Volume<IntensityAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius, Role,
+                                               IntensityThresholds &) override {
+    auto attributes = attributesWith(&IntensityAttribute::grey, grey);
     puts("Compute geometric features for each edge voxel.");
     describingBall(radius, {1, 1, 1.5});
     writeProbeHistogram(grey);

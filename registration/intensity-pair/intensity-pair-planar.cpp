@@ -1,5 +1,6 @@
 // Registers a single grey-level slice to another one. The run is that of volumes, on a volume of
 // one slice in which nothing moves across.
+#include "lib/volume/plane_edges.h"
 #include "registration/intensity-pair/grey_pair.h"
 
 namespace {
@@ -14,8 +15,8 @@ std::vector<Ivector3d> offsetsInPlane(int side) {
 }
 
 // Only the edge strength and the grey value take part.
-float planarSimilarity(const ImgAttribute &a, const ImgAttribute &b) {
-  return likeness(a.CSFBG, b.CSFBG) * likeness(a.Tiss, b.Tiss);
+float planarSimilarity(const IntensityAttribute &a, const IntensityAttribute &b) {
+  return likeness(a.edge, b.edge) * likeness(a.grey, b.grey);
 }
 
 // The differences below which a hundredth of the pixels lies, and above which another.
@@ -58,7 +59,7 @@ struct PlanarPair final : GreyPair {
 
   PlanarPair() {
     settings.search_resolution = 2;
-    leastStartPercent = 0.05f;
+    settings.edges.leastStartPercent = 0.05f;
     modelRead = "modle image";
     subjectRead = "object image";
     sharesOf_ = Voxels::all;
@@ -67,13 +68,12 @@ struct PlanarPair final : GreyPair {
     localDivisor = 1;
   }
   std::vector<Option> options() override {
-    return searchOptions(settings) + edgeOptions() +
+    return searchOptions(settings) + edgePairOptions() +
            std::vector<Option>{followedBy({'s', &wholeRate_},
                                           [&] {
                                             settings.XYZres = wholeRate_;
                                             requirePositive('s', wholeRate_);
                                           }),
-                               {'A', &MaxPercentOfAllowedDrivingVoxels},
                                {'p', &Pad},
                                {'a', &AdditionalSmth}};
   }
@@ -86,9 +86,7 @@ struct PlanarPair final : GreyPair {
     printf(" smoothFactor=%f\n", settings.smoothFactor);
     printf(" Model directory: %s\n", settings.statistics.MdlDirtory.c_str());
     printf(" Sampling rate: %d\n", wholeRate_);
-    printMatchingSettings(settings);
-    printEdgeSettings();
-    printf(" MaxPercentOfAllowedDrivingVoxels=%f\n", MaxPercentOfAllowedDrivingVoxels);
+    printEdgePairSettings();
     printf(" Pad=%d\n", Pad);
     printf(" AdditionalSmth=%d\n", AdditionalSmth);
   }
@@ -96,16 +94,17 @@ struct PlanarPair final : GreyPair {
   Volume<unsigned char> read(const std::string &path) const override {
     return ReadImg<unsigned char>(path, settings.Img_XY, settings.Img_XY, 1);
   }
-  GridSize gridSize(const Volume<unsigned char> &) const override {
+  WorkingGrid gridSize(const Volume<unsigned char> &) const override {
     const int side = settings.Img_XY / wholeRate_;
     printf("Im_XY=%d\n", settings.Img_XY);
     printf("image_size=%d\n\n", side);
     return {side, 1};
   }
 
-  Volume<ImgAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius,
-                                         IntensityThresholds &thresholds) override {
-    auto attributes = attributesWith(&ImgAttribute::Tiss, grey);
+  Volume<IntensityAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius,
+                                               Role role,
+                                               IntensityThresholds &thresholds) override {
+    auto attributes = attributesWith(&IntensityAttribute::grey, grey);
     puts("Compute geometric features for each edge voxel.");
     std::vector<Fvector3d> disc = calculate_hood_special(radius);
     disc.erase(
@@ -115,16 +114,16 @@ struct PlanarPair final : GreyPair {
     const Margins margins = {0, radius};
     describeGreyValues(attributes, disc, margins, Voxels::all);
     auto strengths = Volume<unsigned char>::like(attributes);
-    detectInPlanes(grey, Planes::slices, strengths, ByteEdges(CannyGuassianSigma));
+    detectInPlanes(grey, Planes::slices, strengths, ByteEdges(settings.edges.CannyGuassianSigma));
     thresholds.CannyMinimalRequiredEdgeValue =
-        weakestEdgeKept(histogramOf(strengths), PercentOfLowCannyEdge);
-    setByte(attributes, &ImgAttribute::CSFBG, strengths);
-    ImgAttribute greatest = greatestOfModel(attributes, margins);
-    greatest.Tiss = 255;  // grey values stay as they are
+        weakestEdgeKept(countBytes(strengths), settings.edges.PercentOfLowCannyEdge);
+    setByte(attributes, &IntensityAttribute::edge, strengths);
+    IntensityAttribute greatest = greatestOfModel(attributes, margins, role);
+    greatest.grey = 255;  // grey values stay as they are
     normaliseAttributes(attributes, margins, greatest, Voxels::all);
     clearBorder(attributes);
-    SearchThresholdForObtainingTopXPercentOfDrivingVoxels({&attributes}, thresholds, StartPercent,
-                                                          Voxels::all);
+    SearchThresholdForObtainingTopXPercentOfDrivingVoxels({&attributes}, thresholds,
+                                                          settings.edges.StartPercent, Voxels::all);
     return attributes;
   }
   void printSearchArea() const override { offsetsInPlane(settings.search_resolution / 2 * 2 + 3); }
@@ -163,22 +162,22 @@ struct PlanarPair final : GreyPair {
   }
 
   float threshold(float ratio) const override { return (1 - ratio) * 0.5 + 0.3; }
-  bool attracts(const ImgAttribute &model, const ImgAttribute &subject,
+  bool attracts(const IntensityAttribute &model, const IntensityAttribute &subject,
                 float threshold) const override {
-    return sameEdgeClass(model, subject) &&
-           std::abs(model.CSFBG - subject.CSFBG) < edgeDifference(threshold) &&
+    return sameEdgeClass(model, subject) && similarEdges(model, subject, threshold) &&
            planarSimilarity(model, subject) > threshold;
   }
-  bool matches(const ImgAttribute &model, const ImgAttribute &subject, float threshold,
-               float &remark) const override {
+  bool matches(const IntensityAttribute &model, const IntensityAttribute &subject, float threshold,
+               float &similarity) const override {
     if (!sameEdgeClass(model, subject)) return false;
-    remark = attracts(model, subject, threshold);
-    return remark != 0;
+    similarity = attracts(model, subject, threshold);
+    return similarity != 0;
   }
-  float agreement(const ImgAttribute &model, const ImgAttribute &subject) const override {
+  float agreement(const IntensityAttribute &model,
+                  const IntensityAttribute &subject) const override {
     return planarSimilarity(model, subject);
   }
-  bool countsMore(const ImgAttribute &model) const override { return model.CSFBG != 0; }
+  bool countsMore(const IntensityAttribute &model) const override { return model.edge != 0; }
 
   bool computesForces(float ratio) const override { return ratio <= 0.5; }
   Fvector3d displacementByForce(const Fvector3d &force, const Fvector3d &start,
@@ -205,7 +204,7 @@ struct PlanarPair final : GreyPair {
     puts("Subvolume num:41 with rad 1681");
   }
   void printDegree(int pixel, const Match &match) const override {
-    printf("s=%d  WtDegree=%f  DrivingVoxelSimilarity=%f\n", pixel, match.degree, match.remark);
+    printf("s=%d  WtDegree=%f  DrivingVoxelSimilarity=%f\n", pixel, match.degree, match.similarity);
   }
   void printUpdate(int pixels, int pixel, const Match &match) const override {
     printf("%d->   OL(%d)=%f: (%f,%f)\n", pixels, pixel, match.degree, match.displacement.x,
@@ -237,23 +236,23 @@ struct PlanarPair final : GreyPair {
   }
 
   // Near the border of a padded slice there is nothing to see.
-  void clearBorder(Volume<ImgAttribute> &attributes) const {
+  void clearBorder(Volume<IntensityAttribute> &attributes) const {
     const int n = attributes.rows(), band = Pad / wholeRate_ + 1;
     auto isBorder = [=](int at) { return at <= band || at >= n - band; };
     for (int i = 0; i < n; i++)
       for (int j = 0; j < n; j++)
         if (isBorder(i) || isBorder(j))
-          attributes[0][i][j] = {0, attributes[0][i][j].Tiss, 0, 0, 0};
+          attributes[0][i][j] = {attributes[0][i][j].grey, 0, 0, 0, 0};
   }
 
   static Volume<unsigned char> warpedSubject(const Run &run) {
-    return warpVolume(byteOf(run.subject, &ImgAttribute::Tiss), run.field, false);
+    return warpVolume(byteOf(run.subject, &IntensityAttribute::grey), run.field, false);
   }
 
   // The model less the warped subject, and less the subject itself, both in the same range of
   // greys.
   static void SaveDifferenceImg(const Run &run) {
-    const auto model = byteOf(run.model, &ImgAttribute::Tiss), warped = warpedSubject(run);
+    const auto model = byteOf(run.model, &IntensityAttribute::grey), warped = warpedSubject(run);
     std::vector<float> shares(511);
     for (size_t i = 0; i < model.size(); i++) shares[model.data()[i] - warped.data()[i] + 255]++;
     for (float &share : shares) share /= model.size();
@@ -268,7 +267,7 @@ struct PlanarPair final : GreyPair {
       WriteImg(path, image);
     };
     write("Diff.img.raw", warped);
-    write("Diff.before.img.raw", byteOf(run.subject, &ImgAttribute::Tiss));
+    write("Diff.before.img.raw", byteOf(run.subject, &IntensityAttribute::grey));
   }
 
   int wholeRate_ = 1;

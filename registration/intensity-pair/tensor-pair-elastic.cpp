@@ -54,15 +54,17 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
       "default: 0.60\n";
   float RequiredSMRonDrivingVxl = 0.6f;
 
-  ElasticPair() : EdgeDrivenPair(0.36f, 0.5f) {
+  ElasticPair() {
+    settings.edges.StartPercent = 0.36f;
+    settings.edges.PercentOfLowCannyEdge = 0.5f;
     modelName = "model DTI";
     modelRead = "modle DTI";
     subjectRead = "object DTI";
     proportions = {1, 1, 1.5};
-    remarkAtFirst = 0;
+    similarityAtFirst = 0;
   }
   std::vector<Option> options() override {
-    return searchOptions(settings) + edgeOptions() +
+    return searchOptions(settings) + without('A', edgePairOptions()) +
            std::vector<Option>{{'S', &RequiredSMRonDrivingVxl}};
   }
   void printSettings() const override {
@@ -72,8 +74,7 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
         settings.search_resolution, settings.iterations, settings.Deform_RATE,
         settings.Affine_Degree, settings.MatchingDegreeOfMdlOnImgEdge);
     printFileSettings(settings);
-    printMatchingSettings(settings);
-    printEdgeSettings();
+    printEdgePairSettings(false);
     printf(" Voxel size: %f(x), &%f(y), %f(z)\n", 1.0, 1.0, 1.0);
     printf(" RequiredSMRonDrivingVxl=%f\n", RequiredSMRonDrivingVxl);
     printf(" relative resolution ratio between xy plane and z direction: %f\n", 1.0);
@@ -82,19 +83,23 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
   Volume<DTItensor> sample(const Volume<DTItensor> &tensors, int side, int slices) const override {
     return DownSampleDTI(tensors, side, slices, settings.XYZres);
   }
-  Volume<DTIattribute> computeAttributes(const Volume<DTItensor> &tensors, int radius,
+  Volume<DTIattribute> computeAttributes(const Volume<DTItensor> &tensors, int radius, Role,
                                          TensorThresholds &thresholds) override {
+    const EdgeSettings &edges = settings.edges;
     return Compute_RotationInvariantStatisticalFeatures(
-        tensors, {radius, CannyGuassianSigma, PercentOfLowCannyEdge, StartPercent}, thresholds);
+        tensors,
+        {radius, edges.CannyGuassianSigma, edges.PercentOfLowCannyEdge, edges.StartPercent},
+        thresholds);
   }
   void writeAttributes(const std::string &prefix,
                        const Volume<DTIattribute> &attributes) const override {
     WriteDTIattribute(prefix, attributes);
   }
-  void printThresholds(bool ofModel) const override {
-    const char *const name = ofModel ? "MdlThreshold" : "ObjThreshold";
-    const TensorThresholds &t = ofModel ? MdlThreshold : ObjThreshold;
-    if (ofModel) puts("");
+  void printThresholds(Role role) const override {
+    const bool isModel = role == Role::model;
+    const char *const name = isModel ? "MdlThreshold" : "ObjThreshold";
+    const TensorThresholds &t = isModel ? MdlThreshold : ObjThreshold;
+    if (isModel) puts("");
     const std::pair<const char *, int> values[] = {
         {"FA_CurrentThreshold", t.FA_CurrentThreshold},
         {"CannyTensorEdge_CurrentThreshold", t.CannyTensorEdge_CurrentThreshold},
@@ -132,11 +137,11 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
            drivingSimilarity(model, subject, threshold) > threshold;
   }
   bool matches(const DTIattribute &model, const DTIattribute &subject, float threshold,
-               float &remark) const override {
+               float &similarity) const override {
     if (!sameEdgeClass(model, subject)) return false;
-    const float similarity = drivingSimilarity(model, subject, threshold);
-    if (!(similarity > threshold)) return false;
-    remark = similarity;
+    const float found = drivingSimilarity(model, subject, threshold);
+    if (!(found > threshold)) return false;
+    similarity = found;
     return true;
   }
   float agreement(const DTIattribute &model, const DTIattribute &subject) const override {

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdio>
 
-#include "lib/volume/extent.h"
 #include "lib/volume/gaussian_filter.h"
 #include "lib/volume/plane_edges.h"
 #include "lib/volume/tensors.h"
@@ -147,13 +146,13 @@ Volume<DTIattribute> Compute_RotationInvariantStatisticalFeatures(
   const auto FA = GetFAfromAttribute(attributes);
   const auto edgesOfFA = Cubic_FAedgeDetectionBythree2DcannyMethod(FA, description.sigma);
   thresholds.CannyFAedge_MinimalRequiredStrongness =
-      weakestEdgeKept(histogramOf(edgesOfFA), description.weakEdges);
+      weakestEdgeKept(countBytes(edgesOfFA), description.weakEdges);
   setByte(attributes, &DTIattribute::FAedge, edgesOfFA);
   setByte(attributes, &DTIattribute::FA, Smoothing3dUCimageWithGuassian(FA, 0.8f));
   const auto edges = Cubic_TensorEdgeDetectionBythree2DcannyMethod(tensors, description.sigma,
                                                                    eigen.scale, eigen.scale);
   thresholds.CannyTensorEdge_MinimalRequiredStrongness =
-      weakestEdgeKept(histogramOf(edges), description.weakEdges);
+      weakestEdgeKept(countBytes(edges), description.weakEdges);
   setByte(attributes, &DTIattribute::Edge, edges);
   SearchThresholdForObtainingTopXPercentOfDrivingVoxels(attributes, thresholds,
                                                         description.drivingShare);
@@ -218,7 +217,7 @@ Volume<unsigned char> Cubic_TensorEdgeDetectionBythree2DcannyMethod(
 void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const Volume<DTIattribute> &attributes,
                                                            TensorThresholds &t, float share) {
   long long withTensor = 0;
-  Histogram edges = {}, edgesOfFA = {}, FA = {};
+  ByteCounts edges = {}, edgesOfFA = {}, FA = {};
   for (const DTIattribute &a : attributes) {
     withTensor += a.Self[0] > 10;
     edges[a.Edge]++;
@@ -266,13 +265,4 @@ void WriteDTIattribute(const std::string &prefix, const Volume<DTIattribute> &at
   write("_3stMean", [](const DTIattribute &a) { return a.Mean[2]; });
   write("_2stVari", [](const DTIattribute &a) { return a.Vari[1]; });
   write("_3stVari", [](const DTIattribute &a) { return a.Vari[2]; });
-}
-
-void FindBoundingBoxFromUCImg(const Volume<unsigned char> &volume, Ivector3d &largest,
-                              Ivector3d &smallest) {
-  const Extent box = contentExtent(volume, 0, 10000, -10000);
-  smallest = box.min;
-  largest = box.max;
-  printf("bounding box: min(%d,%d,%d) <-> max(%d,%d,%d)", smallest.x, smallest.y, smallest.z,
-         largest.x, largest.y, largest.z);
 }

@@ -67,7 +67,3 @@ void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const Volume<DTIattri
 float CannyEdgePercentInImg(const Volume<DTIattribute> &attributes);
 
 void WriteDTIattribute(const std::string &prefix, const Volume<DTIattribute> &attributes);
-
-// The corners of the box around the voxels that are not 0, which it also prints.
-void FindBoundingBoxFromUCImg(const Volume<unsigned char> &volume, Ivector3d &largest,
-                              Ivector3d &smallest);

@@ -8,16 +8,14 @@ struct FrameAlignment : SeriesProgram {
   void printSelection(int, int ofAll) const override {
     printf("\n\n *** total focus points: %d ***\n\n", ofAll);
   }
-  float limitedShare(float share, float edges) const override {
-    return share > 1.2 * edges ? float(1.2 * edges) : share;
-  }
+  float mostDriving(float edges) const override { return 1.2 * edges; }
 
   // Neighbours follow a displacement whole.
   float weight(float, int) const override { return 1; }
-  float agreement(const ImgAttribute &a, const ImgAttribute &b) const override {
+  float agreement(const IntensityAttribute &a, const IntensityAttribute &b) const override {
     return seriesSimilarity(a, b);
   }
-  bool matches(const ImgAttribute &source, const ImgAttribute &moved, float threshold,
+  bool matches(const IntensityAttribute &source, const IntensityAttribute &moved, float threshold,
                float &) const override {
     return MdlThreshold(moved) && agreement(source, moved) > threshold;
   }
@@ -34,13 +32,13 @@ struct TissueAlignment : FrameAlignment {
   void printLastSettings() const override { printf(" Oversmooth=%d\n", Oversmooth); }
 
   // The grey value of an edge voxel depends on where exactly the edge runs.
-  float agreement(const ImgAttribute &a, const ImgAttribute &b) const override {
-    return a.CSFBG && b.CSFBG ? likenessWithoutGrey(a, b) : seriesSimilarity(a, b);
+  float agreement(const IntensityAttribute &a, const IntensityAttribute &b) const override {
+    return a.edge && b.edge ? likenessWithoutGrey(a, b) : seriesSimilarity(a, b);
   }
-  bool matches(const ImgAttribute &source, const ImgAttribute &moved, float threshold,
-               float &remark) const override {
+  bool matches(const IntensityAttribute &source, const IntensityAttribute &moved, float threshold,
+               float &similarity) const override {
     return sameEdgeClass(source, moved) &&
-           FrameAlignment::matches(source, moved, threshold, remark);
+           FrameAlignment::matches(source, moved, threshold, similarity);
   }
   bool capsSmoothing(float ratio) const override { return ratio > 0.8 || Oversmooth; }
 

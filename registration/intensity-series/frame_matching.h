@@ -2,6 +2,7 @@
 // their surroundings in the one frame fit the other, whose field they draw along.
 #pragma once
 
+#include "lib/numeric/vector_geometry.h"
 #include "lib/program/ordered_pipeline.h"
 #include "registration/engine/displacement_search.h"
 #include "registration/engine/local_field.h"
@@ -88,7 +89,7 @@ class FrameMatcher {
              std::vector<Visit> &visits) {
     for (const Source &source : sources) {
       const Ivector3d from = movedVoxel(voxel, series_.fields[source.frame]);
-      const Volume<ImgAttribute> &model = series_.attributes[source.frame];
+      const Volume<IntensityAttribute> &model = series_.attributes[source.frame];
       if (!isInside(from, model) || !plan_.rules.MdlThreshold(model[from.z][from.x][from.y]))
         continue;
       visits.push_back({voxel, moved_, source.number, false, {}});
@@ -106,9 +107,9 @@ class FrameMatcher {
 
  private:
   Match findMatch(int source, const Ivector3d &from, const Ivector3d &now) {
-    const Volume<ImgAttribute> &model = series_.attributes[source],
-                               &subject = series_.attributes[moved_];
-    const ImgAttribute &driving = model[from.z][from.x][from.y];
+    const Volume<IntensityAttribute> &model = series_.attributes[source],
+                                     &subject = series_.attributes[moved_];
+    const IntensityAttribute &driving = model[from.z][from.x][from.y];
     // The field tells where voxels of the first frame are in the moved one. Those of another frame
     // are taken to lie around its voxel as they do there.
     if (source == 0) {
@@ -125,7 +126,7 @@ class FrameMatcher {
   Series &series_;
   const SearchPlan<Rules> plan_;
   const int moved_;
-  DisplacementSearch<ImgAttribute, Rules> search_;
+  DisplacementSearch<IntensityAttribute, Rules> search_;
   LocalField local_;
 };
 

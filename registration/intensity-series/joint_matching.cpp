@@ -1,5 +1,7 @@
 #include "registration/intensity-series/joint_matching.h"
 
+#include "registration/engine/deformation_step.h"
+
 InverseMap::InverseMap(const Series &series, int frame) {
   const Volume<Fvector3d> &field = series.fields[frame];
   VerticesImg_ = Volume<Ivector3d>::tryMake(field.rows(), field.columns(), field.slices());

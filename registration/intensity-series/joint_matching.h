@@ -9,13 +9,12 @@ struct JointMatching : SeriesProgram {
   void printSelection(int ofFirst, int) const override {
     printf("\n\n *** total focus points in the 1st image: %d ***\n\n", ofFirst);
   }
-  float agreement(const ImgAttribute &a, const ImgAttribute &b) const override {
+  float agreement(const IntensityAttribute &a, const IntensityAttribute &b) const override {
     return seriesSimilarity(a, b);
   }
-  bool matches(const ImgAttribute &a, const ImgAttribute &b, float threshold,
+  bool matches(const IntensityAttribute &a, const IntensityAttribute &b, float threshold,
                float &) const override {
-    return sameEdgeClass(a, b) && std::abs(a.CSFBG - b.CSFBG) < edgeDifference(threshold) &&
-           agreement(a, b) > threshold;
+    return sameEdgeClass(a, b) && similarEdges(a, b, threshold) && agreement(a, b) > threshold;
   }
   void printFound(int number, const Visit &visit) const {
     printf("s=%d  MaxDegree=%f  dfm=%f\n", number, visit.match.degree,
@@ -50,7 +49,8 @@ class BackwardMatcher {
       : series_(series), plan_(plan), inverse_(inverse), frame_(frame), local_(plan.around) {}
 
   void operator()(const Ivector3d &voxel, std::vector<Visit> &visits) {
-    const Volume<ImgAttribute> &first = series_.attributes[0], &frame = series_.attributes[frame_];
+    const Volume<IntensityAttribute> &first = series_.attributes[0],
+                                     &frame = series_.attributes[frame_];
     if (!plan_.rules.MdlThreshold(frame[voxel.z][voxel.x][voxel.y])) return;
     BestCandidate choice;
     Ivector3d moved = voxel;
@@ -59,9 +59,10 @@ class BackwardMatcher {
       const Ivector3d from = {voxel.x + int(shift.x), voxel.y + int(shift.y),
                               voxel.z + int(shift.z)};
       const Ivector3d *const driving = inverse_(from);
-      float remark;
-      if (!driving || !plan_.rules.matches(first[driving->z][driving->x][driving->y],
-                                           frame[from.z][from.x][from.y], plan_.threshold, remark))
+      float similarity;
+      if (!driving ||
+          !plan_.rules.matches(first[driving->z][driving->x][driving->y],
+                               frame[from.z][from.x][from.y], plan_.threshold, similarity))
         continue;
       const Fvector3d back = Fvector3d{} - shift;
       const float before = choice.needed();
@@ -79,13 +80,14 @@ class BackwardMatcher {
   // How well the surroundings of a voxel of the first frame fit when they follow a displacement.
   Agreement agreementAfter(const Ivector3d &p, const Fvector3d &shift,
                            const BestCandidate &choice) const {
-    const Volume<ImgAttribute> &first = series_.attributes[0], &frame = series_.attributes[frame_];
-    const ImgAttribute *const model = &first[p.z][p.x][p.y];
+    const Volume<IntensityAttribute> &first = series_.attributes[0],
+                                     &frame = series_.attributes[frame_];
+    const IntensityAttribute *const model = &first[p.z][p.x][p.y];
     const Fvector3d *const field = &series_.fields[frame_][p.z][p.x][p.y];
     const Fvector3d centre = toFloat(p);
-    return compare<ImgAttribute>(
+    return compare<IntensityAttribute>(
         plan_.around, plan_.rules, choice.bound(), choice.needed(),
-        [&](int s, const ImgAttribute *&modelVoxel, const ImgAttribute *&frameVoxel) {
+        [&](int s, const IntensityAttribute *&modelVoxel, const IntensityAttribute *&frameVoxel) {
           const Sample &sample = plan_.around.samples[s];
           const Ivector3d &o = sample.offset;
           modelVoxel =
@@ -143,21 +145,4 @@ void AffinDeform3D_InterSubjBackward(const Rules &rules, Series &series, int res
                 return BackwardMatcher<Rules>(series, plan.search, inverse, frame);
               });
             });
-}
-
-// Lets neighbouring frames move each other.
-template <class Rules>
-void AffinDeform3D_SameSubj(const Rules &rules, Series &series, int resolution) {
-  jointPass(
-      rules, series, resolution, "SameSubj",
-      [&](const StepPlan<Rules> &plan, int frame) {
-        std::vector<Visit> visits;
-        for (int neighbour : {frame - 1, frame + 1}) {
-          if (neighbour < 1 || neighbour >= series.frames()) continue;
-          const auto further = moveFrame(series, plan, neighbour, {{frame, 0}});
-          visits.insert(visits.end(), further.begin(), further.end());
-        }
-        return visits;
-      },
-      false);
 }

@@ -4,7 +4,7 @@
 struct SeriesAlignCerebrum final : TissueAlignment {
   static constexpr char usage[] = TISSUE_ALIGNMENT_USAGE;
 
-  SeriesAlignCerebrum() { settings.StartPercent = 0.3f; }
+  SeriesAlignCerebrum() { settings.edges.StartPercent = 0.3f; }
 };
 
 int main(int argc, char **argv) {

@@ -8,7 +8,7 @@ struct SeriesAlignHeart final : FrameAlignment {
     settings.iterations = 25;
     settings.Deform_RATE = 0.05f;
     settings.MatchingDegreeOfMdlOnImgEdge = 0.1f;
-    settings.CannyGuassianSigma = 1.1;
+    settings.edges.CannyGuassianSigma = 1.1;
     settings.series.ends = Ends::cyclic;
   }
   bool capsSmoothing(float) const override { return false; }

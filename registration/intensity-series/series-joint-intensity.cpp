@@ -7,7 +7,7 @@ struct SeriesJointIntensity final : JointMatching {
                    "0.26") "\t -O                     : Don't output temporary warping results\n";
 
   SeriesJointIntensity() {
-    settings.StartPercent = 0.35f;
+    settings.edges.StartPercent = 0.35f;
     settings.series.fadesLate = true;
     settings.series.holdsFaces = false;
     measuredByFirstFrame = true;

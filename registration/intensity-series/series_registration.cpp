@@ -2,11 +2,13 @@
 
 #include "lib/volume/plane_edges.h"
 
-SeriesSettings::SeriesSettings() {
-  Deform_RATE = 0.07f;
-  MatchingDegreeOfMdlOnImgEdge = 0.75f;
-  iterations = 50;
-  series.SmoothingTimes = 0;
+SeriesProgram::SeriesProgram() {
+  settings.t_size = 33;
+  settings.Deform_RATE = 0.07f;
+  settings.MatchingDegreeOfMdlOnImgEdge = 0.75f;
+  settings.iterations = 50;
+  settings.series.SmoothingTimes = 0;
+  settings.edges.leastStartPercent = 0.05f;
 }
 
 FieldFrames Series::allFields() {
@@ -14,33 +16,24 @@ FieldFrames Series::allFields() {
   for (Volume<Fvector3d> &field : fields) all.push_back(&field);
   return all;
 }
-AttributeFrames Series::allAttributes() const {
-  AttributeFrames all;
-  for (const Volume<ImgAttribute> &frame : attributes) all.push_back(&frame);
+IntensityFrames Series::allAttributes() const {
+  IntensityFrames all;
+  for (const Volume<IntensityAttribute> &frame : attributes) all.push_back(&frame);
   return all;
 }
 
 std::vector<Option> SeriesProgram::options() {
-  SeriesSettings &s = settings;
-  return without('a', searchOptions(s)) +
+  RunSettings &s = settings;
+  return without('a', searchOptions(s)) + edgeOptions(s.edges) +
          std::vector<Option>{
              {'b', &s.statistics.Statistical_factor},
              {'d', &s.StatisticsEmployedOrNot},
              {'E', &s.series.SmoothingTimes},
              {'X', &s.Img_XY, 1},
              {'C', &s.ConfidenceOnLastDeformation},
-             followedBy({'P', &s.StartPercent},
-                        [&s] {
-                          if (s.StartPercent < 0.05) s.StartPercent = 0.05f;
-                          if (s.StartPercent > 0.5) s.StartPercent = 0.5f;
-                        }),
-             followedBy({'G', &s.CannyGuassianSigma},
-                        [&s] { requireEdgeSigma('G', s.CannyGuassianSigma); }),
-             {'M', &s.PercentOfLowCannyEdge},
-             {'A', &s.MaxPercentOfAllowedDrivingVoxels},
              {'T',
-              [&s] {
-                s.FullDirectionEdge = true;
+              [this] {
+                FullDirectionEdge = true;
                 printf("FullDirectionEdge=%d", 1);
               }},
              {'f', &s.t_size, 1},
@@ -66,8 +59,8 @@ void SeriesProgram::smoothAfterStep(Series &series) const {
   for (int i = 0; i < settings.series.SmoothingTimes; i++) smoothFields(series);
 }
 
-void SeriesRun::run(const std::string &prefix) {
-  const SeriesSettings &s = settings_;
+int SeriesRun::run(const std::string &prefix) {
+  const RunSettings &s = settings_;
   printf(
       "\n\n search_resolution=%d\n iter=%d\n Deform_RATE=%f\n Statistical_factor=%f\n "
       "MatchingDegreeOfMdlOnImgEdge=%f\n\n",
@@ -77,9 +70,7 @@ void SeriesRun::run(const std::string &prefix) {
   printf("\n\n SmoothingTimes=%d\n %s=%d\n", s.series.SmoothingTimes, program_.sideInLog, s.Img_XY);
   printf(" ConfidenceOnLastDeformation=%f\n", s.ConfidenceOnLastDeformation);
   program_.printFieldSettings();
-  printf(" StartPercent=%f\n CannyGuassianSigma=%f\n", s.StartPercent, s.CannyGuassianSigma);
-  printf(" PercentOfLowCannyEdge=%f\n", s.PercentOfLowCannyEdge);
-  printf(" MaxPercentOfAllowedDrivingVoxels=%f\n", s.MaxPercentOfAllowedDrivingVoxels);
+  printEdgeSettings(s.edges);
   printf(" t_size=%d\n\n AdaptiveSmoothing=%d\n", s.t_size, s.series.AdaptiveSmoothing);
   printf(" Laplacian_SmoothCoeff_Spatial=%f\n", s.series.Laplacian_SmoothCoeff_Spatial);
   printf(" Laplacian_SmoothCoeff_Temporal=%f\n", s.series.Laplacian_SmoothCoeff_Temporal);
@@ -88,7 +79,7 @@ void SeriesRun::run(const std::string &prefix) {
   readInput(prefix);
   describe();
   for (int t = 0; t < series_.frames(); t++)
-    WriteImgAttribute("MdlImg", series_.attributes[t], std::to_string(t));
+    WriteImgAttribute(filePrefix(Role::model), series_.attributes[t], std::to_string(t));
   selectVoxels();
   tellWhenFew(series_.FixedVerMdl1st.size(), (prefix + "1").c_str(), "");
   if (previous_) {
@@ -98,13 +89,12 @@ void SeriesRun::run(const std::string &prefix) {
   }
   const float edges = CannyEdgePercentInImg(series_.allAttributes());
   printf("Percent of Canny edge points in Mdl image %f\n", edges);
-  CurrentRequirePercent_ = s.StartPercent;
+  CurrentRequirePercent_ = s.edges.StartPercent;
   leastEdgeAtStart_ = program_.MdlThreshold.CannyMinimalRequiredEdgeValue;
   for (int i = 0; i < s.iterations; i++) iterate(i, edges);
   program_.smoothFields(series_);
-  if (s.XYZres >= 1) WriteDeformationField_AsAwhole(fieldFile, series_.allFields());
-  if (s.XYZres <= 4) WriteDeformationField_AsSeparate(fieldFile, series_.allFields());
-  printf("Deformation step on scale %d has been finished!\n", int(s.XYZres));
+  writeFields(series_.allFields(), s.XYZres, 4);
+  return finishRun(s.XYZres);
 }
 
 // All files are read before the first one is written.
@@ -114,7 +104,7 @@ void SeriesRun::readInput(const std::string &prefix) {
   printf("\n\nmodel image : %s\n", nameOf(1).c_str());
   auto frame = ReadImg<unsigned char>(nameOf(1), side, side);
   const int slices = frame.slices();
-  const GridSize grid = gridAtRate(settings_, slices, program_.slicesInLog);
+  const WorkingGrid grid = gridAtRate(settings_, slices, program_.slicesInLog);
   requireVoxels(grid, settings_, slices);
   for (int t = 1; t <= settings_.t_size; t++) {
     const std::string name = nameOf(t);
@@ -124,7 +114,7 @@ void SeriesRun::readInput(const std::string &prefix) {
       fail("%s: %d slices, the first frame has %d", name.c_str(), frame.slices(), slices);
     printf("\n\n^^^^ t=%d image input!\n", t);
     series_.attributes.push_back(attributesWith(
-        &ImgAttribute::Tiss, sampleVolume(frame, settings_.XYZres, grid.side, grid.slices)));
+        &IntensityAttribute::grey, sampleVolume(frame, settings_.XYZres, grid.side, grid.slices)));
     series_.fields.emplace_back(grid.side, grid.side, grid.slices);
   }
   if (settings_.readsPreviousField) previous_ = std::make_unique<SequenceFieldFile>(fieldFile);
@@ -137,31 +127,29 @@ void SeriesRun::describe() {
   const VoxelProportions proportions = {1, 1, program_.sliceProportion};
   const std::vector<Fvector3d> ball = describingBall(radius, proportions);
   const Margins margins = marginsOf(radius, proportions);
-  Histogram strengths = {};
-  for (Volume<ImgAttribute> &frame : series_.attributes) {
+  const EdgeSettings &settings = settings_.edges;
+  ByteCounts strengths = {};
+  for (Volume<IntensityAttribute> &frame : series_.attributes) {
     describeGreyValues(frame, ball, margins, Voxels::grey, true);
-    const auto grey = byteOf(frame, &ImgAttribute::Tiss);
+    const auto grey = byteOf(frame, &IntensityAttribute::grey);
     const auto edges = program_.edgesAcrossSlices
                            ? Cubic_edgeDetectionBythree2DcannyMethod(
-                                 grey, settings_.CannyGuassianSigma, settings_.FullDirectionEdge)
-                           : Cubic_edgeDetectionBy2DcannyMethod(grey, settings_.CannyGuassianSigma);
-    setByte(frame, &ImgAttribute::CSFBG, edges);
-    const Histogram ofFrame = histogramOf(edges);
+                                 grey, settings.CannyGuassianSigma, program_.FullDirectionEdge)
+                           : Cubic_edgeDetectionBy2DcannyMethod(grey, settings.CannyGuassianSigma);
+    setByte(frame, &IntensityAttribute::edge, edges);
+    const ByteCounts ofFrame = countBytes(edges);
     for (int v = 0; v < 256; v++) strengths[v] += ofFrame[v];
   }
   IntensityThresholds &thresholds = program_.MdlThreshold;
   thresholds.CannyMinimalRequiredEdgeValue =
-      weakestEdgeKept(strengths, settings_.PercentOfLowCannyEdge, true);
-  const AttributeFrames all = series_.allAttributes();
-  const ImgAttribute greatest =
-      greatestAttributes(program_.measuredByFirstFrame ? AttributeFrames{all[0]} : all, margins);
-  for (Volume<ImgAttribute> &frame : series_.attributes)
+      weakestEdgeKept(strengths, settings.PercentOfLowCannyEdge, true);
+  const IntensityFrames all = series_.allAttributes();
+  const IntensityAttribute greatest =
+      greatestAttributes(program_.measuredByFirstFrame ? IntensityFrames{all[0]} : all, margins);
+  for (Volume<IntensityAttribute> &frame : series_.attributes)
     normaliseAttributes(frame, margins, greatest);
-  SearchThresholdForObtainingTopXPercentOfDrivingVoxels(all, thresholds, settings_.StartPercent);
-  printf(
-      "MdlThreshold.Variance_UP=%d, MdlThreshold.CannyEdge_UP=%d, "
-      "MdlThreshold.CannyMinimalRequiredEdgeValue=%d\n",
-      thresholds.Variance_UP, thresholds.CannyEdge_UP, thresholds.CannyMinimalRequiredEdgeValue);
+  SearchThresholdForObtainingTopXPercentOfDrivingVoxels(all, thresholds, settings.StartPercent);
+  printThresholds("MdlThreshold", thresholds);
 }
 
 void SeriesRun::selectVoxels() {
@@ -178,11 +166,9 @@ void SeriesRun::selectVoxels() {
 // Late in a run more and more voxels drive.
 void SeriesRun::relaxSelection(float edges) {
   puts("focus change!");
-  const double r = series_.ratio_iteration;
-  const float share = r * r * (1.0 - settings_.StartPercent) + settings_.StartPercent;
-  CurrentRequirePercent_ =
-      std::min(program_.limitedShare(share, edges), settings_.MaxPercentOfAllowedDrivingVoxels);
-  program_.MdlThreshold.CannyMinimalRequiredEdgeValue = (1 - std::pow(r, 16)) * leastEdgeAtStart_;
+  const float ratio = series_.ratio_iteration;
+  CurrentRequirePercent_ = drivingShareAt(ratio, settings_.edges, program_.mostDriving(edges));
+  program_.MdlThreshold.CannyMinimalRequiredEdgeValue = edgeFloorAt(ratio) * leastEdgeAtStart_;
   SearchThresholdForObtainingTopXPercentOfDrivingVoxels(
       series_.allAttributes(), program_.MdlThreshold, CurrentRequirePercent_);
   selectVoxels();
@@ -190,9 +176,7 @@ void SeriesRun::relaxSelection(float edges) {
 
 void SeriesRun::iterate(int i, float edges) {
   if (series_.ratio_iteration > 0.5) relaxSelection(edges);
-  printf("CurrentRequirePercent=%f\n", CurrentRequirePercent_);
-  printf("MdlThreshold.Variance_UP=%d, MdlThreshold.CannyEdge_UP=%d\n",
-         program_.MdlThreshold.Variance_UP, program_.MdlThreshold.CannyEdge_UP);
+  printSelection(CurrentRequirePercent_, program_.MdlThreshold);
   series_.ratio_iteration = float(i) / settings_.iterations;
   const int resolution = searchRadiusAt(series_.ratio_iteration, settings_.search_resolution);
   printf("\n\n\n****************i=%d:   resolution=%d  ratio_iteration=%f************\n", i,
@@ -203,7 +187,7 @@ void SeriesRun::iterate(int i, float edges) {
 
 void SeriesRun::saveWarped(int iteration) {
   for (int t = 0; t < series_.frames(); t++)
-    SaveCurrentWarpingResultOnSegmentedObj(byteOf(series_.attributes[t], &ImgAttribute::Tiss),
-                                           series_.fields[t], {int(settings_.XYZres), iteration, t},
-                                           true, [](unsigned char grey) { return grey; });
+    WriteImg(resultName("Res.img.sample", {int(settings_.XYZres), iteration, t}),
+             warpVolume(byteOf(series_.attributes[t], &IntensityAttribute::grey), series_.fields[t],
+                        true));
 }

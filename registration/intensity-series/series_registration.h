@@ -9,28 +9,19 @@
 #include <functional>
 #include <memory>
 
+#include "lib/program/waiting_threads.h"
 #include "registration/engine/driving_voxels.h"
 #include "registration/engine/intensity_attributes.h"
-#include "registration/engine/pair_registration.h"
+#include "registration/engine/iteration_results.h"
+#include "registration/engine/matching_rules.h"
+#include "registration/engine/run.h"
+#include "registration/engine/run_options.h"
 #include "registration/engine/series_smoothing.h"
-#include "registration/engine/similarity.h"
-
-struct SeriesSettings : PairSettings {
-  int t_size = 33;
-  SeriesSmoothing series;
-
-  float StartPercent = 0.1f, PercentOfLowCannyEdge = 0.25f;
-  float MaxPercentOfAllowedDrivingVoxels = 0.65f;
-  double CannyGuassianSigma = 1.5;
-  bool FullDirectionEdge = false;
-
-  SeriesSettings();
-};
 
 // The state of the run. A frame's field carries the voxels of the first frame to it; that of the
 // first frame itself is 0.
 struct Series {
-  std::vector<Volume<ImgAttribute>> attributes;
+  std::vector<Volume<IntensityAttribute>> attributes;
   std::vector<Volume<Fvector3d>> fields;
   std::vector<Ivector3d> FixedVerMdl1st;  // the driving voxels of the first frame
   float ratio_iteration = 0;              // the share of the iterations already begun
@@ -38,20 +29,20 @@ struct Series {
 
   int frames() const { return attributes.size(); }
   FieldFrames allFields();
-  AttributeFrames allAttributes() const;
+  IntensityFrames allAttributes() const;
 };
 
 // How well attributes agree, from 0 to 1.
-inline double likenessWithoutGrey(const ImgAttribute &a, const ImgAttribute &b) {
-  return likeness(a.Edge, b.Edge) * likeness(a.Geom, b.Geom) * likeness(a.VNvlm, b.VNvlm) *
-         likeness(a.CSFBG, b.CSFBG);
+inline double likenessWithoutGrey(const IntensityAttribute &a, const IntensityAttribute &b) {
+  return likeness(a.deviation, b.deviation) * likeness(a.mean, b.mean) *
+         likeness(a.contrast, b.contrast) * likeness(a.edge, b.edge);
 }
-inline float seriesSimilarity(const ImgAttribute &a, const ImgAttribute &b) {
-  return likenessWithoutGrey(a, b) * likeness(a.Tiss, b.Tiss);
+inline float seriesSimilarity(const IntensityAttribute &a, const IntensityAttribute &b) {
+  return likenessWithoutGrey(a, b) * likeness(a.grey, b.grey);
 }
 
-struct SeriesProgram : RasterSearch<MatchingRules<ImgAttribute>> {
-  SeriesSettings settings;
+struct SeriesProgram : RasterSearch<MatchingRules<IntensityAttribute>> {
+  RunSettings settings;
   IntensityThresholds MdlThreshold;  // tell which voxels drive
 
   // In which the programs differ.
@@ -60,16 +51,21 @@ struct SeriesProgram : RasterSearch<MatchingRules<ImgAttribute>> {
   bool measuredByFirstFrame = false;  // or by all: the attributes that become 255
   const char *sideInLog = "Img_XY", *slicesInLog = "Img_Z";
 
+  bool FullDirectionEdge = false;  // edges are looked for in planes of columns, too
+
+  SeriesProgram();
   virtual std::vector<Option> options();
   virtual void printFieldSettings() const {}
   virtual void printLastSettings() const {}
   virtual void printSelection(int ofFirst, int ofAll) const = 0;
-  // The share of driving voxels that is asked for late in a run, given that of edges.
-  virtual float limitedShare(float share, float /*edges*/) const { return share; }
+  // The share of voxels that drive at most, given that of edges.
+  virtual float mostDriving(float /*edges*/) const { return 1; }
 
   float threshold(float ratio) const override { return (1 - ratio) * 0.6 + 0.2; }
-  bool countsMore(const ImgAttribute &) const override { return false; }
-  bool attracts(const ImgAttribute &, const ImgAttribute &, float) const override { return false; }
+  bool countsMore(const IntensityAttribute &) const override { return false; }
+  bool attracts(const IntensityAttribute &, const IntensityAttribute &, float) const override {
+    return false;
+  }
 
   // A step that caps the smoothing makes it no stronger than the displacement.
   virtual bool capsSmoothing(float ratio) const { return ratio > 0.8; }
@@ -116,7 +112,7 @@ class SeriesRun {
 
   SeriesRun(SeriesProgram &program, Step step)
       : program_(program), settings_(program.settings), step_(step) {}
-  void run(const std::string &prefix);
+  int run(const std::string &prefix);
 
  private:
   void readInput(const std::string &prefix);
@@ -127,7 +123,7 @@ class SeriesRun {
   void saveWarped(int iteration);
 
   SeriesProgram &program_;
-  SeriesSettings &settings_;
+  RunSettings &settings_;
   const Step step_;
   Series series_;
   std::unique_ptr<SequenceFieldFile> previous_;
@@ -142,8 +138,7 @@ int registerSeries(int argc, char **argv, Step step) {
   letWaitingThreadsSleep(argv);
   Program program;
   readCommandLine(argc, argv, 1, Program::usage, program.options());
-  SeriesRun(program, [&](Series &series, int resolution) {
-    step(program, series, resolution);
-  }).run(argv[1]);
-  return 0;
+  return SeriesRun(program,
+                   [&](Series &series, int resolution) { step(program, series, resolution); })
+      .run(argv[1]);
 }

@@ -23,10 +23,9 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
     printf(" AdditionalSmth=%d\n", AdditionalSmth);
   }
 
-  Volume<ImgAttribute> describe(const Volume<unsigned char> &labels,
-                                const std::string &prefix) override {
+  Volume<ImgAttribute> describe(const Volume<unsigned char> &labels, Role role) override {
     auto attributes = computeAttributes(labels, {1, 1, 1});
-    WriteImgAttribute(prefix, attributes);
+    WriteImgAttribute(filePrefix(role), attributes);
     return attributes;
   }
 
@@ -74,7 +73,7 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
   void printUpdate(int voxels, int voxel, const Match &match) const override {
     const Fvector3d &d = match.displacement;
     printf("%d->   OL(%d)=%f: (%f,%f,%f)  MatchNum=%d\n", voxels, voxel, match.degree, d.x, d.y,
-           d.z, match.accepted);
+           d.z, match.goodEnough);
   }
 
   void afterStep(Run &run, int iteration) const override {

@@ -5,15 +5,14 @@
 struct Trial final : RasterSearch<TissuePair> {
   static constexpr char usage[] = TISSUE_PAIR_USAGE FURTHER_PAIR_USAGE;
 
-  Volume<ImgAttribute> describe(const Volume<unsigned char> &labels,
-                                const std::string &prefix) override {
+  Volume<ImgAttribute> describe(const Volume<unsigned char> &labels, Role role) override {
     auto attributes = computeAttributes(labels);
     puts("histogram ...\nhistogram ...");
     writeHistogram("hist_GMCSFBG.img", attributes, tissue::greyNextToFluid);
     writeHistogram("hist_WMVN.img", attributes, tissue::whiteNextToVentricle);
     writeHistogram("hist_WMGM.img", attributes, tissue::whiteNextToGrey);
     puts("histogram ...");
-    WriteImgAttribute(prefix, attributes);
+    WriteImgAttribute(filePrefix(role), attributes);
     return attributes;
   }
 

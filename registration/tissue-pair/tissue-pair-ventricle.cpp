@@ -1,5 +1,6 @@
 // Registers a segmented subject volume to a segmented model volume whose ventricles are given as a
 // volume of their own.
+#include "lib/field/field_smoothing.h"
 #include "registration/engine/pair_registration.h"
 #include "registration/engine/similarity.h"
 #include "registration/engine/tissue_attributes.h"
@@ -71,19 +72,18 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
     puts("\n\n^^^^ Ventricle image of the modle has been input!");
   }
 
-  Volume<HeadImgAttribute> describe(const Volume<unsigned char> &labels,
-                                    const std::string &prefix) override {
+  Volume<HeadImgAttribute> describe(const Volume<unsigned char> &labels, Role role) override {
     auto attributes = attributesWith(&HeadImgAttribute::Tiss, labels);
     puts("\nfinding WM/WM/CSF/BG edges ...");
     markEdges(attributes, edgeType);
     const int radius = ballRadius(tissueBallRadius);
     printf("scale=%d\n", radius);
     computeShares(attributes, radius);
-    // The model is described first; only it has a volume of ventricles.
-    if (ventricles_.size()) {
+    if (role == Role::model) {
       computeVentricleShares(attributes, radius);
       ventricles_ = {};
     }
+    const std::string prefix = filePrefix(role);
     WriteImg(prefix + "_Tissue", byteOf(attributes, &HeadImgAttribute::Tiss));
     WriteImg(prefix + "_Edge", byteOf(attributes, &HeadImgAttribute::Edge));
     WriteImg(prefix + "_Geometric", byteOf(attributes, &HeadImgAttribute::Geom));
@@ -108,7 +108,7 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   void updateStart(Run &) const override {}
 
   bool computesForces(float ratio) const override { return ratio <= 0.65; }
-  float weight(float distance, int sigma) const override { return gaussianWeight(distance, sigma); }
+  float weight(float distance, int sigma) const override { return bellCurve(distance, sigma); }
   Fvector3d displacementByForce(const Fvector3d &force, const Fvector3d &, const Fvector3d &,
                                 float ratio, int) const override {
     return scaledForce(force, ratio);
@@ -161,7 +161,7 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
     });
   }
 
-  Volume<unsigned char> ventricles_;
+  Volume<unsigned char> ventricles_;  // of the model
 };
 
 int main(int argc, char **argv) {

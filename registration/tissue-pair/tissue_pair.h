@@ -4,6 +4,7 @@
 #include "registration/engine/pair_registration.h"
 #include "registration/engine/similarity.h"
 #include "registration/engine/tissue_attributes.h"
+#include "registration/engine/tissue_smoothing.h"
 
 #define TISSUE_PAIR_USAGE \
   "USAGE: " PROGRAM " <model.segmented.image> <obj.segmented.image> \n" BASIC_PAIR_USAGE
@@ -20,10 +21,9 @@ struct TissuePair : PairProgram<ImgAttribute> {
 
   Volume<ImgAttribute> computeAttributes(const Volume<unsigned char> &labels,
                                          const VoxelProportions &proportions = {1, 1, 1.5}) const;
-  Volume<ImgAttribute> describe(const Volume<unsigned char> &labels,
-                                const std::string &prefix) override {
+  Volume<ImgAttribute> describe(const Volume<unsigned char> &labels, Role role) override {
     auto attributes = computeAttributes(labels);
-    WriteImgAttribute(prefix, attributes);
+    WriteImgAttribute(filePrefix(role), attributes);
     return attributes;
   }
 

@@ -81,7 +81,7 @@ struct AnchoredCycle final : HeartCycle {
     const Fvector3d &d = match.displacement;
     const bool byForce = match.degree == 10000;
     printf("%d->   OL(%d)=%f: (%f,%f,%f)  <- break=%d\n", voxels, voxel, match.degree, d.x, d.y,
-           d.z, !byForce && match.accepted);
+           d.z, !byForce && match.goodEnough);
   }
 
   void printFurtherSmoothing() const override { puts("\n\nAdaptive smoothing ..."); }

@@ -41,7 +41,7 @@ struct BrainSequence : SequenceProgram {
   FrameFile subjectFile(const std::string &prefix, int t) const override {
     return {prefix + std::to_string(t + 1), t};
   }
-  std::vector<Volume<unsigned char>> readMasks(const GridSize &grid) const override {
+  std::vector<Volume<unsigned char>> readMasks(const WorkingGrid &grid) const override {
     std::vector<Volume<unsigned char>> masks;
     if (MdlMaskRegionsFile.empty()) return masks;
     FrameFiles files = {"model masked file", "Mdl mask image", {}};
@@ -59,7 +59,7 @@ struct BrainSequence : SequenceProgram {
     return masks;
   }
   // Every smoothing at full resolution follows the subject's own motion.
-  void readMore(const GridSize &grid) override {
+  void readMore(const WorkingGrid &grid) override {
     if (settings.XYZres == 1 && !smoothing.NoCorrespondence)
       correspondences_ = std::make_unique<Correspondences>(settings.t_size, grid.side, grid.slices);
   }

@@ -9,13 +9,5 @@
 std::vector<Volume<Fvector3d>> DifferenceOfInitialDeformationFieldFromLastResolution(
     const FieldFrames &fields);
 
-// An earlier form for such fields: without these differences, and almost holding edges.
-void SmoothDeformationField_record(const FieldFrames &fields, const AttributeFrames &models,
-                                   const SeriesSmoothing &smoothing);
-
 // For fields that each lead to the next frame: over time they are smoothed along the motion itself.
 void smoothMotion(const FieldFrames &fields, const SeriesSmoothing &smoothing);
-
-// An earlier form, which closes the cycle and draws fields to the inverse of their counterparts.
-void SmoothDeformationField_Record(const FieldFrames &fields, float rate, float ratio,
-                                   const SeriesSmoothing &smoothing);

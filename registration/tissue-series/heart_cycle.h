@@ -25,8 +25,7 @@ struct HeartCycle : SequenceProgram {
                {'P', &settings.series.UsePredictMdlAsSmoothFilter},
                {'S', &settings.series.Laplacian_SmoothCoeff_Spatial},
                {'L', &settings.series.Laplacian_SmoothCoeff_Temporal},
-               followedBy({'C', &settings.ConfidenceOnLastDeformation},
-                          [&] { settings.InitialUpdate = true; }),
+               confidenceOption(settings),
            };
   }
   void printSettings() const override {

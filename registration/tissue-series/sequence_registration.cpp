@@ -10,8 +10,8 @@ FieldFrames Sequence::fields() {
   for (Frame<ImgAttribute> &frame : frames) fields.push_back(&frame.field);
   return fields;
 }
-AttributeFrames Sequence::models() const {
-  AttributeFrames models;
+AttributeFrames<ImgAttribute> Sequence::models() const {
+  AttributeFrames<ImgAttribute> models;
   for (const Frame<ImgAttribute> &frame : frames) models.push_back(&frame.model);
   return models;
 }
@@ -26,7 +26,7 @@ void FrameFiles::print() const {
   }
 }
 
-std::vector<Option> sequenceOptions(SequenceSettings &s) {
+std::vector<Option> sequenceOptions(RunSettings &s) {
   return volumeOptions(s) + std::vector<Option>{
                                 followedBy({'T', &s.t_size, 1},
                                            [&s] {
@@ -40,7 +40,7 @@ std::vector<Option> sequenceOptions(SequenceSettings &s) {
                             };
 }
 
-void printSequenceSettings(const SequenceSettings &s, int SmoothingTimes, bool folder) {
+void printSequenceSettings(const RunSettings &s, int SmoothingTimes, bool folder) {
   printBasicSettings(s, folder);
   printf("\n\n SmoothingTimes=%d\n", SmoothingTimes);
   printf(" t_size=%d\n\n", s.t_size);
@@ -48,15 +48,15 @@ void printSequenceSettings(const SequenceSettings &s, int SmoothingTimes, bool f
   printf(" InitialUpdate=%d\n", s.InitialUpdate);
 }
 
-int countSlices(const std::string &path, const SequenceSettings &settings) {
+int countSlices(const std::string &path, const RunSettings &settings) {
   const InputFile file(path);
   const int slices = sliceCount(file, settings.Img_XY, settings.Img_XY, 1);
   if (slices == 0) failWithoutSlice(file, settings.Img_XY, settings.Img_XY);
   return slices;
 }
 
-Volume<unsigned char> readFrame(const std::string &path, const SequenceSettings &settings,
-                                const GridSize &grid, int slices) {
+Volume<unsigned char> readFrame(const std::string &path, const RunSettings &settings,
+                                const WorkingGrid &grid, int slices) {
   return sampleVolume(ReadImg<unsigned char>(path, settings.Img_XY, settings.Img_XY, slices),
                       settings.XYZres, grid.side, grid.slices);
 }
@@ -89,31 +89,31 @@ std::vector<DenseMatrix> fitAffineMovements(const Frames<ImgAttribute> &frames,
   return maps;
 }
 
-void correctPositions(const Frames<ImgAttribute> &frames, const SequenceSettings &settings) {
-  if (settings.StatisticsEmployedOrNot) {
+void correctPositions(const Frames<ImgAttribute> &frames,
+                      const std::optional<ShapeCorrection> &shape) {
+  if (shape) {
     std::vector<Fvector3d> positions;
     for (const Frame<ImgAttribute> *frame : frames)
       positions.insert(positions.end(), frame->MdlVer.positions.begin(),
                        frame->MdlVer.positions.end());
-    StatisticalMapping(positions, settings.statistics);
+    shape->StatisticalMapping(positions);
     auto position = positions.begin();
     for (Frame<ImgAttribute> *frame : frames)
       for (Fvector3d &p : frame->MdlVer.positions) p = *position++;
   }
-  printf("statistics information %s!\n\n\n",
-         settings.StatisticsEmployedOrNot ? "added" : "not added");
+  printf("statistics information %s!\n\n\n", shape ? "added" : "not added");
 }
 
-void SequenceRun::run(char **argv) {
+int SequenceRun::run(char **argv) {
   program_.printSettings();
   readInput(argv);
-  describe(model_, &Frame<ImgAttribute>::model, "MdlImg");
+  describe(model_, Role::model);
   selectModel();
   tellWhenFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::MdlVer), argv[1],
               tissue::expectedLabels);
   if (program_.subjectHasOwnSlices) subject_.printFirst();
   subject_.print();
-  describe(subject_, &Frame<ImgAttribute>::subject, "ObjImg");
+  describe(subject_, Role::subject);
   described_.clear();
   selectSubject();
   tellWhenFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::ObjVer), argv[program_.names],
@@ -123,8 +123,8 @@ void SequenceRun::run(char **argv) {
   program_.beforeIterations(sequence_);
   for (int i = 0; i < settings_.iterations; i++) iterate(i, area);
   program_.smoothFields(sequence_);
-  writeFields();
-  printf("Deformation step on scale %d has been finished!\n", int(settings_.XYZres));
+  writeFields(sequence_.fields(), settings_.XYZres, program_.coarsestSeparateFields);
+  return finishRun(settings_.XYZres);
 }
 
 // All files are read before the first one is written.
@@ -149,8 +149,7 @@ void SequenceRun::readInput(char **argv) {
                              : slices);
   program_.readMore(grid_);
   if (settings_.readsPreviousField) previous_ = std::make_unique<SequenceFieldFile>(fieldFile);
-  // Every iteration reads the mesh. If it is missing, the first need not be waited for.
-  if (settings_.StatisticsEmployedOrNot) InputFile(settings_.statistics.meshPath());
+  if (settings_.StatisticsEmployedOrNot) program_.shape.emplace(settings_.statistics);
 
   sequence_.frames.resize(settings_.t_size);
   for (Frame<ImgAttribute> &frame : sequence_.frames)
@@ -164,7 +163,7 @@ void SequenceRun::readFrames(const FrameFiles &files, int slices) {
 }
 
 // The tissue boundaries of all frames, and what lies in the balls around them.
-void SequenceRun::describe(const FrameFiles &files, Role role, const std::string &prefix) {
+void SequenceRun::describe(const FrameFiles &files, Role role) {
   puts("\nfinding WM edges and GM+VN edges ...");
   std::vector<Volume<ImgAttribute> *> added;
   for (const FrameFile &file : files.frames) {
@@ -186,12 +185,13 @@ void SequenceRun::describe(const FrameFiles &files, Role role, const std::string
 
   std::vector<Volume<ImgAttribute> *> frames;
   for (int t = 0; t < settings_.t_size; t++) {
-    frames.push_back(&(sequence_.frames[t].*role));
+    Frame<ImgAttribute> &frame = sequence_.frames[t];
+    frames.push_back(role == Role::model ? &frame.model : &frame.subject);
     *frames[t] = described_[files.frames[t].path].copy();
   }
   program_.completeDescription(frames, margins);
   for (int t = 0; t < settings_.t_size; t++)
-    WriteImgAttribute(prefix, *frames[t], std::to_string(t));
+    WriteImgAttribute(filePrefix(role), *frames[t], std::to_string(t));
 }
 
 void SequenceRun::selectModel() {
@@ -263,11 +263,4 @@ void SequenceRun::saveResults(int iteration) {
     if (!original_.frames.empty())
       SaveCurrentWarpingResultOnOriginalObjImg(volumes_[original_.frames[t].path], field, stage);
   }
-}
-
-void SequenceRun::writeFields() {
-  const FieldFrames fields = sequence_.fields();
-  if (settings_.XYZres >= 1) WriteDeformationField_AsAwhole(fieldFile, fields);
-  if (settings_.XYZres <= program_.coarsestSeparateFields)
-    WriteDeformationField_AsSeparate(fieldFile, fields);
 }

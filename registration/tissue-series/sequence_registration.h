@@ -8,20 +8,20 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <type_traits>
 
+#include "lib/program/waiting_threads.h"
+#include "registration/engine/deformation_step.h"
+#include "registration/engine/driving_voxels.h"
 #include "registration/engine/earlier_searches.h"
-#include "registration/engine/pair_registration.h"
+#include "registration/engine/iteration_results.h"
+#include "registration/engine/run.h"
+#include "registration/engine/run_options.h"
 #include "registration/engine/series_smoothing.h"
+#include "registration/engine/shape_correction.h"
 #include "registration/engine/similarity.h"
-
-struct SequenceSettings : PairSettings {
-  int t_size = 5;
-  float SigmaT_Initial = 1;  // printed; changes nothing
-  SeriesSmoothing series;
-
-  SequenceSettings() { OutputTemporayResults = false; }
-};
+#include "registration/engine/tissue_attributes.h"
 
 // The state of the run.
 struct Sequence {
@@ -32,7 +32,7 @@ struct Sequence {
 
   Frames<ImgAttribute> all();
   FieldFrames fields();
-  AttributeFrames models() const;
+  AttributeFrames<ImgAttribute> models() const;
 };
 
 struct FrameFile {
@@ -51,9 +51,14 @@ struct FrameFiles {
 };
 
 struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
-  SequenceSettings settings;
+  RunSettings settings;
+  std::optional<ShapeCorrection> shape;  // once the input has been read, if the settings ask for it
 
-  SequenceProgram() { imageSetting = "image setting"; }
+  SequenceProgram() {
+    imageSetting = "image setting";
+    settings.t_size = 5;
+    settings.OutputTemporayResults = false;
+  }
   virtual std::vector<Option> options() = 0;
   virtual void printSettings() const = 0;
 
@@ -62,8 +67,8 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
   bool subjectHasOwnSlices = true;  // or as many as the model
   virtual FrameFile modelFile(const std::string &prefix, int t) const = 0;
   virtual FrameFile subjectFile(const std::string &prefix, int t) const = 0;
-  virtual std::vector<Volume<unsigned char>> readMasks(const GridSize &) const { return {}; }
-  virtual void readMore(const GridSize &) {}
+  virtual std::vector<Volume<unsigned char>> readMasks(const WorkingGrid &) const { return {}; }
+  virtual void readMore(const WorkingGrid &) {}
 
   // Changes to the tissue boundaries of a frame, and to the description of all.
   virtual void limitEdges(Volume<ImgAttribute> &) const {}
@@ -93,7 +98,7 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
     return similarity(subject, model);
   }
   float addWeight(float sum, bool more) const override { return sum + (more ? 1.2 : 1.0); }
-  float weight(float distance, int sigma) const override { return gaussianWeight(distance, sigma); }
+  float weight(float distance, int sigma) const override { return bellCurve(distance, sigma); }
   Fvector3d displacementByForce(const Fvector3d &force, const Fvector3d &, const Fvector3d &,
                                 float ratio, int) const override {
     return scaledForce(force, ratio);
@@ -105,14 +110,13 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
 };
 
 // The options and the first settings in the log that all sequence programs have.
-std::vector<Option> sequenceOptions(SequenceSettings &settings);
-void printSequenceSettings(const SequenceSettings &settings, int SmoothingTimes,
-                           bool folder = true);
+std::vector<Option> sequenceOptions(RunSettings &settings);
+void printSequenceSettings(const RunSettings &settings, int SmoothingTimes, bool folder = true);
 
-int countSlices(const std::string &path, const SequenceSettings &settings);
+int countSlices(const std::string &path, const RunSettings &settings);
 // A frame at the run's sampling rate. What a short file lacks is 0.
-Volume<unsigned char> readFrame(const std::string &path, const SequenceSettings &settings,
-                                const GridSize &grid, int slices);
+Volume<unsigned char> readFrame(const std::string &path, const RunSettings &settings,
+                                const WorkingGrid &grid, int slices);
 
 // Usage lines, in the groups that the programs put together.
 #define SEQUENCE_USAGE                                                                          \
@@ -133,26 +137,23 @@ class SequenceRun {
 
   SequenceRun(SequenceProgram &program, Step step)
       : program_(program), settings_(program.settings), step_(step) {}
-  void run(char **argv);
+  int run(char **argv);
 
  private:
-  using Role = Volume<ImgAttribute> Frame<ImgAttribute>::*;
-
   void readInput(char **argv);
   void readFrames(const FrameFiles &files, int slices);
-  void describe(const FrameFiles &files, Role role, const std::string &prefix);
+  void describe(const FrameFiles &files, Role role);
   void selectModel();
   void selectSubject();
   void findStart();
   void iterate(int i, const SearchArea &area);
   void saveResults(int iteration);
-  void writeFields();
 
   SequenceProgram &program_;
-  SequenceSettings &settings_;
+  RunSettings &settings_;
   const Step step_;
   Sequence sequence_;
-  GridSize grid_;
+  WorkingGrid grid_;
   FrameFiles model_{"model image", "Segmented modle image", {}},
       subject_{"subject image", "Segmented subject image", {}},
       original_{"Original subject image", "original subject image", {}};
@@ -168,7 +169,8 @@ std::vector<DenseMatrix> fitAffineMovements(const Frames<ImgAttribute> &frames,
                                             const std::vector<std::vector<Fvector3d>> &before);
 
 // Corrects the first driving voxels, whatever their frame.
-void correctPositions(const Frames<ImgAttribute> &frames, const SequenceSettings &settings);
+void correctPositions(const Frames<ImgAttribute> &frames,
+                      const std::optional<ShapeCorrection> &shape);
 
 template <class Program>
 void AffinDeform3D(Sequence &sequence, const Program &rules, const SearchArea &area,
@@ -218,7 +220,7 @@ void AffinDeform3D(Sequence &sequence, const Program &rules, const SearchArea &a
   }
   rules.smoothAfterStep(sequence);
   for (Frame<ImgAttribute> *frame : frames) frame->updatePositions();
-  correctPositions(frames, rules.settings);
+  correctPositions(frames, rules.shape);
 }
 
 template <class Program>
@@ -228,8 +230,9 @@ int registerSequence(const char *name, int argc, char **argv) {
   puts(name);
   Program program;
   readCommandLine(argc, argv, program.names, Program::usage, program.options());
-  SequenceRun(program, [&](Sequence &sequence, const SearchArea &area, int resolution) {
-    AffinDeform3D(sequence, program, area, resolution);
-  }).run(argv);
-  return 0;
+  return SequenceRun(program,
+                     [&](Sequence &sequence, const SearchArea &area, int resolution) {
+                       AffinDeform3D(sequence, program, area, resolution);
+                     })
+      .run(argv);
 }

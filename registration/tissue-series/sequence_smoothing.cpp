@@ -35,30 +35,6 @@ void Correspondences::print() const {
 
 namespace {
 
-// The factors outside the mask's regions and inside.
-struct Factors {
-  float local, inMask;
-
-  Factors(const SequenceSmoothing &smoothing, float most)
-      : local(smoothing.Laplacian_SmoothCoeff),
-        inMask(std::min(smoothing.Hippo_Weight * local, most)) {}
-};
-
-// The regions of a frame count from half of the run on. Null when there are none.
-const unsigned char *maskOf(const SmoothedSequence &sequence, size_t frame) {
-  return sequence.masks.empty() || sequence.ratio <= 0.5 ? nullptr : sequence.masks[frame].data();
-}
-
-struct WithMask : PlainSmoothing {
-  float inMask;
-  const unsigned char *mask;
-
-  bool isMasked(size_t voxel) const { return mask && mask[voxel]; }
-  Lanes step(size_t voxel, Lanes toMean) const {
-    return toMean * (isMasked(voxel) ? inMask : factor);
-  }
-};
-
 struct InsideTissue : WithMask {
   const ImgAttribute *model;
   unsigned char GMVN_EDGE;
@@ -104,40 +80,25 @@ bool smoothsOverTime(const SmoothedSequence &sequence, const SequenceSmoothing &
   return smoothing.NoCorrespondence || sequence.correspondences;
 }
 
-// Pulls every vector to what filter(means) makes of the means around its voxel in all frames.
-template <class Filter>
-void pullTogether(const SmoothedSequence &sequence, const std::vector<Ivector3d> &offsets,
-                  const Factors &factors, Filter filter) {
-  const FieldFrames &fields = sequence.fields;
-  const int rows = fields[0]->rows(), columns = fields[0]->columns(), slices = fields[0]->slices();
-  orderedPipeline(slices, rows, 1, [&] {
-    return [&, filter, means = FrameVectors(fields.size())](int k, int i) mutable {
-      for (int j = 0; j < columns; j++) {
-        for (size_t t = 0; t < fields.size(); t++)
-          means[t] = meanOfNeighbours(*fields[t], k, i, j, offsets, PlainSmoothing{});
-        filter(means);
-        for (size_t t = 0; t < fields.size(); t++) {
-          Fvector3d &v = (*fields[t])[k][i][j];
-          const WithMask rule = {{factors.local}, factors.inMask, maskOf(sequence, t)};
-          v = toVector(toLanes(v) + rule.step(&v - fields[t]->data(), means[t] - toLanes(v)));
-          clampToVolume(v, i, j, k, rows, columns, slices);
-        }
-      }
-    };
-  });
-}
-
 }  // namespace
+
+std::vector<WithMask> rulesWithMasks(const SmoothedSequence &sequence,
+                                     const SequenceSmoothing &smoothing, float most) {
+  const float factor = smoothing.Laplacian_SmoothCoeff,
+              inMask = std::min(smoothing.Hippo_Weight * factor, most);
+  const bool masksCount = !sequence.masks.empty() && sequence.ratio > 0.5;
+  std::vector<WithMask> rules;
+  for (size_t t = 0; t < sequence.fields.size(); t++)
+    rules.push_back({{factor}, inMask, masksCount ? sequence.masks[t].data() : nullptr});
+  return rules;
+}
 
 void SmoothDeformationField(const SmoothedSequence &sequence, const SequenceSmoothing &smoothing) {
   const int frames = sequence.fields.size();
   const GuassianSmooth filter(frames, frames, frames, Ends::open);
   const auto offsets = beginSmoothing(filter, !smoothing.UsePredictMdlAsSmoothFilter);
-  const Factors factors(smoothing, 1);
-  printf("LocalRatio=%f\nHippoRatio=%f \n", factors.local, factors.inMask);
-  std::vector<WithMask> rules;
-  for (int t = 0; t < frames; t++)
-    rules.push_back({{factors.local}, factors.inMask, maskOf(sequence, t)});
+  const std::vector<WithMask> rules = rulesWithMasks(sequence, smoothing);
+  printf("LocalRatio=%f\nHippoRatio=%f \n", rules[0].factor, rules[0].inMask);
   smoothInPlace(sequence.fields, offsets, rules);
   if (smoothsOverTime(sequence, smoothing)) {
     if (sequence.correspondences) sequence.correspondences->print();
@@ -152,55 +113,16 @@ void SmoothDeformationField_edgePreseving(const SmoothedSequence &sequence,
   const int frames = sequence.fields.size();
   const GuassianSmooth filter(frames, frames, frames, Ends::open);
   const auto offsets = beginSmoothing(filter, !smoothing.UsePredictMdlAsSmoothFilter);
-  const Factors factors(smoothing, 1);
   std::vector<InsideTissue> rules;
-  for (int t = 0; t < frames; t++)
-    rules.push_back({{{factors.local}, factors.inMask, maskOf(sequence, t)},
-                     sequence.models[t]->data(),
-                     edges.GMVN_EDGE});
+  for (const WithMask &rule : rulesWithMasks(sequence, smoothing))
+    rules.push_back({rule, sequence.models[rules.size()]->data(), edges.GMVN_EDGE});
   for (int pass = 0; pass < edges.SmoothingTimes; pass++) {
     printf("%d-th smoothing ... ", pass);
-    printf("LocalRatio=%f\nHippoRatio=%f \n", factors.local, factors.inMask);
+    printf("LocalRatio=%f\nHippoRatio=%f \n", rules[0].factor, rules[0].inMask);
     smoothInPlace(sequence.fields, offsets, rules);
     if (!smoothsOverTime(sequence, smoothing)) continue;
     if (pass == 0 && sequence.correspondences) sequence.correspondences->print();
     smoothOverTime(sequence, smoothing, filter, "Smoothing on t finished!");
   }
   puts("End of edge-preserving smoothing!");
-}
-
-void SmoothDeformationField_Dec30(const SmoothedSequence &sequence,
-                                  const SequenceSmoothing &smoothing) {
-  const bool predicts = smoothing.UsePredictMdlAsSmoothFilter;
-  const GuassianSmooth filter(sequence.fields.size(), 1, 0.5, Ends::open);
-  const auto offsets = beginSmoothing(filter, !predicts);
-  const Factors factors(smoothing, 1);
-  printf("LocalRatio=%f\nHippoRatio=%f  wt=%f\n", factors.local, factors.inMask, smoothing.T_weig);
-  printf("%s smoothing filter is used on t dimension.\n", predicts ? "Predict-based" : "Guassian");
-  pullTogether(sequence, offsets, factors, [&, scratch = FrameVectors()](FrameVectors &m) mutable {
-    if (predicts)
-      PredictBasedSmooth(m);
-    else
-      filter(m.data(), scratch);
-  });
-  puts("End");
-}
-
-void SmoothDeformationField_Dec2(const SmoothedSequence &sequence,
-                                 const SequenceSmoothing &smoothing) {
-  const auto offsets = beginSmoothing(GuassianSmooth(1, 0, 1, Ends::open), false);
-  for (int offset : {-1, 0, 1}) printf("%d:  %f\n", offset, 1.0);
-  const Factors factors(smoothing, 0.9f);
-  const float w = smoothing.T_weig;
-  printf("LocalRatio=%f\nHippoRatio=%f  wt=%f\n", factors.local, factors.inMask, w);
-  pullTogether(sequence, offsets, factors, [w](FrameVectors &means) {
-    // Beyond the ends the first and the last frame go on.
-    const FrameVectors m = means;
-    const int last = int(m.size()) - 1;
-    if (last < 1) return;
-    means[0] = (w * m[1] + (1 + w) * m[0]) / (1 + 2 * w);
-    means[last] = (w * m[last - 1] + (1 + w) * m[last]) / (1 + 2 * w);
-    for (int t = 1; t < last; t++) means[t] = (w * m[t - 1] + m[t] + w * m[t + 1]) / (1 + 2 * w);
-  });
-  puts("End");
 }

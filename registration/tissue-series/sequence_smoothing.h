@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+#include "lib/field/field_smoothing.h"
 #include "registration/engine/series_smoothing.h"
 #include "registration/engine/tissue_smoothing.h"
 
@@ -28,8 +29,8 @@ class Correspondences {
 
 struct SequenceSmoothing {
   float Laplacian_SmoothCoeff = 0.58f;
-  float Hippo_Weight = 1 / 0.9;  // stronger in the mask's regions, late in a run
-  float T_weig = 1;
+  float Hippo_Weight = 1 / 0.9;              // stronger in the mask's regions, late in a run
+  float T_weig = 1;                          // printed; changes nothing
   bool UsePredictMdlAsSmoothFilter = false;  // only keeps the weights out of the log
   bool NoCorrespondence = false;  // smooth over time at every rate, each voxel for itself
 };
@@ -37,11 +38,25 @@ struct SequenceSmoothing {
 // What a smoothing works on.
 struct SmoothedSequence {
   FieldFrames fields;
-  AttributeFrames models;
+  AttributeFrames<ImgAttribute> models;
   const std::vector<Volume<unsigned char>> &masks;  // of the model; empty without
   float ratio;                                      // of iterations done
   const Correspondences *correspondences;           // null without
 };
+
+// Of a frame within itself: another factor in the mask's regions.
+struct WithMask : PlainSmoothing {
+  float inMask;
+  const unsigned char *mask;  // null while the regions don't count
+
+  bool isMasked(size_t voxel) const { return mask && mask[voxel]; }
+  Lanes step(size_t voxel, Lanes toMean) const {
+    return toMean * (isMasked(voxel) ? inMask : factor);
+  }
+};
+// One for each frame. The regions count from half of the run on, their factor is `most` at most.
+std::vector<WithMask> rulesWithMasks(const SmoothedSequence &sequence,
+                                     const SequenceSmoothing &smoothing, float most = 1);
 
 void SmoothDeformationField(const SmoothedSequence &sequence, const SequenceSmoothing &smoothing);
 
@@ -49,9 +64,3 @@ void SmoothDeformationField(const SmoothedSequence &sequence, const SequenceSmoo
 void SmoothDeformationField_edgePreseving(const SmoothedSequence &sequence,
                                           const SequenceSmoothing &smoothing,
                                           const SmoothingSettings &edges);
-
-// Two earlier forms, in which a vector is pulled to a mean over its neighbours in all frames.
-void SmoothDeformationField_Dec30(const SmoothedSequence &sequence,
-                                  const SequenceSmoothing &smoothing);
-void SmoothDeformationField_Dec2(const SmoothedSequence &sequence,
-                                 const SequenceSmoothing &smoothing);

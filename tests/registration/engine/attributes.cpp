@@ -117,11 +117,11 @@ TEST(Choices, WhatASearchMakesOfItsCandidates) {
   }
   EXPECT_EQ(best.match().displacement.z, 3);
   EXPECT_EQ(enough.match().displacement.y, 2);
-  EXPECT_EQ(enough.match().accepted, 1);
+  EXPECT_EQ(enough.match().goodEnough, 1);
   // The longer one weighs less: 0.95 exp(-1/18) and 0.99 exp(-1/8).
   const float weights[] = {0.95f * std::exp(-1 / 18.0f), 0.99f * std::exp(-1 / 8.0f)};
   EXPECT_FLOAT_EQ(mean.match().displacement.y, 2 * weights[0] / (weights[0] + weights[1]));
-  EXPECT_EQ(mean.match().accepted, 2);
+  EXPECT_EQ(mean.match().goodEnough, 2);
   EXPECT_TRUE(pull.pulls().empty());  // good enough to end, but not to pull
   ASSERT_EQ(pulls.pulls().size(), 2u);
   EXPECT_FLOAT_EQ(pulls.pulls()[1].weight, weights[1]);

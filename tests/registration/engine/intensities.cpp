@@ -71,24 +71,24 @@ TEST(IntensityAttributes, DescribeTheBallAroundAVoxel) {
                {0, 200, 20, 0, 0, 0, 0}};  // background
   for (const auto &c : cases)
     for (bool inSeries : {false, true}) {
-      Volume<ImgAttribute> attributes(4, 3, 5);
-      attributes[2][1][1].Tiss = c.here;
-      attributes[2][2][1].Tiss = c.below;
-      attributes[3][1][1].Tiss = c.behind;
+      Volume<IntensityAttribute> attributes(4, 3, 5);
+      attributes[2][1][1].grey = c.here;
+      attributes[2][2][1].grey = c.below;
+      attributes[3][1][1].grey = c.behind;
       describeGreyValues(attributes, pair, {1, 1}, Voxels::grey, inSeries);
-      const ImgAttribute &a = attributes[2][1][1];
-      EXPECT_EQ(a.Geom, c.mean);
-      EXPECT_EQ(a.Edge, c.deviation);
-      EXPECT_EQ(a.VNvlm, inSeries ? c.contrastInSeries : c.contrast);
-      EXPECT_EQ(attributes[2][0][1].Geom, 0);  // in the margins
+      const IntensityAttribute &a = attributes[2][1][1];
+      EXPECT_EQ(a.mean, c.mean);
+      EXPECT_EQ(a.deviation, c.deviation);
+      EXPECT_EQ(a.contrast, inSeries ? c.contrastInSeries : c.contrast);
+      EXPECT_EQ(attributes[2][0][1].mean, 0);  // in the margins
     }
 }
 
 TEST(IntensityAttributes, ThresholdsFollowTheShare) {
   // Of 100 grey voxels 30 have an edge of 41 or 42, and 20 others a deviation of 7.
-  Volume<ImgAttribute> attributes(10, 10, 2);
+  Volume<IntensityAttribute> attributes(10, 10, 2);
   for (int i = 0; i < 100; i++)
-    attributes.data()[i] = {static_cast<unsigned char>(i >= 30 && i < 50 ? 7 : 0), 1, 0, 0,
+    attributes.data()[i] = {1, 0, static_cast<unsigned char>(i >= 30 && i < 50 ? 7 : 0), 0,
                             static_cast<unsigned char>(i < 25   ? 42
                                                        : i < 30 ? 41
                                                                 : 0)};
@@ -106,7 +106,7 @@ TEST(IntensityAttributes, ThresholdsFollowTheShare) {
   EXPECT_FLOAT_EQ(CannyEdgePercentInImg({&attributes}), 0.3f);
   EXPECT_FLOAT_EQ(CannyEdgePercentInImg({&attributes}, Voxels::all), 0.15f);
 
-  Histogram even = {1000};
+  ByteCounts even = {1000};
   for (int v = 1; v <= 100; v++) even[v] = 3;
   EXPECT_EQ(weakestEdgeKept(even, 0.25f), 25);
   EXPECT_EQ(weakestEdgeKept({1000}, 0.25f), 0);

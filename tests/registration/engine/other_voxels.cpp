@@ -1,4 +1,5 @@
 // A registration of real-valued volumes, as a new program would state it.
+#include "lib/field/field_smoothing.h"
 #include "registration/engine/pair_registration.h"
 #include "tests/support/support.h"
 
@@ -16,7 +17,7 @@ struct HeightPair final : PairProgram<Height, float> {
   void printSettings() const override {}
 
   // Slopes drive the registration.
-  Volume<Height> describe(const Volume<float> &heights, const std::string &) override {
+  Volume<Height> describe(const Volume<float> &heights, Role) override {
     auto attributes = Volume<Height>::like(heights);
     for (int k = 0; k < heights.slices(); k++)
       for (int i = 1; i < heights.rows() - 1; i++)

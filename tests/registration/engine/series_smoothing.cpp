@@ -4,6 +4,7 @@
 #include <cmath>
 #include <random>
 
+#include "lib/volume/neighbourhood.h"
 #include "tests/support/support.h"
 
 namespace {
@@ -121,7 +122,7 @@ TEST(SeriesSmoothing, EveryFormDoesItsSteps) {
           Series expected(frames), series(frames);
           smoothPlainly(expected, ratio, s, residuals);
           FieldFrames fields;
-          AttributeFrames attributes;
+          AttributeFrames<ImgAttribute> attributes;
           for (int t = 0; t < frames; t++) {
             fields.push_back(&series.fields[t]);
             attributes.push_back(&series.attributes[t]);
@@ -146,8 +147,8 @@ TEST(SeriesSmoothing, TheLogStatesItsFactors) {
   s.AdaptiveSmoothing = true;
   s.SmoothingTimes = 2;
   testing::internal::CaptureStdout();
-  SmoothDeformationField({&series.fields[0], &series.fields[1]},
-                         {&series.attributes[0], &series.attributes[1]}, 0.5, s);
+  SmoothDeformationField<ImgAttribute>({&series.fields[0], &series.fields[1]},
+                                       {&series.attributes[0], &series.attributes[1]}, 0.5, s);
   const std::string log = testing::internal::GetCapturedStdout();
   EXPECT_EQ(log,
             "smoothing deformation field ...\ntotal 27 in the search area!\n"

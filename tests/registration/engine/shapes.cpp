@@ -5,7 +5,7 @@
 #include "lib/volume/volume.h"
 #include "registration/engine/deformation_step.h"
 #include "registration/engine/scale_estimate.h"
-#include "registration/engine/shape_statistics.h"
+#include "registration/engine/shape_correction.h"
 #include "tests/support/support.h"
 
 namespace {
@@ -21,7 +21,7 @@ std::vector<Fvector3d> randomPoints(int n, int seed) {
 }  // namespace
 
 // The shape model knows one shape only, so that the correction pulls every list towards it.
-TEST(ShapeStatistics, KeepOnlyWhatNoAffineMapCanUndo) {
+TEST(ShapeCorrection, KeepOnlyWhatNoAffineMapCanUndo) {
   WorkingFolder folder;
   const int n = 12;
   const std::vector<Fvector3d> mesh = randomPoints(n, 1), mean = randomPoints(n, 2);
@@ -36,12 +36,12 @@ TEST(ShapeStatistics, KeepOnlyWhatNoAffineMapCanUndo) {
   shapes.write(mean.data(), n);
   shapes.close();
 
-  ShapeStatistics statistics;
-  statistics.max_nbr = 0;
-  statistics.Statistical_factor = 0.5f;
+  ShapeSettings settings;
+  settings.max_nbr = 0;
+  settings.Statistical_factor = 0.5f;
   const std::vector<Fvector3d> before = randomPoints(n + 1, 3);
   std::vector<Fvector3d> points = before;
-  StatisticalMapping(points, statistics);
+  ShapeCorrection(settings).StatisticalMapping(points);
   EXPECT_EQ(points[n].x, before[n].x);
   float farthest = 0;
   AffineFit fit;

@@ -40,10 +40,6 @@ TEST(TensorAttributes, SmoothingSpreadsAByte) {
   EXPECT_EQ(smooth[5][7][4], 15);
   EXPECT_EQ(smooth[4][6][3], 7);
   EXPECT_EQ(smooth[5][8][6], 0);
-
-  Ivector3d largest, smallest;
-  const Outcome outcome = runHere([&] { FindBoundingBoxFromUCImg(smooth, largest, smallest); });
-  EXPECT_EQ(outcome.out, "bounding box: min(4,2,3) <-> max(8,6,7)");
 }
 
 // Tensor edges fill up to three tenths of the share, those of anisotropy up to nine tenths.

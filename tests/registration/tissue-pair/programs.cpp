@@ -210,6 +210,17 @@ TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
   EXPECT_EQ(run("tissue-pair-standard", {"model"}).status, 1);
 }
 
+TEST(TissuePair, ARunWithoutAFieldFails) {
+  WorkingFolder folder;
+  standard.writeInput(model, shifted);
+  const Outcome outcome = standard({"-s", "0.5", "-i", "0"});
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err,
+            "option -s: a run at a sampling rate of 0.5 leaves no DeformationField.float.img\n");
+  EXPECT_EQ(outcome.out.find("has been finished!"), std::string::npos);
+  EXPECT_FALSE(exists("DeformationField.float.img"));
+}
+
 TEST(TissuePair, OtherLabelsAreNamedAsTheCause) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
@@ -232,6 +243,7 @@ TEST(TissuePair, MissingShapeFilesOnlyLeaveTheirPartOut) {
   const Outcome outcome = standard({"-i", "1", "-S", "mesh", "-d", "-h", "0"});
   EXPECT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_NE(outcome.out.find("This is invalidate surface model."), std::string::npos);
+  EXPECT_EQ(outcome.err, "mesh cannot be opened: no surface is moved\n");
   EXPECT_NE(outcome.out.find("cannot open file\n"), std::string::npos);
   EXPECT_FALSE(exists("SurfaceMdl.Deformed.ver.norm.nbr.sample1.0"));
 }

@@ -1,59 +1,36 @@
-// The settings, options and usage lines that the pair registrations have in common.
+// Options, their usage lines and the settings in the log, in the groups that the programs put
+// together.
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "lib/program/command_line.h"
-#include "registration/engine/deformation_step.h"
-#include "registration/engine/shape_statistics.h"
-#include "registration/engine/tissue_smoothing.h"
-
-struct PairSettings : MatchingSettings {
-  SmoothingSettings smoothing;
-  ShapeStatistics statistics;
-  bool StatisticsEmployedOrNot = false;
-
-  float XYZres = 1;  // the sampling rate: every how many voxels the run looks at one
-  int Img_XY = 256;  // the slice side of the input volumes
-  int iterations = 25;
-  int search_resolution = 6;  // the search radius of the first iteration
-
-  bool EstimateTransformOrNot = false;
-  bool readsPreviousField = false;
-  float ConfidenceOnLastDeformation = 0;
-  bool InitialUpdate = false;  // move the driving voxels by the previous field
-  std::string originalObject;  // a grey-level volume to be warped as well
-  std::string surface;         // the model's mesh vertex file
-  bool OutputTemporayResults = true;
-
-  bool BigVN = false;
-  bool YoungBrain = false;
-
-  // Accepted and printed; they change nothing.
-  float Affine_Degree = 0.2f;
-  bool AddMthdOfAvoidingContraction = false;
-};
+#include "registration/engine/settings.h"
 
 std::vector<Option> operator+(std::vector<Option> options, const std::vector<Option> &more);
 std::vector<Option> without(char letter, std::vector<Option> options);
 
 // Options of all registrations, of those in space, of pairs, and of those for tissue but for the
 // oldest. The settings must outlive them.
-std::vector<Option> searchOptions(PairSettings &settings);
-std::vector<Option> volumeOptions(PairSettings &settings);
-std::vector<Option> basicOptions(PairSettings &settings);
-std::vector<Option> furtherOptions(PairSettings &settings);
+std::vector<Option> searchOptions(RunSettings &settings);
+std::vector<Option> volumeOptions(RunSettings &settings);
+std::vector<Option> basicOptions(RunSettings &settings);
+std::vector<Option> furtherOptions(RunSettings &settings);
 // -E: from some number of passes on, grey matter next to ventricle counts like white matter there.
 Option edgeSmoothingOption(SmoothingSettings &settings);
+// -C: who trusts the previous field means its positions, too.
+Option confidenceOption(RunSettings &settings);
+// Of registrations that are driven by edges. Not all let the user choose how many voxels drive at
+// most.
+std::vector<Option> edgeOptions(EdgeSettings &settings);
 
 // Not all programs have a model folder.
-void printFileSettings(const PairSettings &settings, bool folder = true);
-void printBasicSettings(const PairSettings &settings, bool folder = true);
-void printMatchingSettings(const PairSettings &settings);
-void printFurtherSettings(const PairSettings &settings);
+void printFileSettings(const RunSettings &settings, bool folder = true);
+void printBasicSettings(const RunSettings &settings, bool folder = true);
+void printMatchingSettings(const RunSettings &settings);
+void printFurtherSettings(const RunSettings &settings);
+void printEdgeSettings(const EdgeSettings &settings, bool most = true);
 
-// Usage lines, in the groups that the programs put together.
 #define SEARCH_USAGE                                                                       \
   "\t -R <int>               : deformation rate, i.e. 0.05\n"                              \
   "\t -l <int>               : last interation order\n"                                    \

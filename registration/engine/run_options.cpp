@@ -1,7 +1,9 @@
-#include "registration/engine/pair_options.h"
+#include "registration/engine/run_options.h"
 
 #include <algorithm>
 #include <cstdio>
+
+#include "lib/volume/plane_edges.h"
 
 std::vector<Option> operator+(std::vector<Option> options, const std::vector<Option> &more) {
   options.insert(options.end(), more.begin(), more.end());
@@ -15,7 +17,7 @@ std::vector<Option> without(char letter, std::vector<Option> options) {
   return options;
 }
 
-std::vector<Option> searchOptions(PairSettings &s) {
+std::vector<Option> searchOptions(RunSettings &s) {
   return {
       {'R', &s.Deform_RATE},
       followedBy({'r', &s.search_resolution},
@@ -33,7 +35,7 @@ std::vector<Option> searchOptions(PairSettings &s) {
   };
 }
 
-std::vector<Option> volumeOptions(PairSettings &s) {
+std::vector<Option> volumeOptions(RunSettings &s) {
   return searchOptions(s) + std::vector<Option>{
                                 ignoredOption('l', true),
                                 {'b', &s.statistics.Statistical_factor},
@@ -44,7 +46,7 @@ std::vector<Option> volumeOptions(PairSettings &s) {
                             };
 }
 
-std::vector<Option> basicOptions(PairSettings &s) {
+std::vector<Option> basicOptions(RunSettings &s) {
   return volumeOptions(s) +
          std::vector<Option>{{'e', &s.EstimateTransformOrNot}, {'S', &s.surface}};
 }
@@ -58,7 +60,22 @@ Option edgeSmoothingOption(SmoothingSettings &s) {
   });
 }
 
-std::vector<Option> furtherOptions(PairSettings &s) {
+Option confidenceOption(RunSettings &s) {
+  return followedBy({'C', &s.ConfidenceOnLastDeformation}, [&s] { s.InitialUpdate = true; });
+}
+
+std::vector<Option> edgeOptions(EdgeSettings &s) {
+  return {
+      followedBy({'P', &s.StartPercent},
+                 [&s] { s.StartPercent = std::clamp(s.StartPercent, s.leastStartPercent, 0.5f); }),
+      followedBy({'G', &s.CannyGuassianSigma},
+                 [&s] { requireEdgeSigma('G', s.CannyGuassianSigma); }),
+      {'M', &s.PercentOfLowCannyEdge},
+      {'A', &s.MaxPercentOfAllowedDrivingVoxels},
+  };
+}
+
+std::vector<Option> furtherOptions(RunSettings &s) {
   return {
       edgeSmoothingOption(s.smoothing),
       {'N', &s.UsingForcesFromObject, false},
@@ -72,13 +89,13 @@ std::vector<Option> furtherOptions(PairSettings &s) {
   };
 }
 
-void printFileSettings(const PairSettings &s, bool folder) {
+void printFileSettings(const RunSettings &s, bool folder) {
   printf(" smoothFactor=%f\n", s.smoothFactor);
   if (folder) printf(" Model directory: %s\n", s.statistics.MdlDirtory.c_str());
   printf(" Sampling rate: %f\n", s.XYZres);
 }
 
-void printBasicSettings(const PairSettings &s, bool folder) {
+void printBasicSettings(const RunSettings &s, bool folder) {
   printf(
       "\n\n search_resolution=%d\n iter=%d\n Deform_RATE=%f\n Affine_Degree=%f\n "
       "Statistical_factor=%f\n MatchingDegreeOfMdlOnImgEdge=%f\n AddMthdOfAvoidingContraction=%d\n",
@@ -90,7 +107,7 @@ void printBasicSettings(const PairSettings &s, bool folder) {
   if (!s.originalObject.empty()) puts(" Warping result on orignal image will be saved!");
 }
 
-void printMatchingSettings(const PairSettings &s) {
+void printMatchingSettings(const RunSettings &s) {
   printf("\n\n SmoothingTimes=%d\n UsingForcesFromObject=%d\n", s.smoothing.SmoothingTimes,
          s.UsingForcesFromObject);
   if (s.BigVN) puts("\n\n *************\n  big ventricle\n *************");
@@ -99,10 +116,16 @@ void printMatchingSettings(const PairSettings &s) {
   if (s.YoungBrain) puts("\n\n ... YoungBrain!\n");
 }
 
-void printFurtherSettings(const PairSettings &s) {
+void printFurtherSettings(const RunSettings &s) {
   printMatchingSettings(s);
   if (!s.OutputTemporayResults) puts(" Will not output temporary warping results.");
   printf(" DfmSmthCoeff=%f, DfmSmthTimes=%d\n\n", s.smoothing.DfmSmthCoeff,
          s.smoothing.DfmSmthTimes);
   printf(" ConfidenceOnLastDeformation=%f\n", s.ConfidenceOnLastDeformation);
+}
+
+void printEdgeSettings(const EdgeSettings &s, bool most) {
+  printf(" StartPercent=%f\n CannyGuassianSigma=%f\n", s.StartPercent, s.CannyGuassianSigma);
+  printf(" PercentOfLowCannyEdge=%f\n", s.PercentOfLowCannyEdge);
+  if (most) printf(" MaxPercentOfAllowedDrivingVoxels=%f\n", s.MaxPercentOfAllowedDrivingVoxels);
 }

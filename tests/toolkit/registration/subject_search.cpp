@@ -1,11 +1,28 @@
-#include "registration/engine/earlier_searches.h"
+// The search of the sequences, and the one that also compares the surroundings.
+#include "toolkit/registration/subject_search.h"
 
-#include "registration/tissue-pair/tissue_pair.h"
+#include "registration/engine/similarity.h"
 #include "tests/support/support.h"
 
 namespace {
 
 constexpr ImgAttribute white = {255, 250, 100, 0, 0}, grey = {120, 150, 100, 0, 0};
+
+struct Rules : MatchingRules<ImgAttribute> {
+  RunSettings settings;
+
+  bool attracts(const ImgAttribute &model, const ImgAttribute &subject,
+                float threshold) const override {
+    return agreement(model, subject) > threshold;
+  }
+  bool matches(const ImgAttribute &model, const ImgAttribute &subject, float threshold,
+               float &) const override {
+    return settings.BigVN || attracts(model, subject, threshold);
+  }
+  float agreement(const ImgAttribute &model, const ImgAttribute &subject) const override {
+    return similarity(subject, model);
+  }
+};
 
 void add(DrivingVoxels<ImgAttribute> &list, Volume<ImgAttribute> &volume, const Ivector3d &voxel,
          const ImgAttribute &attribute) {
@@ -39,18 +56,18 @@ std::string forces(const Registration<ImgAttribute> &run) {
 
 }  // namespace
 
-TEST(EarlierSearches, TheAreaNarrows) {
+TEST(SubjectSearch, TheAreaNarrows) {
   SearchArea area(6);
   const std::pair<float, int> counts[] = {{0, 6859}, {0.04f, 5832}, {0.92f, 125}, {1, 125}};
   for (const auto &[ratio, count] : counts) {
-    area.narrow(ratio);
+    narrow(area, ratio);
     EXPECT_EQ(area.pixelNumIn_MyHood, count) << ratio;
   }
 }
 
-TEST(EarlierSearches, PullTheNearestThatIsSimilar) {
+TEST(SubjectSearch, PullTheNearestThatIsSimilar) {
   const SearchArea area(6);
-  TissuePair rules;
+  Rules rules;
   auto run = smallRun(white, white);
   SearchTheNearestVertexForEachLandmark(Frames<ImgAttribute>{&run}, rules, area, 0.5f);
   EXPECT_EQ(forces(run), "(0 0 0)(-1 0 0)(0 0 0)");

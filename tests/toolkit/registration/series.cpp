@@ -1,8 +1,7 @@
-// Routines for series that no program needs so far.
-#include "registration/intensity-series/joint_matching.h"
-#include "registration/intensity-series/motion_regions.h"
 #include "tests/registration/waves.h"
 #include "tests/support/support.h"
+#include "toolkit/registration/motion_regions.h"
+#include "toolkit/registration/neighbouring_frames.h"
 
 struct Matching final : JointMatching {};
 
@@ -15,8 +14,8 @@ TEST(SeriesRoutines, NeighbouringFramesMoveEachOther) {
       const auto voxels = waves(side, slices, {shift});
       series.attributes.emplace_back(side, side, slices);
       series.fields.emplace_back(side, side, slices);
-      ImgAttribute *a = series.attributes.back().data();
-      for (const unsigned char grey : voxels) *a++ = {0, grey, grey, 0, grey != 0};
+      IntensityAttribute *a = series.attributes.back().data();
+      for (const unsigned char grey : voxels) *a++ = {grey, grey, 0, 0, grey != 0};
     }
     Matching rules;
     rules.settings.series.Laplacian_SmoothCoeff_Temporal = 0;
@@ -36,11 +35,11 @@ TEST(SeriesRoutines, NeighbouringFramesMoveEachOther) {
 }
 
 TEST(SeriesRoutines, MotionIsTheMeanChangeOfSmoothedGreyValues) {
-  std::vector<Volume<ImgAttribute>> frames;
+  std::vector<Volume<unsigned char>> frames;
   for (const int bright : {0, 54, 0, 27}) {
     frames.emplace_back(5, 6, 4);
-    frames.back()[1][2][3].Tiss = bright;
-    frames.back()[0][0][0].Tiss = bright;
+    frames.back()[1][2][3] = bright;
+    frames.back()[0][0][0] = bright;
   }
   Volume<unsigned char> motion;
   testing::internal::CaptureStdout();

@@ -1,0 +1,67 @@
+#include "registration/engine/run.h"
+
+#include <cmath>
+#include <cstdio>
+
+#include "lib/program/fail.h"
+#include "lib/volume/voxel_value.h"
+
+int searchRadiusAt(float ratio, int atStart) {
+  return std::max(1, int(std::exp(-(ratio * ratio) / 2.0 / 0.36) * atStart));
+}
+
+int hierarchicalSmoothing(int AdditionalSmth, float rate, float ratio, int iteration) {
+  const float smoothing = AdditionalSmth * ((ratio / -2 + 1) * rate);
+  const int times = 0.5 + smoothing;
+  printf("level=%f:  iter=%d  hierarchicalSmth=%d\n", rate, iteration, times);
+  return times;
+}
+
+WorkingGrid gridAtRate(const RunSettings &settings, int slices, const char *slicesInLog) {
+  const int side = settings.Img_XY;
+  const WorkingGrid grid = {limitToVoxel<int>(side / settings.XYZres),
+                            limitToVoxel<int>(slices / settings.XYZres)};
+  printf("Im_XY=%d\n %s=%d\n", side, slicesInLog, slices);
+  printf("image_size=%d\n z_size=%d\n", grid.side, grid.slices);
+  return grid;
+}
+
+void requireVoxels(const WorkingGrid &grid, const RunSettings &settings, int slices) {
+  const int side = settings.Img_XY;
+  if (grid.side < 1 || grid.slices < 1)
+    fail("option -s: a sampling rate of %g leaves nothing of %d x %d x %d voxels", settings.XYZres,
+         side, side, slices);
+  if (settings.XYZres < 1)
+    fprintf(stderr, "option -s: a run at a sampling rate of %g leaves no %s\n", settings.XYZres,
+            fieldFile);
+}
+
+int ballRadiusAt(float rate, double atFullResolution) {
+  return std::max(3, int(1.0 / rate * atFullResolution));
+}
+
+void tellWhenFew(int drivingVoxels, const char *path, const char *expectedInput) {
+  if (drivingVoxels < 4)
+    fprintf(stderr, "%s: only %d driving voxels%s\n", path, drivingVoxels, expectedInput);
+}
+
+float drivingShareAt(float ratio, const EdgeSettings &edges, float most) {
+  const double r = ratio;
+  return std::min({float(r * r * (1.0 - edges.StartPercent) + edges.StartPercent), most,
+                   edges.MaxPercentOfAllowedDrivingVoxels});
+}
+
+double edgeFloorAt(float ratio) {
+  return 1 - std::pow(double(ratio), 16);
+}
+
+void writeFields(const FieldFrames &fields, float rate, float coarsestSeparate) {
+  if (rate >= 1) WriteDeformationField_AsAwhole(fieldFile, fields);
+  if (rate <= coarsestSeparate) WriteDeformationField_AsSeparate(fieldFile, fields);
+}
+
+int finishRun(float rate) {
+  if (rate < 1) return 1;
+  printf("Deformation step on scale %d has been finished!\n", int(rate));
+  return 0;
+}

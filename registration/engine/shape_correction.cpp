@@ -1,0 +1,41 @@
+#include "registration/engine/shape_correction.h"
+
+#include <cstdio>
+
+#include "lib/mesh/mesh_files.h"
+
+namespace {
+
+// The positions come first in the file.
+std::vector<Fvector3d> readPositions(const std::string &path, int max_nbr) {
+  InputFile mesh(path);
+  std::vector<Fvector3d> positions(mesh.length() / (max_nbr * 4 + 28));
+  mesh.readAll(positions.data(), positions.size());
+  return positions;
+}
+
+}  // namespace
+
+ShapeCorrection::ShapeCorrection(const ShapeSettings &settings)
+    : meshPath_(settings.MdlDirtory + modelVertexFile),
+      modelPath_(settings.MdlDirtory + shapeModelFile),
+      vertices_(readPositions(meshPath_, settings.max_nbr)),
+      model_(vertices_.size()),
+      hasModel_(canOpen(modelPath_)),
+      factor_(settings.Statistical_factor) {
+  if (!hasModel_) return;
+  InputFile file(modelPath_);
+  model_.read(file);
+}
+
+void ShapeCorrection::StatisticalMapping(std::vector<Fvector3d> &points) const {
+  printf("model file name: %s\n", meshPath_.c_str());
+  if (vertices_.size() > points.size()) {
+    printf("the shape model has %d points, but only %d are there: no correction\n",
+           int(vertices_.size()), int(points.size()));
+    return;
+  }
+  printf("training resulted file: %s\n", modelPath_.c_str());
+  if (!hasModel_) puts("cannot open file");
+  correctInPlace(points.data(), vertices_, model_, factor_);
+}

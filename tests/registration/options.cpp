@@ -1,0 +1,158 @@
+// Whether the registrations regard their options: each of these changes what a run leaves, and the
+// defaults, when a user states them, change nothing.
+#include "guide/data/phantom.h"
+#include "lib/field/field_files.h"
+#include "tests/registration/waves.h"
+#include "tests/support/support.h"
+
+namespace {
+
+using Options = std::vector<std::string>;
+
+struct Case {
+  std::string program;
+  Options always, defaults;
+  std::vector<Options> changes;
+};
+
+enum class Kind { tissue, grey, planar, tensors };
+
+// Pairs and series of three frames, with the field of a coarser run and regions of a mask.
+void writeInput(Kind kind) {
+  const int side = 32, slices = kind == Kind::planar ? 1 : 16;
+  const auto write = [=](const std::string &path, double shift) {
+    if (kind == Kind::tissue) return writeFile(path, phantom(side, slices, {shift}));
+    const auto grey = waves(side, slices, {shift, shift / 2}, 0.7);
+    if (kind != Kind::tensors) return writeFile(path, grey);
+    std::vector<DTItensor> tensors;
+    for (const float g : grey) tensors.push_back({g / 200, g / 300, g / 400, g / 900, 0, 0});
+    writeFile(path, tensors);
+  };
+  write("model", 0);
+  write("subject", 1.5);
+  for (int t = 1; t <= 3; t++) {
+    write("model" + std::to_string(t), 0);
+    write("subject" + std::to_string(t), 0.8 * t);
+    writeFile("mask" + std::to_string(t), std::vector<char>(side * side * slices, 1));
+  }
+}
+
+void expectRegard(Kind kind, const std::vector<Case> &cases) {
+  for (const Case &c : cases) {
+    const auto results = [&](const Options &options) {
+      WorkingFolder folder;
+      writeInput(kind);
+      const Outcome outcome = run(c.program, with(with(c.always, {"-X", "32"}), options));
+      EXPECT_EQ(outcome.status, 0) << c.program << " " << outcome.err;
+      return folderContents();
+    };
+    const auto plain = results({});
+    EXPECT_TRUE(results(c.defaults) == plain) << c.program << " has another default";
+    for (const Options &change : c.changes)
+      EXPECT_FALSE(results(change) == plain) << c.program << " ignores " << change[0];
+  }
+}
+
+}  // namespace
+
+TEST(RegistrationOptions, OfTissue) {
+  const Options pair = {"model", "subject", "-i", "4"}, sequence = {"-T", "3", "-i", "4"};
+  const Options brain = with({"model", "subject", "-M", "mask", "-C"}, sequence),
+                heart = with({"subject"}, sequence);
+  expectRegard(
+      Kind::tissue,
+      {{"tissue-pair-standard",
+        pair,
+        {"-R", "0.025", "-r", "6", "-s", "1", "-m", "0.1", "-c", "0.01", "-E", "0", "-p", "0.5,1"},
+        {{"-R", "0.1"},
+         {"-r", "2"},
+         {"-s", "2"},
+         {"-m", "0.9"},
+         {"-c", "0.5"},
+         {"-e"},
+         {"-O", "subject1"},
+         {"-E", "1"},
+         {"-N"},
+         {"-Y"},
+         {"-T"},
+         {"-p", "0.2,1"},
+         {"-p", "0.5,2"}}},
+       {"tissue-pair-extrasmooth", pair, {"-A", "3"}, {{"-A", "0"}}},
+       {"tissue-sequence-warp",
+        brain,
+        {"-S", "0.58", "-E", "0"},
+        {{"-S", "0.3"}, {"-H", "0.2"}, {"-E", "1"}, {"-Y"}}},
+       {"tissue-series-pair",
+        with({"model", "subject", "-M", "mask", "-s", "2"}, sequence),
+        {"-S", "0.58"},
+        {{"-S", "0.3"}, {"-H", "0.2"}}},
+       {"beat-cycle-anchored",
+        heart,
+        {"-S", "0.58", "-L", "0.58", "-E", "1", "-c", "0.5"},
+        {{"-S", "0.3"}, {"-L", "0.3"}, {"-E", "2"}, {"-c", "0.1"}}},
+       {"beat-cycle-anchored", with(heart, {"-E", "2"}), {}, {{"-A"}}},
+       {"beat-cycle-chained",
+        heart,
+        {"-S", "0.58", "-L", "0.1", "-E", "0"},
+        {{"-S", "0.3"}, {"-L", "0.3"}, {"-E", "1"}}}});
+}
+
+TEST(RegistrationOptions, OfEdges) {
+  const Options pair = {"model", "subject", "-i", "6"};
+  expectRegard(
+      Kind::grey,
+      {{"intensity-pair-edges",
+        pair,
+        {"-P", "0.26", "-G", "1.5", "-M", "0.25", "-A", "0.65"},
+        {{"-P", "0.5"}, {"-G", "1"}, {"-M", "0.9"}, {"-A", "0.05"}, {"-E", "1"}, {"-N"}}}});
+  expectRegard(Kind::planar,
+               {{"intensity-pair-planar",
+                 pair,
+                 {"-r", "2", "-P", "0.26", "-A", "0.65", "-a", "3", "-p", "0"},
+                 {{"-r", "6"}, {"-P", "0.05"}, {"-A", "0.05"}, {"-a", "0"}, {"-p", "5"}}}});
+  expectRegard(Kind::tensors, {{"tensor-pair-elastic",
+                                pair,
+                                {"-P", "0.36", "-G", "1.5", "-M", "0.5", "-S", "0.6"},
+                                {{"-P", "0.1"}, {"-G", "1"}, {"-M", "0.9"}, {"-S", "0.1"}}}});
+}
+
+TEST(RegistrationOptions, OfGreySeries) {
+  const Options series = {"subject", "-f", "3", "-i", "6"};
+  const std::vector<Options> changes = {{"-P", "0.5"}, {"-G", "0.9"}, {"-M", "0.9"}, {"-A", "0.05"},
+                                        {"-S", "0.3"}, {"-L", "0.3"}, {"-E", "1"},   {"-T"}};
+  const Options smoothing = {"-S", "0.58", "-L", "0.58", "-E", "0"},
+                edges = with(smoothing, {"-G", "1.5", "-M", "0.25", "-A", "0.65"});
+  expectRegard(
+      Kind::grey,
+      {{"series-joint-intensity", series, with(edges, {"-P", "0.35"}), changes},
+       {"series-align-cerebrum", series, with(edges, {"-P", "0.3"}), changes},
+       {"series-align-cerebrum", with(series, {"-c", "5", "-E", "3"}), {}, {{"-O"}, {"-a"}}},
+       {"series-align-heart", series, with(smoothing, {"-P", "0.1", "-G", "1.1"}), changes}});
+}
+
+// Who trusts the previous field means where it leads the driving voxels, too: -C works like -U.
+TEST(RegistrationOptions, ConfidenceMovesTheDrivingVoxels) {
+  const std::pair<Kind, Options> cases[] = {
+      {Kind::grey, {"intensity-pair-edges", "model", "subject"}},
+      {Kind::tissue, {"beat-cycle-anchored", "subject", "-T", "2"}},
+      {Kind::tissue, {"tissue-pair-standard", "model", "subject"}}};
+  for (const auto &[kind, command] : cases) {
+    const auto results = [&, kind = kind, command = command](const Options &options) {
+      WorkingFolder folder;
+      writeInput(kind);
+      Volume<Fvector3d> field(32, 32, 16);
+      std::fill(field.begin(), field.end(), Fvector3d{2, 0, 0});
+      if (command[0] == "beat-cycle-anchored")
+        WriteDeformationField_AsAwhole("DeformationField.float.img", {&field, &field});
+      else
+        WriteDeformationField("DeformationField.float.img", field);
+      const Options more = with({"-X", "32", "-i", "1", "-F"}, options);
+      const Outcome outcome = run(command[0], with({command.begin() + 1, command.end()}, more));
+      EXPECT_EQ(outcome.status, 0) << outcome.err;
+      return folderContents();
+    };
+    const auto moved = results({"-U"});
+    EXPECT_FALSE(moved == results({}));
+    EXPECT_EQ(moved == results({"-C", "0"}), command[0] != "tissue-pair-standard") << command[0];
+  }
+}
