@@ -30,7 +30,7 @@ PatchVoting subsetVoting(const FusionRun &run, const std::vector<int> &subset,
     images.push_back(&run.atlasFloats[atlas]);
     labels.push_back(&run.atlases[atlas].labels);
   }
-  const SearchRules rules = {s.PatchSize, s.SearchSize, false, s.NCC_Threshold, relaxation, 3};
+  const PatchSearchRules rules = {s.PatchSize, s.SearchSize, false, s.NCC_Threshold, relaxation, 3};
   return {{run.targetFloats, images, extentOf(points), rules},
           labels,
           run.classes,

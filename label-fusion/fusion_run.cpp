@@ -10,6 +10,7 @@
 #include "label-fusion/parameter_file.h"
 #include "label-fusion/whole_volume.h"
 #include "lib/program/command_line.h"
+#include "lib/volume/float_volume.h"
 #include "lib/volume/volume_files.h"
 
 namespace {
@@ -191,7 +192,7 @@ void matchHistograms(FusionRun &run) {
 void makeFloats(FusionRun &run) {
   const bool normalised = run.settings.NeedNormalization;
   if (normalised) puts("Normalize intensity value...");
-  const auto convert = normalised ? NormalizedIntensityImage : toFloats;
+  const auto convert = normalised ? NormalizedIntensityImage : toFloats<unsigned char>;
   run.atlasFloats.resize(run.atlases.size());
 #pragma omp parallel for schedule(dynamic)
   for (size_t i = 0; i < run.atlases.size(); i++)

@@ -3,10 +3,11 @@
 #include <cstdlib>
 #include <string>
 
-#include "label-fusion/intensity_standard.h"
 #include "label-fusion/parameter_file.h"
 #include "label-fusion/whole_volume.h"
 #include "lib/program/command_line.h"
+#include "lib/volume/float_volume.h"
+#include "lib/volume/grey_landmarks.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 
@@ -99,8 +100,6 @@ int main(int argc, char **argv) {
   TransformIntensity(volume, landmarks, middle, model);
   GetMinMaxPercentile(countValues(volume), model.lowerPercentage, model.upperPercentage, landmarks);
   printLandmarks("After:", landmarks);
-  auto result = Volume<float>::like(volume);
-  std::copy(volume.begin(), volume.end(), result.begin());
-  WriteImg(argv[2], result);
+  WriteImg(argv[2], toFloats(volume));
   puts("DONE.");
 }

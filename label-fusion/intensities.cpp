@@ -14,10 +14,10 @@ using Bytes = Volume<unsigned char>;
 using Sums = Volume<int>;
 
 // The shares of the grey values among the voxels that are not 0, made smooth.
-Histogram makeHistogram(const Bytes &volume) {
+GreyShares makeHistogram(const Bytes &volume) {
   std::array<int, 256> counts = {};
   for (unsigned char voxel : volume) counts[voxel]++;
-  Histogram h;
+  GreyShares h;
   for (int v = 0; v < 256; v++) h[v] = counts[v] / float(volume.size());
   for (int v = 1; v < 256; v++) h[v] = h[v] / (1.0 - h[0]);
   h[0] = 0;
@@ -77,21 +77,4 @@ Volume<float> NormalizedIntensityImage(const Bytes &image) {
     result.data()[i] = (image.data()[i] - mean) / (deviation > 0 ? deviation : 1);
   }
   return result;
-}
-
-Volume<float> toFloats(const Bytes &image) {
-  auto floats = Volume<float>::like(image);
-  std::copy(image.begin(), image.end(), floats.begin());
-  return floats;
-}
-
-void NormalizeFImg(Volume<float> &volume) {
-  const auto [least, most] = std::minmax_element(volume.begin(), volume.end());
-  const float minimum = *least, span = *most - *least;
-  printf("maximum=%f   minimum=%f   span=%f\n", *most, minimum, span);
-  if (span == 0) {
-    puts("all zeros in normalization");
-    return;
-  }
-  for (float &voxel : volume) voxel = (voxel - minimum) / span;
 }

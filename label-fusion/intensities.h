@@ -9,8 +9,3 @@ void matchHistogram(Volume<unsigned char> &source, const Volume<unsigned char> &
 // Every voxel that is not 0 as its distance from the mean of the 11 x 11 x 11 voxels around it, in
 // standard deviations. Border voxels repeat outside the volume.
 Volume<float> NormalizedIntensityImage(const Volume<unsigned char> &image);
-
-Volume<float> toFloats(const Volume<unsigned char> &image);
-
-// Maps the volume onto 0 ... 1, unless all its values are equal.
-void NormalizeFImg(Volume<float> &volume);

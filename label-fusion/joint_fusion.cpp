@@ -88,8 +88,8 @@ void centre(std::vector<double> &target, Dictionary &patches) {
   }
 }
 
-Bytes JointLabelFusion(const FusionRun &run, const std::vector<int> &subset, const Points &points,
-                       const Bytes &previous, float populationWeight) {
+Bytes fuseJointly(const FusionRun &run, const std::vector<int> &subset, const Points &points,
+                  const Bytes &previous, float populationWeight) {
   const FusionSettings &s = run.settings;
   const PatchVoting voting = subsetVoting(run, subset, points, 0.05);
   auto weigh = [&](const Ivector3d &p, Candidates &candidates, std::string &log) {
@@ -120,7 +120,7 @@ Bytes fuseSubset(const FusionRun &run, const std::vector<int> &subset, Points po
       points = listPoints(EnlargeMask(best, s.DilationRadius), run.target.image);
       populationWeight = s.QuadticTermStrethness_Second;
     }
-    Bytes result = JointLabelFusion(run, subset, points, best, populationWeight);
+    Bytes result = fuseJointly(run, subset, points, best, populationWeight);
     const float score = meanDice(run, result);
     printf("%d: %f\n", k + 1, score);
     if (bestScore >= score) break;

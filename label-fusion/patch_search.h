@@ -6,7 +6,7 @@
 
 #include "label-fusion/patch_image.h"
 
-struct SearchRules {
+struct PatchSearchRules {
   int patchRadius = 0, searchRadius = 0;
   bool normalised = false;  // how patches are compared
   // The least structural similarity. A factor that falls by `relaxation` lowers it until there are
@@ -27,7 +27,7 @@ class PatchSearch {
  public:
   template <class T>
   PatchSearch(const Volume<T> &target, const std::vector<const Volume<T> *> &atlases,
-              const Extent &points, const SearchRules &rules)
+              const Extent &points, const PatchSearchRules &rules)
       : rules_(rules),
         rows_(target.rows()),
         columns_(target.columns()),
@@ -68,7 +68,7 @@ class PatchSearch {
   void measureDistances(const std::vector<float> &patches, const Ivector3d &start,
                         Place &place) const;
 
-  SearchRules rules_;
+  PatchSearchRules rules_;
   int rows_, columns_, slices_;
   PatchImage target_;
   std::vector<PatchImage> atlases_;

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "label-fusion/intensities.h"
+#include "lib/volume/float_volume.h"
 #include "lib/volume/volume_files.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Brings all atlases and their labels into the space of an image. Built with a translation ahead of
 // the user's registration, and without.
 #include "lib/program/arguments.h"
-#include "patch-vote/commands.h"
+#include "lib/program/command_table.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 3,

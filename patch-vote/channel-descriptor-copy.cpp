@@ -1,6 +1,6 @@
 // Gives all feature maps of a patient the header of the first one.
 #include "lib/program/arguments.h"
-#include "patch-vote/commands.h"
+#include "lib/program/command_table.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 2, "Usage: \n%s PatientID DimOfFeatures\n");

@@ -7,7 +7,7 @@ int main(int argc, char **argv) {
   requireArguments(argc, argv, 3,
                    "Arguments Missing. \nUsage:  crest-translate-list  fixedPointsFile  "
                    "movingPointsFile alignedMovingPointSetTxtFile\n");
-  const Alignment alignment = alignPoints(argv[1], argv[2]);
+  const Alignment alignment = alignPointFiles(argv[1], argv[2]);
   OutputFile list(argv[3]);
   for (const Point &point : alignment.moving)
     list.print("%g %g %g\n", float(point[0] + alignment.shift[0]),

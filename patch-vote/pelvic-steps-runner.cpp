@@ -1,7 +1,7 @@
 // Prepares a patient and the nine atlases for the votes: feature maps, rectum landmarks, alignment
 // by them, and the region of interest.
 #include "lib/program/arguments.h"
-#include "patch-vote/commands.h"
+#include "lib/program/command_table.h"
 
 namespace {
 

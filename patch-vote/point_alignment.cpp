@@ -64,7 +64,7 @@ std::vector<Point> readPointSet(const std::string &name) {
 
 }  // namespace
 
-Alignment alignPoints(const std::string &fixedFile, const std::string &movingFile) {
+Alignment alignPointFiles(const std::string &fixedFile, const std::string &movingFile) {
   const std::vector<Point> fixed = readPointSet(fixedFile), moving = readPointSet(movingFile);
   std::cout << "Number of fixed Points = " << fixed.size()
             << "\nNumber of moving Points = " << moving.size() << std::endl;

@@ -9,4 +9,4 @@ struct Alignment {
 };
 
 // Reads both files, registers the points and prints how it went. Ends the program without a result.
-Alignment alignPoints(const std::string &fixedFile, const std::string &movingFile);
+Alignment alignPointFiles(const std::string &fixedFile, const std::string &movingFile);

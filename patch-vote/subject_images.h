@@ -3,7 +3,7 @@
 #pragma once
 
 #include "lib/program/arguments.h"
-#include "patch-vote/commands.h"
+#include "lib/program/command_table.h"
 
 struct SubjectImages {
   int number;

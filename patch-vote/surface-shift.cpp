@@ -8,7 +8,7 @@ int main(int argc, char **argv) {
   requireArguments(argc, argv, 5,
                    "Arguments Missing. \nUsage:  surface-shift-intensity   fixedPointsFile  "
                    "movingPointsFile fixImage movingImage outputImage\n");
-  const Alignment alignment = alignPoints(argv[1], argv[2]);
+  const Alignment alignment = alignPointFiles(argv[1], argv[2]);
   guarded({}, [&] { shiftImage(alignment.shift, argv[3], argv[4], argv[5], NEAREST); });
   return 0;
 }

@@ -1,5 +1,5 @@
 #include "lib/program/arguments.h"
-#include "patch-vote/commands.h"
+#include "lib/program/command_table.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 5,

@@ -27,11 +27,11 @@ Bytes readImage(const std::string &path, int rows, int columns, int threshold, c
 }
 
 // The shares of the grey values among the voxels that are not 0, made smooth.
-Histogram makeHistogram(const Bytes &volume, const char *path, char name) {
+GreyShares makeHistogram(const Bytes &volume, const char *path, char name) {
   std::array<double, 256> counts = {};
   for (unsigned char voxel : volume) counts[voxel]++;
   double total = 0;
-  Histogram h;
+  GreyShares h;
   for (int v = 0; v < 256; v++) {
     total += v * counts[v];
     h[v] = counts[v] / volume.size();
@@ -68,7 +68,7 @@ int main(int argc, char **argv) {
   Bytes otherImage;
   if (other) otherImage = ReadImg<unsigned char>(OtherImgFileNam, rowsA, columnsA, A.slices());
 
-  const Histogram hA = makeHistogram(A, argv[1], 'A'), hB = makeHistogram(B, argv[2], 'B');
+  const GreyShares hA = makeHistogram(A, argv[1], 'A'), hB = makeHistogram(B, argv[2], 'B');
   puts("\n\nhistogram created");
   const GreyMap map = findMap(hA, hB, MaximalAllowedScale);
   if (map.distance == 1e8f)

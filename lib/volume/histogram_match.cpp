@@ -5,7 +5,7 @@
 #include <cmath>
 #include <vector>
 
-void LinearlyInterpolateHistogram(Histogram &h) {
+void LinearlyInterpolateHistogram(GreyShares &h) {
   int lower = 0;
   while (lower < 256 && h[lower] == 0) lower++;
   for (int upper = lower + 1; upper < 256; upper++) {
@@ -20,7 +20,7 @@ void LinearlyInterpolateHistogram(Histogram &h) {
 
 namespace {
 
-float distanceTo(Histogram carried, const Histogram &target) {
+float distanceTo(GreyShares carried, const GreyShares &target) {
   LinearlyInterpolateHistogram(carried);
   Vector_Normalization(carried);
   return vector_distance(carried, target);
@@ -28,8 +28,8 @@ float distanceTo(Histogram carried, const Histogram &target) {
 
 // The histogram whose bin j is h's bin at(j). What lies beyond the bins reached goes to the ends.
 template <class At>
-Histogram carry(const Histogram &h, At at) {
-  Histogram result;
+GreyShares carry(const GreyShares &h, At at) {
+  GreyShares result;
   int min = INT_MAX, max = INT_MIN;
   for (int j = 0; j < 256; j++) {
     const int m = at(j);
@@ -55,8 +55,8 @@ void mysort(float *values, int n) {
   }
 }
 
-void smooth_histogram_byMedianFilter(Histogram &h, EqualValues equalValues) {
-  const Histogram old = h;
+void smooth_histogram_byMedianFilter(GreyShares &h, EqualValues equalValues) {
+  const GreyShares old = h;
   for (int v = 2; v < 254; v++) {
     float window[5];
     std::copy_n(&old[v - 2], 5, window);
@@ -68,27 +68,27 @@ void smooth_histogram_byMedianFilter(Histogram &h, EqualValues equalValues) {
   }
 }
 
-void Vector_Normalization(Histogram &h) {
+void Vector_Normalization(GreyShares &h) {
   float sum = 0;
   for (float value : h) sum += value;
   for (float &value : h) value /= sum;
 }
 
-float vector_distance(const Histogram &a, const Histogram &b) {
+float vector_distance(const GreyShares &a, const GreyShares &b) {
   float sum = 0;
   for (int v = 0; v < 256; v++) sum += (a[v] - b[v]) * (a[v] - b[v]);
   return std::sqrt(sum);
 }
 
-Histogram vector_transform(const Histogram &h, int shift, float scale) {
+GreyShares vector_transform(const GreyShares &h, int shift, float scale) {
   return carry(h, [=](int j) { return int(0.5 + (j - shift) * scale); });
 }
 
-Histogram vector_InverseTransform(const Histogram &h, int shift, float scale) {
+GreyShares vector_InverseTransform(const GreyShares &h, int shift, float scale) {
   return carry(h, [=](int j) { return int(shift + j / scale + 0.5); });
 }
 
-GreyMap findMap(const Histogram &hA, const Histogram &hB, float maximalScale) {
+GreyMap findMap(const GreyShares &hA, const GreyShares &hB, float maximalScale) {
   GreyMap best;
   // Beyond twice the number of grey values every scale brings the same bins together.
   maximalScale = std::min(maximalScale, 512.0f);

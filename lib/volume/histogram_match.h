@@ -7,10 +7,10 @@
 #include "lib/volume/volume.h"
 
 // The shares of the 256 grey values.
-using Histogram = std::array<float, 256>;
+using GreyShares = std::array<float, 256>;
 
 // Empty bins between others get a mixture of their neighbours, the lower one perhaps filled itself.
-void LinearlyInterpolateHistogram(Histogram &h);
+void LinearlyInterpolateHistogram(GreyShares &h);
 
 // Puts the greatest of n values in front of those that differ from it, then the greatest of these,
 // and so on. Repeated values are dropped, and what stands last is left over.
@@ -19,14 +19,14 @@ void mysort(float *values, int n);
 // Median over five bins, the third in descending order. With `dropped`, values equal to the
 // greatest are taken once, so that smaller ones move up.
 enum class EqualValues { kept, dropped };
-void smooth_histogram_byMedianFilter(Histogram &h, EqualValues equalValues = EqualValues::kept);
+void smooth_histogram_byMedianFilter(GreyShares &h, EqualValues equalValues = EqualValues::kept);
 
-void Vector_Normalization(Histogram &h);
-float vector_distance(const Histogram &a, const Histogram &b);
+void Vector_Normalization(GreyShares &h);
+float vector_distance(const GreyShares &a, const GreyShares &b);
 
 // The histogram as the map changes it, and as its inverse does.
-Histogram vector_transform(const Histogram &h, int shift, float scale);
-Histogram vector_InverseTransform(const Histogram &h, int shift, float scale);
+GreyShares vector_transform(const GreyShares &h, int shift, float scale);
+GreyShares vector_InverseTransform(const GreyShares &h, int shift, float scale);
 
 struct GreyMap {
   float scale = 0;
@@ -35,7 +35,7 @@ struct GreyMap {
 };
 
 // Tries the scales from 0.4 to below the maximal one, and shifts of up to 150 either way.
-GreyMap findMap(const Histogram &hA, const Histogram &hB, float maximalScale);
+GreyMap findMap(const GreyShares &hA, const GreyShares &hB, float maximalScale);
 
 // Voxels of 0 stay 0, and others do not fall below 1 by the limit alone.
 void applyMap(Volume<unsigned char> &volume, const GreyMap &map);

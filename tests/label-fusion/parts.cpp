@@ -1,8 +1,10 @@
+#include <cmath>
+
 #include "label-fusion/coefficients.h"
 #include "label-fusion/intensities.h"
 #include "label-fusion/patch_votes.h"
-#include "label-fusion/routines.h"
 #include "tests/support/support.h"
+#include "toolkit/label-fusion/routines.h"
 
 namespace {
 
@@ -118,7 +120,7 @@ TEST(PatchSearch, FindsWhatPassesTheThreshold) {
 
   for (bool normalised : {false, true})
     for (int atLeast : {0, 1, 12}) {
-      const SearchRules rules = {1, 1, normalised, 0.98, atLeast ? 0.05 : 0, atLeast};
+      const PatchSearchRules rules = {1, 1, normalised, 0.98, atLeast ? 0.05 : 0, atLeast};
       const PatchSearch search(target, pointersTo(atlases), extentOf(points), rules);
       std::vector<Candidate> found[laneCount];
       search.find(&points[0], 3, found);

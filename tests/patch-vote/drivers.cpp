@@ -29,7 +29,6 @@ struct Drivers : testing::Test {
                      "transformix",
                      "param-interp-zero",
                      "tile-merge-plane",
-                     "plane-cut-single",
                      "cp",
                      "rm"}};
   Drivers() { standIns.logTo("log"); }
@@ -133,12 +132,6 @@ TEST_F(Drivers, OthersRunInOrder) {
            << "tile-merge-plane Prob 3 04 merged_S3.img";
        }},
       {"tile-merge-range", {"Prob", "3", "2", "4", "merged"}, [](Commands &) {}},
-      {"plane-range-dumper",
-       {"volume.img", "slice", "1", "2", "0"},
-       [](Commands &c) {
-         c << "plane-cut-single volume.img slice_S1.img 0 0"
-           << "plane-cut-single volume.img slice_S2.img 1 0";
-       }},
       {"channel-descriptor-copy",
        {"7", "3"},
        [](Commands &c) {
@@ -332,9 +325,11 @@ TEST_F(Drivers, TellHowTheyAreCalled) {
   const struct {
     const char *program;
     int status;
-  } cases[] = {{"pelvic-steps-runner", 255}, {"atlas-warp-onestage", 255},
-               {"param-interp-zero", 255},   {"tile-merge-range", 1},
-               {"plane-range-dumper", 1},    {"channel-descriptor-copy", 1}};
+  } cases[] = {{"pelvic-steps-runner", 255},
+               {"atlas-warp-onestage", 255},
+               {"param-interp-zero", 255},
+               {"tile-merge-range", 1},
+               {"channel-descriptor-copy", 1}};
   for (const auto &c : cases) {
     const Outcome outcome = run(c.program, {"one"});
     EXPECT_EQ(outcome.status, c.status) << c.program;

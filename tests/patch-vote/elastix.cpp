@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "tests/patch-vote/volumes.h"
+#include "tests/support/images.h"
 #include "tests/support/stand_ins.h"
 
 static const char parameters[] = R"((FixedImageDimension 3)

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "tests/patch-vote/volumes.h"
+#include "tests/support/images.h"
 
 // A disc of 255 around (32, 40); one slice is empty, and 200 is not yet the rectum.
 TEST(Landmarks, LeadToTheBox) {

@@ -1,7 +1,5 @@
-#include <cstring>
-
 #include "lib/image/image_files.h"
-#include "tests/patch-vote/volumes.h"
+#include "tests/support/images.h"
 
 namespace {
 
@@ -13,16 +11,6 @@ void writeSlice(const std::string &name, int width, int height, const std::vecto
   FloatImage<2> slice(grid);
   slice.voxels = voxels;
   writeFloatImage(name, slice);
-}
-
-void writeLine(const std::string &name, const std::vector<float> &voxels) {
-  FloatImage<3> image =
-      makeImage(int(voxels.size()), 1, 1, [&](int, int, int j) { return voxels[j]; });
-  writeFloatImage(name, image);
-}
-
-std::vector<float> voxels(const std::string &name) {
-  return readFloatImage<3>(name).voxels;
 }
 
 }  // namespace
@@ -55,8 +43,6 @@ TEST(VoxelTools, CombineVolumes) {
   writeText("list", "all.img\nb.img\na.img\n");
   ASSERT_EQ(run("label-frequency-map", {"2", "list", "share.img"}).status, 0);
   EXPECT_EQ(voxels("share.img"), (std::vector<float>{1, 1, 1, 0, 0}));
-  ASSERT_EQ(run("pair-mean-volume", {"all.img", "second.img", "mean.img"}).status, 0);
-  EXPECT_EQ(voxels("mean.img"), (std::vector<float>{0.5, 128, 0.5, 0, -0.5}));
 }
 
 TEST(ChannelTools, RescaleInPlaceAndStack) {
@@ -78,23 +64,6 @@ TEST(ChannelTools, RescaleInPlaceAndStack) {
     EXPECT_EQ(vectors->GetBufferPointer()[d - 1], d);
     EXPECT_EQ(vectors->GetBufferPointer()[23 + d - 1], -d);
   }
-}
-
-TEST(AxisTools, MirrorReorderAndConvert) {
-  WorkingFolder folder;
-  const auto value = [](int k, int i, int j) { return float(100 * k + 10 * i + j); };
-  writeFloatImage("in.mha", makeImage(4, 3, 2, value));
-  ASSERT_EQ(run("axis-mirror", {"in.mha", "out.mha", "2", "0", "1"}).status, 0);
-  EXPECT_EQ(voxels("out.mha"),
-            makeImage(4, 3, 2, [&](int k, int i, int j) { return value(1 - k, i, 3 - j); }).voxels);
-  ASSERT_EQ(run("axis-reorder", {"in.mha", "out.mha", "2", "0", "1"}).status, 0);
-  EXPECT_EQ(voxels("out.mha"),
-            makeImage(2, 4, 3, [&](int k, int i, int j) { return value(j, k, i); }).voxels);
-  ASSERT_EQ(run("metaio-analyze-saver", {"in.mha", "pair.hdr"}).status, 0);
-  EXPECT_EQ(readFile<float>("pair.img"), voxels("in.mha"));
-  writeLine("mask.img", {50, 50.5, -3, 255});
-  ASSERT_EQ(run("mask-recode-150", {"mask.img", "mask8.img"}).status, 0);
-  EXPECT_EQ(readText("mask8.img"), std::string("\0\x96\0\x96", 4));
 }
 
 TEST(ImageTools, TellFailuresAndWriteNothing) {
@@ -125,21 +94,15 @@ TEST(ImageTools, TellFailuresAndWriteNothing) {
       {"label-frequency-map", {"2", "list", "out.img"}, "2.img: 2 x 1 x 1"},
       {"label-frequency-map", {"3", "list", "out.img"}, "fewer than 3"},
       {"label-frequency-map", {"1", "none", "out.img"}, "none: "},
-      {"pair-mean-volume", {"2.img", "3.img", "out.img"}, "2.img: 2 x 1 x 1"},
       {"channel-rescaler", {"none.img", "out.img"}, "ExceptionObject caught !\n", 255},
       {"channel-rescaler", {"one"}, "inputImageFile", 255},
       {"channel-stack-writer", {"none", "out.img"}, "none_f1.img"},
-      {"axis-mirror", {"none.img", "out.img", "1", "0", "0"}, "none.img"},
-      {"axis-reorder", {"3.img", "out.img", "1", "1", "0"}, "ExceptionObject caught !\n"},
-      {"axis-reorder", {"3.img", "out.img", "1", "3", "0"}, "ExceptionObject caught !\n"},
-      {"metaio-analyze-saver", {"none.img", "out.img"}, "ExceptionObject caught !\n"},
-      {"mask-recode-150", {"3.img", "out.unknown"}, "out.unknown"},
   };
   for (const auto &c : cases) {
     const Outcome outcome = run(c.program, c.arguments);
     EXPECT_EQ(outcome.status, c.status) << c.program << " " << c.reason;
     EXPECT_NE((outcome.out + outcome.err).find(c.reason), std::string::npos)
         << c.program << " " << c.reason << ": " << outcome.out << outcome.err;
-    EXPECT_FALSE(exists("out.img") || exists("out.unknown")) << c.program << " " << c.reason;
+    EXPECT_FALSE(exists("out.img")) << c.program << " " << c.reason;
   }
 }

@@ -1,6 +1,6 @@
 // Writes slices of a volume as images of their own.
 #include "lib/program/arguments.h"
-#include "patch-vote/commands.h"
+#include "lib/program/command_table.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 5,

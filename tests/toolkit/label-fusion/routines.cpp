@@ -1,5 +1,9 @@
-#include "label-fusion/routines.h"
+#include "toolkit/label-fusion/routines.h"
 
+#include <numeric>
+
+#include "lib/volume/histogram_match.h"
+#include "lib/volume/volume_files.h"
 #include "tests/support/support.h"
 
 namespace {
@@ -105,9 +109,9 @@ TEST(Routines, Morphology) {
   EXPECT_EQ(count(Opening(point, 0, 9, cross)), 0);
 
   Bytes block(9, 9, 9), opened = Bytes::like(block);
-  for (const Ivector3d &o : offsetCube(3)) block[4 + o.z][4 + o.x][4 + o.y] = 9;
+  for (const Ivector3d &o : offsetsByShell(7)) block[4 + o.z][4 + o.x][4 + o.y] = 9;
   block[0][0][0] = 9;
-  LabelOpening(block, opened, ClassTables(block));
+  LabelOpening(block, opened, {9});
   EXPECT_EQ(opened[4][4][4], 9);
   EXPECT_EQ(opened[4][4][1], 9);
   EXPECT_EQ(opened[0][0][0], 0);
@@ -142,7 +146,7 @@ TEST(Routines, OfGreyCounts) {
 }
 
 TEST(Routines, FillGapsOfHistograms) {
-  Histogram h = {};
+  GreyShares h = {};
   h[10] = 3;
   h[20] = 6;
   LinearlyInterpolateHistogram(h);

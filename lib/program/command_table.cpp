@@ -1,4 +1,4 @@
-#include "patch-vote/commands.h"
+#include "lib/program/command_table.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,70 +1,70 @@
-// Small routines that no program needs so far.
-#pragma once
+#include "toolkit/label-fusion/routines.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <ctime>
 #include <numeric>
-#include <string>
 
-#include "label-fusion/intensities.h"
-#include "label-fusion/intensity_standard.h"
-#include "label-fusion/patch_votes.h"
 #include "lib/field/field_smoothing.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/float_volume.h"
 #include "lib/volume/histogram_match.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
 
-// Numbers.
-
-using Numbers = std::vector<float>;
-
-inline float NormalizeVector(Numbers &v) {
+float NormalizeVector(Numbers &v) {
   const float sum = std::accumulate(v.begin(), v.end(), 0.0f);
   for (float &value : v) value /= sum;
   return sum;
 }
-inline float VectorMean(const Numbers &v) {
+
+float VectorMean(const Numbers &v) {
   return std::accumulate(v.begin(), v.end(), 0.0f) / v.size();
 }
-inline float ComputeMeanDiff(const Numbers &a, const Numbers &b) {
+
+float ComputeMeanDiff(const Numbers &a, const Numbers &b) {
   return std::fabs(VectorMean(a) - VectorMean(b));
 }
-inline float FindMaxInQueue(const Numbers &v, int &index) {
+
+float FindMaxInQueue(const Numbers &v, int &index) {
   index = std::max_element(v.begin(), v.end()) - v.begin();
   return v[index];
 }
-inline float FindMinInQueue(const Numbers &v, int &index) {
+
+float FindMinInQueue(const Numbers &v, int &index) {
   index = std::min_element(v.begin(), v.end()) - v.begin();
   return v[index];
 }
-inline float medianvalue(Numbers v) {
+
+float medianvalue(Numbers v) {
   mysort(v.data(), v.size());
   return v[v.size() / 2];
 }
-inline void RescalePatch(Numbers &v) {
+
+void RescalePatch(Numbers &v) {
   for (float &value : v) value /= 255;
 }
-// Onto 0 ... 1; equal values are divided by their number.
-inline void NormalizeDistance(Numbers &v) {
+
+void NormalizeDistance(Numbers &v) {
   const auto [least, most] = std::minmax_element(v.begin(), v.end());
   const float low = *least, span = *most - *least;
   for (float &value : v) value = span == 0 ? value / v.size() : (value - low) / span;
 }
-// What the greatest value is ahead of the next, with a negative sign. Values below -1 do not count.
-inline float ComputeFirstSecondDifference(Numbers v) {
+
+float ComputeFirstSecondDifference(Numbers v) {
   v.insert(v.end(), 2, -1);
   std::partial_sort(v.begin(), v.begin() + 2, v.end(), std::greater<>());
   return v[1] - v[0];
 }
-// Whether the sums of two patches differ by less than a share.
-inline bool Preselection(const Numbers &a, const Numbers &b, float threshold) {
+
+bool Preselection(const Numbers &a, const Numbers &b, float threshold) {
   const float sumA = std::accumulate(a.begin(), a.end(), 0.0f);
   const float sumB = std::accumulate(b.begin(), b.end(), 0.0f);
   return sumA != 0 && threshold > std::trunc(std::fabs(sumA - sumB)) / sumA;
 }
-inline std::vector<int> RandPermutation(int count) {
+
+std::vector<int> RandPermutation(int count) {
   srand(time(nullptr));
   std::vector<int> order(count);
   std::iota(order.begin(), order.end(), 0);
@@ -72,27 +72,26 @@ inline std::vector<int> RandPermutation(int count) {
   return order;
 }
 
-// Patches and their labels.
-
-inline float ComputeSSD(const Numbers &a, const Numbers &b) {
+float ComputeSSD(const Numbers &a, const Numbers &b) {
   float sum = 0;
   for (size_t i = 0; i < a.size(); i++) sum += (a[i] - b[i]) * (a[i] - b[i]);
   return sum / a.size();
 }
-inline float CalculatePopulationPrior(const Numbers &a, const Numbers &b, unsigned char labelA,
-                                      unsigned char labelB) {
+
+float CalculatePopulationPrior(const Numbers &a, const Numbers &b, unsigned char labelA,
+                               unsigned char labelB) {
   return labelA == labelB ? 0 : ComputeSSD(a, b);
 }
-inline float CalculateIndividualPrior(const Numbers &target, unsigned char targetLabel,
-                                      const Numbers &a, const Numbers &b, unsigned char labelA,
-                                      unsigned char labelB) {
+
+float CalculateIndividualPrior(const Numbers &target, unsigned char targetLabel, const Numbers &a,
+                               const Numbers &b, unsigned char labelA, unsigned char labelB) {
   if (targetLabel == labelA || targetLabel == labelB) return 0;
   return ComputeSSD(target, a) + ComputeSSD(target, b);
 }
-// The mean distance to the patches of the same label over that to the others.
-inline float CalculatePopulationPrior2(const Numbers &patch, unsigned char label,
-                                       const std::vector<Numbers> &patches,
-                                       const std::vector<unsigned char> &labels) {
+
+float CalculatePopulationPrior2(const Numbers &patch, unsigned char label,
+                                const std::vector<Numbers> &patches,
+                                const std::vector<unsigned char> &labels) {
   float sums[2] = {}, counts[2] = {};
   for (size_t k = 0; k < patches.size(); k++) {
     const bool same = labels[k] == label;
@@ -102,8 +101,8 @@ inline float CalculatePopulationPrior2(const Numbers &patch, unsigned char label
   if (counts[0] == 0) return 0.001f;
   return sums[1] / std::max(counts[1], 1.0f) / (sums[0] / counts[0]);
 }
-// For each vector c, once their mean is taken off, c'Sc with the scatter matrix S of all.
-inline Numbers CalculatePopulationPrior3(std::vector<Numbers> vectors) {
+
+Numbers CalculatePopulationPrior3(std::vector<Numbers> vectors) {
   Numbers mean(vectors.at(0).size()), result;
   for (const Numbers &v : vectors)
     for (size_t i = 0; i < v.size(); i++) mean[i] += v[i] / vectors.size();
@@ -118,32 +117,30 @@ inline Numbers CalculatePopulationPrior3(std::vector<Numbers> vectors) {
   return result;
 }
 
-// Volumes.
-
-inline Volume<float> UCImg2FImg(const Bytes &image, bool normalise) {
+Volume<float> UCImg2FImg(const Bytes &image, bool normalise) {
   Volume<float> result = toFloats(image);
   if (normalise) NormalizeFImg(result);
   return result;
 }
-inline Bytes FImg2UCImg(const Volume<float> &image, bool scale) {
+
+Bytes FImg2UCImg(const Volume<float> &image, bool scale) {
   Bytes result = Bytes::like(image);
   std::transform(image.begin(), image.end(), result.begin(), [=](float value) {
     return limitToVoxel<unsigned char>(value * (scale ? 255.0 : 1.0));
   });
   return result;
 }
-inline void ConvertUCImg2FImg(const std::string &input, const std::string &output, int X, int Y,
-                              int Z) {
+
+void ConvertUCImg2FImg(const std::string &input, const std::string &output, int X, int Y, int Z) {
   WriteImg(output, toFloats(ReadImg<unsigned char>(input, X, Y, Z)));
 }
-inline void ConvertFImg2UCImg(const std::string &input, const std::string &output, int X, int Y,
-                              int Z) {
+
+void ConvertFImg2UCImg(const std::string &input, const std::string &output, int X, int Y, int Z) {
   WriteImg(output, FImg2UCImg(ReadImg<float>(input, X, Y, Z), false));
 }
 
-// Pads the volume behind its last rows, columns and slices.
-inline void EnlargeImage(const std::string &input, const std::string &output, int rows, int columns,
-                         int slices, int newRows, int newColumns, int newSlices) {
+void EnlargeImage(const std::string &input, const std::string &output, int rows, int columns,
+                  int slices, int newRows, int newColumns, int newSlices) {
   printf("Read...");
   const auto image = ReadImg<unsigned char>(input, rows, columns, slices);
   printf("Enlarging...");
@@ -152,8 +149,7 @@ inline void EnlargeImage(const std::string &input, const std::string &output, in
   WriteImg(output, enlarged);
 }
 
-// The result's voxel (slice, row, column) is the image's at each index times `step` / `division`.
-inline Bytes pickVoxels(const Bytes &image, int step, int division) {
+Bytes pickVoxels(const Bytes &image, int step, int division) {
   Bytes result(image.rows() * division / step, image.columns() * division / step,
                image.slices() * division / step);
   for (int k = 0; k < result.slices(); k++)
@@ -162,17 +158,18 @@ inline Bytes pickVoxels(const Bytes &image, int step, int division) {
         result[k][i][j] = image[k * step / division][i * step / division][j * step / division];
   return result;
 }
-inline void DownSampleImage(const std::string &input, const std::string &output, int X, int Y,
-                            int Z, int factor) {
+
+void DownSampleImage(const std::string &input, const std::string &output, int X, int Y, int Z,
+                     int factor) {
   WriteImg(output, pickVoxels(ReadImg<unsigned char>(input, X, Y, Z), factor, 1));
 }
-inline void NearestUpSampleImage(const std::string &input, const std::string &output, int X, int Y,
-                                 int Z, int factor) {
+
+void NearestUpSampleImage(const std::string &input, const std::string &output, int X, int Y, int Z,
+                          int factor) {
   WriteImg(output, pickVoxels(ReadImg<unsigned char>(input, X, Y, Z), 1, factor));
 }
 
-// How much the grey values change around each voxel, from 0 to 1. Voxels of 0 do not count.
-inline Volume<float> ComputeGradients(const Bytes &image) {
+Volume<float> ComputeGradients(const Bytes &image) {
   auto differences = Volume<Fvector3d>::like(image);
   auto result = Volume<float>::like(image);
   for (int k = 1; k < image.slices(); k++)
@@ -182,7 +179,7 @@ inline Volume<float> ComputeGradients(const Bytes &image) {
                   z = image[k - 1][i][j];
         if (v && x && y && z) differences[k][i][j] = {float(v - x), float(v - y), float(v - z)};
       }
-  const std::vector<Ivector3d> offsets = offsetCube(1);
+  const std::vector<Ivector3d> offsets = offsetsByShell(3);
   for (int k = 1; k < image.slices() - 1; k++)
     for (int i = 1; i < image.rows() - 1; i++)
       for (int j = 1; j < image.columns() - 1; j++) {
@@ -195,11 +192,11 @@ inline Volume<float> ComputeGradients(const Bytes &image) {
   return result;
 }
 
-inline int GetNonZeroPointNum(const Volume<float> &map) {
+int GetNonZeroPointNum(const Volume<float> &map) {
   return std::count_if(map.begin(), map.end(), [](float value) { return value > 0; });
 }
-// The voxels above 0, the highest first.
-inline std::vector<Ivector3d> SortConfidenceMap(const Volume<float> &map) {
+
+std::vector<Ivector3d> SortConfidenceMap(const Volume<float> &map) {
   std::vector<Ivector3d> voxels;
   for (int z = 0; z < map.slices(); z++)
     for (int x = 0; x < map.rows(); x++)
@@ -211,12 +208,8 @@ inline std::vector<Ivector3d> SortConfidenceMap(const Volume<float> &map) {
   return voxels;
 }
 
-// Morphology of one value against another, over any neighbourhood.
-
-using Neighbourhood = std::vector<Ivector3d>;
-
-inline Bytes Dilation(const Bytes &in, unsigned char background, unsigned char object,
-                      const Neighbourhood &neighbourhood) {
+Bytes Dilation(const Bytes &in, unsigned char background, unsigned char object,
+               const Neighbourhood &neighbourhood) {
   Bytes out = in.copy();
   for (int k = 0; k < in.slices(); k++)
     for (int i = 0; i < in.rows(); i++)
@@ -229,28 +222,28 @@ inline Bytes Dilation(const Bytes &in, unsigned char background, unsigned char o
           out[k][i][j] = object;
   return out;
 }
-inline Bytes Erosion(const Bytes &in, unsigned char background, unsigned char object,
-                     const Neighbourhood &neighbourhood) {
+
+Bytes Erosion(const Bytes &in, unsigned char background, unsigned char object,
+              const Neighbourhood &neighbourhood) {
   return Dilation(in, object, background, neighbourhood);
 }
-inline Bytes Opening(const Bytes &in, unsigned char background, unsigned char object,
-                     const Neighbourhood &neighbourhood) {
+
+Bytes Opening(const Bytes &in, unsigned char background, unsigned char object,
+              const Neighbourhood &neighbourhood) {
   return Dilation(Erosion(in, background, object, neighbourhood), background, object,
                   neighbourhood);
 }
-inline Bytes Closing(const Bytes &in, unsigned char background, unsigned char object,
-                     const Neighbourhood &neighbourhood) {
+
+Bytes Closing(const Bytes &in, unsigned char background, unsigned char object,
+              const Neighbourhood &neighbourhood) {
   return Erosion(Dilation(in, background, object, neighbourhood), background, object,
                  neighbourhood);
 }
 
-// Opens every label by the cube of side 3 and the points two voxels away along the axes. Labels lie
-// on what `out` holds already.
-inline void LabelOpening(const Bytes &map, Bytes &out, const ClassTables &classes) {
-  Neighbourhood element = offsetCube(1);
+void LabelOpening(const Bytes &map, Bytes &out, const std::vector<unsigned char> &labels) {
+  Neighbourhood element = offsetsByShell(3);
   for (int d : {-2, 2}) element.insert(element.end(), {{d, 0, 0}, {0, d, 0}, {0, 0, d}});
-  for (int c = 1; c < classes.count(); c++) {
-    const unsigned char label = classes.labels[c];
+  for (const unsigned char label : labels) {
     Bytes object = Bytes::like(map);
     std::transform(map.begin(), map.end(), object.begin(),
                    [=](unsigned char voxel) { return voxel == label ? 255 : 0; });
@@ -260,11 +253,7 @@ inline void LabelOpening(const Bytes &map, Bytes &out, const ClassTables &classe
   }
 }
 
-// Deformation fields whose slices need not be square.
-
-// With `header` there are two size words, which are printed and not used.
-inline Volume<Fvector3d> ReadDeformationField(const std::string &path, int X, int Y, int Z,
-                                              bool header) {
+Volume<Fvector3d> ReadDeformationField(const std::string &path, int X, int Y, int Z, bool header) {
   if (header) {
     InputFile file(path);
     const int side = file.value<int>(), slices = file.value<int>();
@@ -272,15 +261,15 @@ inline Volume<Fvector3d> ReadDeformationField(const std::string &path, int X, in
   }
   return ReadImg<Fvector3d>(path, X, Y, Z, header ? sizedFieldHeader : 0);
 }
-inline void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &field,
-                                  bool header) {
+
+void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &field, bool header) {
   if (header)
     WriteImg(path, field, {field.columns(), field.slices()});
   else
     WriteImg(path, field);
 }
 
-inline void SmoothDeformationField(Volume<Fvector3d> &field, int iterations, float factor) {
+void SmoothDeformationField(Volume<Fvector3d> &field, int iterations, float factor) {
   puts("\n\nsmoothing ...");
   const std::vector<Ivector3d> offsets = calculate_hood_byIncreasingRadius(3);
   printf("smoothing factor = %f\n", factor);
@@ -291,9 +280,7 @@ inline void SmoothDeformationField(Volume<Fvector3d> &field, int iterations, flo
   puts("End");
 }
 
-// The offsets of a ball without those whose squared length is at most `inner`.
-inline std::vector<Fvector3d> calculate_ring(int inner, int radius,
-                                             const VoxelProportions &proportions = {}) {
+std::vector<Fvector3d> calculate_ring(int inner, int radius, const VoxelProportions &proportions) {
   std::vector<Fvector3d> ring;
   for (const Fvector3d &o : calculate_hood_special(radius))
     if (o.x * o.x + o.y * o.y + o.z * o.z > inner)
@@ -301,10 +288,8 @@ inline std::vector<Fvector3d> calculate_ring(int inner, int radius,
   return ring;
 }
 
-// Grey values of 16 bits: the mean of those between the landmarks, projected onto a scale, that are
-// not below the mean of them all.
-inline void GetProjectedMeanValue(const GreyCounts &counts, float scaleLow, float scaleHigh,
-                                  HistogramLandmark &landmarks) {
+void GetProjectedMeanValue(const GreyCounts &counts, float scaleLow, float scaleHigh,
+                           HistogramLandmark &landmarks) {
   const float mean = meanBetween(counts, landmarks.low, landmarks.high + 1);
   landmarks.upperProjectedMean =
       (scaleHigh - scaleLow) / (landmarks.high - landmarks.low) *
