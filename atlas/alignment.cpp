@@ -28,7 +28,8 @@ void alignImages(const AlignmentArguments &arguments, const AlignmentRules &rule
   const std::string reference = matched(1) + ".img";
   writeFloatImage(reference, readFloatImage<3>(names[0]));
   for (int i = 2; i <= count; i++)
-    commands.run({"tone-curve-align", names[0], names[i - 1], matched(i) + ".img"});
+    commands.run(
+        {{"tone-curve-align", names[0], names[i - 1], matched(i) + ".img"}, pairOf(matched(i))});
   writeNames("AffineList.txt", count, [&](int i) { return aligned(i) + ".img"; });
   if (count != arguments.images)
     fail("%s: it names %d images, not %d", arguments.list.c_str(), count, arguments.images);
@@ -42,9 +43,10 @@ void alignImages(const AlignmentArguments &arguments, const AlignmentRules &rule
     puts("Performing Affine Registration...");
     const std::string matrix = "AffineMatrix" + std::to_string(i) + "to1.mat",
                       image = matched(i) + ".img", output = aligned(i) + ".img";
-    commands.run({rules.flirt, "-ref",      reference, "-in",   image,       "-omat",
-                  matrix,      "-out",      output,    "-bins", "256",       "-cost",
-                  "leastsq",   "-searchrx", "-20",     "20",    "-searchry", "-20",
-                  "20",        "-searchrz", "-20",     "20",    "-dof",      "12"});
+    commands.run(
+        {{rules.flirt, "-ref",  reference, "-in",       image,     "-omat",     matrix, "-out",
+          output,      "-bins", "256",     "-cost",     "leastsq", "-searchrx", "-20",  "20",
+          "-searchry", "-20",   "20",      "-searchrz", "-20",     "20",        "-dof", "12"},
+         pairOf(aligned(i))});
   }
 }

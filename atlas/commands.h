@@ -5,10 +5,14 @@
 
 #include "lib/program/start_program.h"
 
+// An image and its header, given by their name without .img and .hdr.
+inline std::vector<std::string> pairOf(const std::string &image) {
+  return {image + ".img", image + ".hdr"};
+}
+
 class ImageCommands : public CommandSequence {
  public:
-  void copy(const std::string &from, const std::string &to) { run({"cp", from, to}); }
-  // An image and its header, given by their names without .img and .hdr.
+  void copy(const std::string &from, const std::string &to) { run({{"cp", from, to}, {to}}); }
   void copyPair(const std::string &from, const std::string &to) {
     for (const char *ending : {".img", ".hdr"}) copy(from + ending, to + ending);
   }
@@ -21,19 +25,39 @@ class VolumeCommands : public ImageCommands {
       : side_(side), slices_(slices) {}
 
   void writeHeader(const std::string &image) {
-    run({"makeaheader", image + ".hdr", "0", side_, side_, slices_, "1", "1", "1"});
+    run({{"makeaheader", image + ".hdr", "0", side_, side_, slices_, "1", "1", "1"},
+         {image + ".hdr"},
+         {image + ".img"}});
   }
   void warp(const std::string &field, const std::string &input, const std::string &image) {
-    run({"warp-apply-byte", field, input, image + ".img", "-v", side_, "-s", side_});
+    const std::string output = image + ".img";
+    run({{"warp-apply-byte", field, input, output, "-v", side_, "-s", side_}, {output}});
     writeHeader(image);
   }
   void exportBytes(const std::string &floatImage, const std::string &image) {
-    run({"scaled-8bit-export", floatImage, image + ".img", "-d", side_ + "," + side_});
+    const std::string output = image + ".img";
+    run({{"scaled-8bit-export", floatImage, output, "-d", side_ + "," + side_}, {output}});
     writeHeader(image);
   }
   // A point is moved by the second field, then by the first.
   void compose(const std::string &first, const std::string &second, const std::string &field) {
-    run({"warp-pair-chain", first, second, field, "-d", side_ + "," + side_ + "," + slices_});
+    run({{"warp-pair-chain", first, second, field, "-d", side_ + "," + side_ + "," + slices_},
+         {field}});
+  }
+  // Registers volumes 1 to `count` of a series, and leaves fields between the first one and the
+  // others.
+  void registerSeries(const std::string &program, const std::string &series, int count,
+                      const std::string &years, const std::string &iterations,
+                      const std::string &weight) {
+    std::vector<std::string> volumes, registered;
+    for (int u = 1; u <= count; u++) {
+      volumes.push_back(series + "0" + std::to_string(u) + "_qmv.img");
+      registered.push_back(volumes.back() + ".iso_y1");
+    }
+    run({{program, series, years, side_, iterations, weight, "0.75", "0", "0.58", "0.58", "0", "1",
+          "1", "1"},
+         registered,
+         volumes});
   }
 
  private:

@@ -56,8 +56,11 @@ int GrowthTemplate::run() {
     weights_.assign(atlases_, {});
 
     puts("---------------- Estimating Fi for Each Subject -----------------");
-    commands_.run({"timepoint-mean-t1", settings_.subjects, settings_.side, settings_.slices,
-                   settings_.bandwidth, settings_.cutOff});
+    std::vector<std::string> means;
+    for (const Subject &subject : subjects_) means.push_back(subject.folder.ownFile("MeanT1.img"));
+    commands_.run({{"timepoint-mean-t1", settings_.subjects, settings_.side, settings_.slices,
+                    settings_.bandwidth, settings_.cutOff},
+                   means});
     for (const Subject &subject : subjects_)
       if (subject.takesPart) estimateField(subject);
     puts("-------------- Finish Estimating Fi for each Subject -----------------");
@@ -93,8 +96,10 @@ void GrowthTemplate::estimateField(const Subject &subject) {
   } else {
     moveAtlas(subject, atlas);
   }
-  commands_.run({"DemonsRegistration", "-f", "TargetAtlas.img", "-m", image, "-s", "3", "-o",
-                 "DemonOut.hdr", "-e", "-O", subjectField(subject) + ".mhd"});
+  const std::string field = subjectField(subject) + ".mhd";
+  commands_.run({{"DemonsRegistration", "-f", "TargetAtlas.img", "-m", image, "-s", "3", "-o",
+                  "DemonOut.hdr", "-e", "-O", field},
+                 {field}});
 }
 
 void GrowthTemplate::moveAtlas(const Subject &subject, const std::string &atlas) {
@@ -102,12 +107,14 @@ void GrowthTemplate::moveAtlas(const Subject &subject, const std::string &atlas)
       fieldBetween(subject.nearest - subject.direction(), subject.nearest, "TargetField");
   if (field != "TargetField") commands_.copy(field, "TargetField");
   const std::string share = numberText(std::abs(subject.distance) / settings_.timeStep);
-  commands_.run({"displacement-thinning", "TargetField", settings_.side, settings_.slices, share,
-                 "SampledTargetField"});
+  commands_.run({{"displacement-thinning", "TargetField", settings_.side, settings_.slices, share,
+                  "SampledTargetField"},
+                 {"SampledTargetField"}});
   commands_.warp("SampledTargetField", atlas, "TargetAtlas");
   const std::string kept = subject.folder.name() + "SampledField";
   commands_.copy("SampledTargetField", kept);
-  commands_.run({"warp-inverter", kept, kept + ".reverse", "-X", settings_.side});
+  commands_.run(
+      {{"warp-inverter", kept, kept + ".reverse", "-X", settings_.side}, {kept + ".reverse"}});
 }
 
 std::string GrowthTemplate::fieldBetween(int from, int to, const std::string &scratch) {
@@ -122,7 +129,8 @@ std::string GrowthTemplate::fieldBetween(int from, int to, const std::string &sc
 void GrowthTemplate::warpScans(const Subject &subject, int atlas) {
   const std::string name = subject.folder.name(), field = subjectField(subject) + "VORMEX",
                     toScan = name + "CMField";
-  commands_.run({"ConvertITKDemonToVORMEX", subjectField(subject) + ".mhd", field + ".mhd"});
+  commands_.run({{"ConvertITKDemonToVORMEX", subjectField(subject) + ".mhd", field + ".mhd"},
+                 {field + ".raw"}});
   const std::vector<Scan> &scans = subject.selected[atlas - 1];
   for (size_t i = 0; i < scans.size(); i++) {
     const std::string chain = settings_.ageTexts[atlas - 1] + name + "C" + std::to_string(i);
@@ -177,8 +185,8 @@ void GrowthTemplate::registerSeries() {
   for (int u = 2; u <= atlases_; u++)
     for (const std::string &field : {seriesField(u), seriesField(u) + ".reverse"})
       commands_.copy(field, field + "." + pass_);
-  commands_.run({SERIES, series_, settings_.years, settings_.side, settings_.iterations, "0.070",
-                 "0.75", "0", "0.58", "0.58", "0", "1", "1", "1"});
+  commands_.registerSeries(SERIES, series_, atlases_, settings_.years, settings_.iterations,
+                           "0.070");
 }
 
 void GrowthTemplate::makeFinalAtlases() {
@@ -188,7 +196,10 @@ void GrowthTemplate::makeFinalAtlases() {
       remove((warpedScan(u, i) + ".img").c_str());
   std::vector<std::string> command = {POLISH, settings_.iterations, settings_.years};
   command.insert(command.end(), settings_.ageTexts.begin(), settings_.ageTexts.end());
-  commands_.run(command);
+  std::vector<std::string> results;
+  for (const std::string &age : settings_.ageTexts)
+    for (const std::string &file : pairOf(age + "Atlas")) results.push_back(file);
+  commands_.run({command, results});
 }
 
 }  // namespace

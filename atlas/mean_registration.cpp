@@ -1,14 +1,15 @@
 #include "atlas/mean_registration.h"
 
 #include "atlas/subject_folder.h"
+#include "lib/program/fail.h"
 
-void registerToMean(const MeanRegistration &registration, CommandSequence &commands) {
+void registerToMean(const MeanRegistration &registration, ImageCommands &commands) {
   double smoothing = registration.smoothing;
   for (int pass = 0; pass <= registration.lastPass; pass++) {
     printf("--------------- Iteration %d -----------------\n", pass);
     bool allWorked = true;
     for (int i = registration.firstImage; i <= registration.lastImage; i++) {
-      const std::string image = std::to_string(i);
+      const std::string image = std::to_string(i), result = registration.results + image;
       const auto field = [&](int pass) {
         return registration.fields + image + std::to_string(pass) + ".mhd";
       };
@@ -16,11 +17,13 @@ void registerToMean(const MeanRegistration &registration, CommandSequence &comma
       const auto add = [&](const std::vector<std::string> &words) {
         command.insert(command.end(), words.begin(), words.end());
       };
-      add(registration.options(image, numberText(smoothing), field(pass)));
+      add(registration.options(image, result + ".hdr", numberText(smoothing), field(pass)));
       if (pass > 0) add({"-b", field(pass - 1)});
-      if (!commands.run(command)) allWorked = false;
+      if (!commands.run({command, {result + ".img", result + ".hdr", field(pass)}}))
+        allWorked = false;
     }
-    registration.renewMean(pass, allWorked);
+    if (!allWorked) fail("without all of its images there is no mean");
+    registration.renewMean(pass);
     smoothing -= registration.smoothingStep;
   }
 }

@@ -13,15 +13,16 @@ constexpr bool splines = SPLINES;
 // Averages the listed images into the current mean.
 void renewMean(const std::string &list, int pass, ImageCommands &commands) {
   const std::string mean = "AVG_Iter" + std::to_string(pass + 1) + ".img";
-  commands.run({"mean-volume-list", list, mean});
+  if (!commands.run({{"mean-volume-list", list, mean}, {mean}})) exit(commands.exitStatus());
   writeFloatImage("CurrentMeanImage.hdr", readFloatImage<3>(mean));
 }
 
 void registerBySplines(int images, ImageCommands &commands) {
   for (int i = 1; i <= images; i++) {
     const std::string image = std::to_string(i);
-    commands.run({"elastix", "-f", "CurrentMeanImage.img", "-m", "Affine_Atlas" + image + "_M.img",
-                  "-out", "./", "-p", "parameters_BSpline_3D.txt"});
+    commands.run({{"elastix", "-f", "CurrentMeanImage.img", "-m", "Affine_Atlas" + image + "_M.img",
+                   "-out", "./", "-p", "parameters_BSpline_3D.txt"},
+                  {"result.0.img", "result.0.hdr", "TransformParameters.0.txt"}});
     commands.copyPair("result.0", "Aligned_Atlas" + image);
     commands.copy("TransformParameters.0.txt", "TransformParameters_Img" + image + ".txt");
   }
@@ -43,14 +44,15 @@ void makeMean(const AlignmentArguments &arguments, ImageCommands &commands) {
   registration.lastPass = arguments.refinements;
   registration.smoothing = 2.5;
   registration.smoothingStep = (2.5 - 1.6) / arguments.refinements;
+  registration.results = "Aligned_Atlas";
   registration.fields = "MField";
-  registration.options = [&](const std::string &image, const std::string &smoothing,
+  registration.options = [&](const std::string &image, const std::string &result,
+                             const std::string &smoothing,
                              const std::string &field) -> std::vector<std::string> {
-    const std::string moving = "Affine_Atlas" + image + "_M.hdr",
-                      output = "Aligned_Atlas" + image + ".hdr";
-    return {"-m", moving, "-o", output, "-O", field, "-i", iterations, "-s", smoothing, "-e"};
+    const std::string moving = "Affine_Atlas" + image + "_M.hdr";
+    return {"-m", moving, "-o", result, "-O", field, "-i", iterations, "-s", smoothing, "-e"};
   };
-  registration.renewMean = [&](int pass, bool) { renewMean("UpdateList.txt", pass, commands); };
+  registration.renewMean = [&](int pass) { renewMean("UpdateList.txt", pass, commands); };
   registerToMean(registration, commands);
   if (splines) registerBySplines(arguments.images, commands);
 }

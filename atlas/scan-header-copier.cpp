@@ -2,6 +2,7 @@
 #include "atlas/commands.h"
 #include "atlas/subject_folder.h"
 #include "lib/program/arguments.h"
+#include "lib/program/files.h"
 
 int main(int argc, char **argv) {
   int count, side, slices;
@@ -11,6 +12,14 @@ int main(int argc, char **argv) {
                          {"Z Size: ", &slices, 1}});
   const std::vector<SubjectFolder> subjects = findSubjects(count);
   const std::vector<int> scans = readScanCounts(subjects, 1);
+  const long long bytes = 1LL * side * side * slices;
+  for (size_t n = 0; n < subjects.size(); n++)
+    for (int k = 1; k <= scans[n]; k++) {
+      const std::string scan = subjects[n].file(subjects[n].scanName(k));
+      if (canOpen(scan) && InputFile(scan).length() != bytes)
+        fail("%s: %lld bytes in place of %d x %d x %d", scan.c_str(), InputFile(scan).length(),
+             side, side, slices);
+    }
   VolumeCommands commands(std::to_string(side), std::to_string(slices));
   for (size_t n = 0; n < subjects.size(); n++)
     for (int k = 1; k <= scans[n]; k++) {

@@ -41,7 +41,7 @@ FloatImage<3> weightedMean(const std::vector<Scan> &scans, const std::string &na
 
 // Leaves the scans as Img0 and so on, and returns their mean. Scans that are to be matched may
 // differ in size before.
-FloatImage<3> readScans(const std::vector<Scan> &scans, CommandSequence &commands) {
+FloatImage<3> readScans(const std::vector<Scan> &scans, ImageCommands &commands) {
   const auto copyName = [](int i) { return "Img" + std::to_string(i) + ".hdr"; };
   const int count = int(scans.size());
   ImageSum sum;
@@ -51,11 +51,13 @@ FloatImage<3> readScans(const std::vector<Scan> &scans, CommandSequence &command
   if (!matches) return std::move(sum.image());
 
   writeNames("ImgL.txt", count, [&](int i) { return copyName(i - 1); });
-  commands.run({"equalize-twelve-dof", std::to_string(count), "ImgL.txt", "1", "1", "1", "1", "1"});
+  if (!commands.run(
+          {{"equalize-twelve-dof", std::to_string(count), "ImgL.txt", "1", "1", "1", "1", "1"}}))
+    exit(commands.exitStatus());
   return weightedMean(scans, "Img");
 }
 
-void makeTemplate(const Settings &settings, CommandSequence &commands) {
+void makeTemplate(const Settings &settings, ImageCommands &commands) {
   const std::vector<Scan> scans = findScans(settings);
   puts("Reading in all the images");
   FloatImage<3> mean = readScans(scans, commands);
@@ -70,15 +72,14 @@ void makeTemplate(const Settings &settings, CommandSequence &commands) {
   registration.lastPass = settings.lastPass;
   registration.smoothing = settings.smoothing;
   registration.smoothingStep = 0.2;
+  registration.results = "Out";
   registration.fields = "Field";
-  registration.options = [](const std::string &image, const std::string &smoothing,
+  registration.options = [](const std::string &image, const std::string &result,
+                            const std::string &smoothing,
                             const std::string &field) -> std::vector<std::string> {
-    const std::string moving = "Img" + image + ".hdr", output = "Out" + image + ".hdr";
-    return {"-m", moving, "-s", smoothing, "-o", output, "-O", field, "-e"};
+    return {"-m", "Img" + image + ".hdr", "-s", smoothing, "-o", result, "-O", field, "-e"};
   };
-  registration.renewMean = [&](int pass, bool allWorked) {
-    if (pass == 0 && !allWorked)
-      fail("without all registrations of the first pass there is no mean");
+  registration.renewMean = [&](int pass) {
     mean = weightedMean(scans, "Out");
     writeFloatImage("CurrentMeanImage.hdr", mean);
     writeFloatImage("MeanImg" + std::to_string(pass) + ".hdr", mean);
@@ -97,7 +98,7 @@ int main(int argc, char **argv) {
                          {"Run 2D or 3D (2 or 3): "},
                          {"Age of Interest: ", &settings.age},
                          {"Initial Smoothning Factor: ", &settings.smoothing}});
-  CommandSequence commands;
+  ImageCommands commands;
   guarded({}, [&] { makeTemplate(settings, commands); });
   return commands.exitStatus();
 }

@@ -25,13 +25,13 @@ int main(int argc, char **argv) {
     OutputFile file(list);
     for (int i = 0; i < count; i++) file.print("%s\n", header(i).c_str());
     file.close();
+    const std::string mean = quick ? "CurrentMeanImage" : "mean_output_reg";
+    for (const std::string &file : pairOf(mean)) remove(file.c_str());  // another age's
     const bool worked = commands.run(
-        quick ? std::vector<std::string>{"population-mean-demons", std::to_string(count), list,
-                                         "15", "10", "5", "2", "1"}
-              : std::vector<std::string>{"ZORVAN_command", "-f", list});
-    // Otherwise the mean that lies there is another age's.
-    if (worked && total > 0)
-      commands.copyPair(quick ? "CurrentMeanImage" : "mean_output_reg", age + "Atlas");
+        {quick ? std::vector<std::string>{"population-mean-demons", std::to_string(count), list,
+                                          "15", "10", "5", "2", "1"}
+               : std::vector<std::string>{"ZORVAN_command", "-f", list}});
+    if (worked && total > 0) commands.copyPair(mean, age + "Atlas");
   }
   return commands.exitStatus();
 }

@@ -15,7 +15,7 @@ int main(int argc, char **argv) {
   for (size_t u = 0; u < ages.size(); u++)
     commands.exportBytes(ages[u] + "InitialAtlas.img",
                          "IniAtlas0" + std::to_string(u + 1) + "_qmv");
-  commands.run({"cohort-series-warp", "IniAtlas", years, side, iterations, "0.07", "0.75", "0",
-                "0.58", "0.58", "0", "1", "1", "1"});
+  commands.registerSeries("cohort-series-warp", "IniAtlas", int(ages.size()), years, iterations,
+                          "0.07");
   return commands.exitStatus();
 }

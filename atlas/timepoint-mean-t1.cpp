@@ -19,10 +19,11 @@ int main(int argc, char **argv) {
     std::vector<std::string> join = {"cat"};
     for (int k = 1; k <= scans[n]; k++)
       join.push_back(subjects[n].file(subjects[n].scanName(k) + ".img"));
-    commands.run(join, "CubeN");
+    commands.run({join, {}, {}, "CubeN"});
     const std::string mean = subjects[n].ownFile("MeanT1");
-    commands.run({"stack-mean-rescale", "CubeN", mean + ".img", "-s", "1", "-z", slicesText, "-x",
-                  sideText, "-y", sideText});
+    commands.run({{"stack-mean-rescale", "CubeN", mean + ".img", "-s", "1", "-z", slicesText, "-x",
+                   sideText, "-y", sideText},
+                  {mean + ".img"}});
     commands.writeHeader(mean);
   }
   return commands.exitStatus();

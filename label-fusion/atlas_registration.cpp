@@ -1,9 +1,9 @@
 #include "label-fusion/atlas_registration.h"
 
 #include <filesystem>
-#include <sstream>
-#include <stdexcept>
 
+#include "lib/program/command_table.h"
+#include "lib/program/scratch_folder.h"
 #include "lib/program/start_program.h"
 #include "lib/volume/volume_files.h"
 
@@ -17,147 +17,195 @@ std::string headerOf(const std::string &image) {
   return fs::path(image).replace_extension(".hdr");
 }
 
-// The words of a command; each % stands for the next of the names, whatever that holds.
-std::vector<std::string> command(const std::string &text, const std::vector<std::string> &names) {
-  std::istringstream stream(text);
-  std::vector<std::string> words;
-  auto name = names.begin();
-  for (std::string word; stream >> word;) words.push_back(word == "%" ? *name++ : word);
-  return words;
-}
+// Where the programs are started and meet in files. It lies as deep in the scratch folder as the
+// working folder lies below the root, so that names beginning with .. have their place, too.
+class Workshop {
+ public:
+  Workshop() : path_(scratch_.path() / fs::current_path().relative_path()) {
+    fs::create_directories(path_);
+  }
+  const std::string &path() const { return path_; }
 
-struct Expected {
-  std::string file;
-  size_t bytes = 0;  // 0: any number but that
+  // Lets an image's relative name lead to it from here: a link stands where the way leaves the
+  // folders around this one.
+  void admit(const std::string &image) {
+    for (const fs::path name : {image, headerOf(image)}) {
+      fs::path here = fs::current_path(), there = path_;
+      for (const fs::path &part : name.is_relative() ? name : "") {
+        if (part == ".") continue;
+        if (part == "..") {
+          if (!here.has_relative_path()) continue;  // the root has nothing above it
+          here = here.parent_path();
+          there = there.parent_path();
+          continue;
+        }
+        here /= part;
+        there /= part;
+        const fs::file_status status = fs::symlink_status(there);
+        if (!fs::exists(status)) fs::create_symlink(here, there);
+        if (!fs::is_directory(status)) break;
+      }
+    }
+  }
+
+ private:
+  const ScratchFolder scratch_{"registration"};
+  const std::string path_;
 };
 
-// Starts a program that is to leave these files. What an earlier run has left must not pass for its
-// results.
-void start(const std::vector<std::string> &words, const std::vector<Expected> &results,
-           const char *lineEnd = "\n") {
-  for (const Expected &result : results) fs::remove(result.file);
-  const std::string text = commandText(words);
-  printf("%s%s", text.c_str(), lineEnd);
-  if (!startProgram(words)) throw std::runtime_error("this command failed: " + text);
-  for (const Expected &result : results) {
-    const size_t bytes = fs::exists(result.file) ? fs::file_size(result.file) : 0;
-    if (bytes == 0 || (result.bytes && bytes != result.bytes))
-      throw std::runtime_error("this command left " + to_string(bytes) + " bytes in " +
-                               result.file + ", not its result: " + text);
+struct Failure {};  // it has been told
+
+// The programs for one atlas, by templates of their commands and files.
+class AtlasPrograms {
+ public:
+  AtlasPrograms(const std::string &folder, const Values &values)
+      : folder_(folder), values_(values), commands_(folder) {}
+
+  // The line end follows the command as it is printed.
+  void run(const std::string &words, const std::string &makes, const char *lineEnd = "\n") {
+    const Command command = {fillWords(words, values_), fillWords(makes, values_)};
+    printf("%s%s", commandText(command.words).c_str(), lineEnd);
+    if (!commands_.run(command)) throw Failure();
   }
-}
 
-void removeFiles(const std::vector<std::string> &files) {
-  for (const std::string &file : files) fs::remove(file);
-}
+  std::string path(const std::string &file) const {
+    return folder_ + "/" + fillWords(file, values_)[0];
+  }
+  void remove(const std::string &files) const {
+    for (const std::string &file : fillWords(files, values_)) fs::remove(folder_ + "/" + file);
+  }
 
-// Every file of the working folder whose name begins like this.
-void removeAll(const std::string &beginning) {
-  std::vector<std::string> files;
-  for (const fs::directory_entry &entry : fs::directory_iterator("."))
-    if (entry.path().filename().string().rfind(beginning, 0) == 0) files.push_back(entry.path());
-  removeFiles(files);
-}
+  // A volume as large as another one.
+  Bytes readLike(const Bytes &target, const std::string &file) const {
+    const InputFile result(path(file));
+    if (result.length() != (long long)target.size()) {
+      fprintf(stderr, "%s: %lld bytes in place of %d x %d x %d voxels\n", result.path().c_str(),
+              result.length(), target.rows(), target.columns(), target.slices());
+      throw Failure();
+    }
+    return ReadImg<unsigned char>(result.path(), target.rows(), target.columns(), target.slices());
+  }
+
+ private:
+  const std::string folder_;
+  const Values values_;
+  CommandSequence commands_;
+};
 
 // Calls work(atlas, number) for many atlases at a time. To end the program in between would leave
 // the programs of the others running.
 template <class Work>
 void forEach(std::vector<Atlas> &atlases, Work work) {
-  std::string failure;
+  bool failed = false;
 #pragma omp parallel for schedule(dynamic)
   for (size_t i = 0; i < atlases.size(); i++) {
-    bool failed;
-#pragma omp critical
-    failed = !failure.empty();
-    if (failed) continue;
+    bool stops;
+#pragma omp atomic read
+    stops = failed;
+    if (stops) continue;
     try {
       work(atlases[i], to_string(i + 1));
-    } catch (const std::exception &error) {
-#pragma omp critical
-      if (failure.empty()) failure = error.what();
+    } catch (const Failure &) {
+#pragma omp atomic write
+      failed = true;
     }
   }
-  if (!failure.empty()) fail("%s", failure.c_str());
+  if (failed) exit(1);
 }
 
-Bytes readLike(const Bytes &target, const std::string &path) {
-  return ReadImg<unsigned char>(path, target.rows(), target.columns(), target.slices());
+// Leaves the affine files my_mat1 and so on.
+void registerLinearly(const Atlas &target, const std::string &folder, std::vector<Atlas> &atlases) {
+  forEach(atlases, [&](Atlas &atlas, const std::string &n) {
+    AtlasPrograms programs(folder, {{"n", n},
+                                    {"target", headerOf(target.imageName)},
+                                    {"image", headerOf(atlas.imageName)},
+                                    {"labels", headerOf(atlas.labelName)}});
+    programs.run(
+        "flirt -ref <target> -in <image> -out Temp<n>.img -omat temp_mat<n> -dof 12 "
+        "-searchrx -20 20 -searchry -20 20 -searchrz -20 20 -cost normcorr",
+        "Temp<n>.img temp_mat<n>");
+    atlas.image = programs.readLike(target.image, "Temp<n>.img");
+    programs.run(
+        "flirt -ref <target> -in <labels> -out Temp<n>.hdr -init temp_mat<n> -applyxfm "
+        "-interp nearestneighbour",
+        "Temp<n>.img", "\n\n");
+    atlas.labels = programs.readLike(target.image, "Temp<n>.img");
+    programs.run("external-affine-convert temp_mat<n> my_mat<n> -r 1,1,1 -R 1,1,1", "my_mat<n>");
+    programs.remove("Temp<n>.img Temp<n>.hdr temp_mat<n>");
+  });
+}
+
+// Continues what the linear stage began.
+void registerDeformably(const FusionSettings &s, const Atlas &target, const std::string &folder,
+                        const std::string &programFolder, std::vector<Atlas> &atlases) {
+  const std::string header = headerOf(target.imageName);
+  const std::vector<int> &counts = s.Demons_Iterations;
+  const Values common = {{"target", header},
+                         {"programs", programFolder},
+                         {"sigma", to_string(s.Demons_Sigma)},
+                         {"iterations", to_string(counts[0]) + "x" + to_string(counts[1]) + "x" +
+                                            to_string(counts[2])},
+                         {"size", to_string(s.Image_X_Size) + "," + to_string(s.Image_Y_Size) +
+                                      "," + to_string(s.Image_Z_Size)}};
+  const auto programsFor = [&](const Atlas &atlas, const std::string &n) {
+    Values values = {{"n", n}, {"image", atlas.imageName}, {"labels", atlas.labelName}};
+    values.insert(common.begin(), common.end());
+    return AtlasPrograms(folder, values);
+  };
+
+  // Before any program runs: a failure to write ends this one at once.
+  for (size_t i = 0; i < atlases.size(); i++) {
+    const AtlasPrograms programs = programsFor(atlases[i], to_string(i + 1));
+    WriteImg(programs.path("SubjectImage-<n>.img"), atlases[i].image);
+    WriteImg(programs.path("SubjectLabelImage-<n>.img"), atlases[i].labels);
+    for (const char *copy : {"SubjectImage-<n>.hdr", "SubjectLabelImage-<n>.hdr"})
+      fs::copy_file(header, programs.path(copy));
+  }
+
+  forEach(atlases, [&](Atlas &atlas, const std::string &n) {
+    AtlasPrograms programs = programsFor(atlas, n);
+    programs.run(
+        "DemonsRegistration -f <target> -m SubjectImage-<n>.hdr -o __Intensity-<n>.hdr "
+        "-O __deform-<n>.mha -w SubjectLabelImage-<n>.hdr -u __Label-<n>.hdr -s <sigma> "
+        "-i <iterations> -e",
+        "__Intensity-<n>.img __Label-<n>.img __deform-<n>.mha");
+    puts("Demons regsitration done.");
+    programs.run("field-mha-unpack __deform-<n>.mha __deform-<n>.img", "__deform-<n>.img");
+
+    // From the target past the affine alignment to the atlas's own files, which are resampled once.
+    programs.run(
+        "<programs>affine-rebase-warp __deform-<n>.img my_deform-<n>.img -v <size> -s my_mat<n>",
+        "my_deform-<n>.img");
+    programs.remove(
+        "__deform-<n>.mha __Intensity-<n>.img __Intensity-<n>.hdr __Label-<n>.img __Label-<n>.hdr "
+        "SubjectImage-<n>.img SubjectImage-<n>.hdr SubjectLabelImage-<n>.img "
+        "SubjectLabelImage-<n>.hdr");
+
+    const std::string result = "_DeformRegResult_<n>.img",
+                      warp = "<programs>warp-apply-byte my_deform-<n>.img ";
+    programs.run(warp + "<image> " + result + " -v <size> -u 1,1,1", result);
+    atlas.image = programs.readLike(target.image, result);
+    programs.run(warp + "<labels> " + result + " -v <size> -u 1,1,1 -I", result);
+    atlas.labels = programs.readLike(target.image, result);
+    programs.remove("my_mat<n> my_deform-<n>.img");
+  });
 }
 
 }  // namespace
 
-void registerLinearly(const Atlas &target, std::vector<Atlas> &atlases) {
-  const std::string reference = headerOf(target.imageName);
-  forEach(atlases, [&](Atlas &atlas, const std::string &n) {
-    const std::string image = "Temp" + n + ".img", header = "Temp" + n + ".hdr";
-    const std::string matrix = "temp_mat" + n, affine = "my_mat" + n;
-    const Expected volume = {image, target.image.size()};
-    start(command("flirt -ref % -in % -out % -omat % -dof 12 -searchrx -20 20 -searchry -20 20 "
-                  "-searchrz -20 20 -cost normcorr",
-                  {reference, headerOf(atlas.imageName), image, matrix}),
-          {volume, {matrix}});
-    atlas.image = readLike(target.image, image);
-    start(command("flirt -ref % -in % -out % -init % -applyxfm -interp nearestneighbour",
-                  {reference, headerOf(atlas.labelName), header, matrix}),
-          {volume}, "\n\n");
-    atlas.labels = readLike(target.image, image);
-    start(command("external-affine-convert % % -r 1,1,1 -R 1,1,1", {matrix, affine}), {{affine}});
-    removeFiles({image, header, matrix});
-  });
-}
-
-void registerDeformably(const FusionSettings &s, const Atlas &target,
-                        const std::string &programFolder, std::vector<Atlas> &atlases) {
-  const std::string reference = headerOf(target.imageName);
-  const std::string size =
-      to_string(s.Image_X_Size) + "," + to_string(s.Image_Y_Size) + "," + to_string(s.Image_Z_Size);
-  const std::vector<int> &counts = s.Demons_Iterations;
-  const std::string iterations =
-      to_string(counts[0]) + "x" + to_string(counts[1]) + "x" + to_string(counts[2]);
-
-  // Before any program runs: a failure to write ends this one at once.
+void registerAtlases(const FusionSettings &settings, const Atlas &target,
+                     const std::string &programFolder, std::vector<Atlas> &atlases) {
+  if (!settings.NeedLinearReg) return;
+  Workshop workshop;
+  workshop.admit(target.imageName);
+  for (const Atlas &atlas : atlases)
+    for (const std::string &image : {atlas.imageName, atlas.labelName}) workshop.admit(image);
+  registerLinearly(target, workshop.path(), atlases);
+  if (settings.NeedDeformableReg)
+    registerDeformably(settings, target, workshop.path(), programFolder, atlases);
+  handOverFiles(workshop.path());
+  if (!settings.NeedDeformableReg || !settings.SaveRegResult) return;
   for (size_t i = 0; i < atlases.size(); i++) {
-    const std::string n = to_string(i + 1);
-    WriteImg("SubjectImage-" + n + ".img", atlases[i].image);
-    WriteImg("SubjectLabelImage-" + n + ".img", atlases[i].labels);
-  }
-
-  forEach(atlases, [&](Atlas &atlas, const std::string &n) {
-    const std::string image = "SubjectImage-" + n, labels = "SubjectLabelImage-" + n;
-    for (const std::string &name : {image, labels})
-      fs::copy_file(reference, name + ".hdr", fs::copy_options::overwrite_existing);
-    const std::string warpedImage = "__Intensity-" + n, warpedLabels = "__Label-" + n;
-    const std::string demonsField = "__deform-" + n + ".mha", rawField = "__deform-" + n + ".img";
-    const size_t voxels = target.image.size();
-    start(command("DemonsRegistration -f % -m % -o % -O % -w % -u % -s % -i % -e",
-                  {reference, image + ".hdr", warpedImage + ".hdr", demonsField, labels + ".hdr",
-                   warpedLabels + ".hdr", to_string(s.Demons_Sigma), iterations}),
-          {{warpedImage + ".img", voxels}, {warpedLabels + ".img", voxels}, {demonsField}});
-    puts("Demons regsitration done.");
-    start(command("field-mha-unpack % %", {demonsField, rawField}), {{rawField}});
-
-    // From the target past the affine alignment to the atlas's own files, which are resampled once.
-    const std::string affine = "my_mat" + n, field = "my_deform-" + n + ".img";
-    start(command("% % % -v % -s %",
-                  {programFolder + "affine-rebase-warp", rawField, field, size, affine}),
-          {{field}});
-    for (const std::string &name : {warpedImage, warpedLabels, image, labels})
-      removeAll(name + ".");
-    removeFiles({demonsField});
-
-    const std::string result = "_DeformRegResult_" + n + ".img", warp = "warp-apply-byte";
-    start(command("% % % % -v % -u 1,1,1",
-                  {programFolder + warp, field, atlas.imageName, result, size}),
-          {{result, voxels}});
-    atlas.image = readLike(target.image, result);
-    start(command("% % % % -v % -u 1,1,1 -I",
-                  {programFolder + warp, field, atlas.labelName, result, size}),
-          {{result, voxels}});
-    atlas.labels = readLike(target.image, result);
-    removeFiles({affine, field});
-  });
-
-  for (size_t i = 0; s.SaveRegResult && i < atlases.size(); i++) {
     const std::string n = to_string(i + 1);
     WriteImg("_DeformRegResult_" + n + ".img", atlases[i].image);
     WriteImg("_DeformRegResult_Label_" + n + ".img", atlases[i].labels);

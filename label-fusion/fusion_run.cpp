@@ -242,8 +242,7 @@ FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
   for (int m = 1; m < run.classes.count(); m++) printf("#%d--->%d\n", m + 1, run.classes.labels[m]);
 
   if (s.ClosingRadius > 0) closeLabels(run);
-  if (s.NeedLinearReg) registerLinearly(run.target, run.atlases);
-  if (s.NeedDeformableReg) registerDeformably(s, run.target, programFolder, run.atlases);
+  registerAtlases(s, run.target, programFolder, run.atlases);
   selectAtlases(run);
   if (s.MatchHistogram) matchHistograms(run);
   puts("Histogram matching done.");

@@ -10,19 +10,16 @@ int main(int argc, char **argv) {
                    255);
   const Loop atlases = count("i", 1, toInteger(argv[3]));
   const std::string stages = TRANSLATES ? "-p Par0001translation.txt -p <P>" : "-p <P>";
-  // elastix and transformix end well without these files when asked for another form.
-  constexpr bool deletesOlder = true;
   return runSteps(
       {{"", {atlases}, {{"tone-curve-align <T> Atlas<i>.img Atlas<i>_M.img", "Atlas<i>_M.img"}}},
        {"",
         {atlases},
         {{"elastix -f <T> -m Atlas<i>_M.img -out ./ " + stages,
-          "result.<last>.img result.<last>.hdr TransformParameters.<last>.txt", deletesOlder},
+          "result.<last>.img result.<last>.hdr TransformParameters.<last>.txt"},
          {"cp result.<last>.img Aligned_Atlas<i>.img", "Aligned_Atlas<i>.img"},
          {"cp result.<last>.hdr Aligned_Atlas<i>.hdr", "Aligned_Atlas<i>.hdr"},
          {"param-interp-zero TransformParameters.<last>.txt T_Order0.txt", "T_Order0.txt"},
-         {"transformix -in Atlas<i>_Pro.img -out ./ -tp T_Order0.txt", "result.img result.hdr",
-          deletesOlder},
+         {"transformix -in Atlas<i>_Pro.img -out ./ -tp T_Order0.txt", "result.img result.hdr"},
          {"cp result.img Aligned_Atlas<i>_Pro.img", "Aligned_Atlas<i>_Pro.img"},
          {"cp result.hdr Aligned_Atlas<i>_Pro.hdr", "Aligned_Atlas<i>_Pro.hdr"}}}},
       {{"T", argv[1]}, {"P", argv[2]}, {"last", TRANSLATES ? "1" : "0"}});

@@ -7,6 +7,7 @@ int main(int argc, char **argv) {
   return runSteps({{"",
                     {images.all()},
                     {{"voxel-level-gate " + mask + " AAA.img -b 250", "AAA.img"},
-                     {"voxel-level-gate AAA.img " + mask + " -R 0,255", mask}}}},
+                     // The mask is the user's own: a failure must not take it away.
+                     {"voxel-level-gate AAA.img " + mask + " -R 0,255"}}}},
                   images.subject);
 }

@@ -9,10 +9,9 @@ const int atlasSlices[] = {33, 37, 33, 39, 46, 40, 33, 40, 25};
 constexpr int channels = 53;
 
 Loop eachAtlas() {
-  Loop atlases;
-  for (int slices : atlasSlices)
-    atlases.push_back({{"i", std::to_string(atlases.size() + 1)}, {"n_i", std::to_string(slices)}});
-  return atlases;
+  return {std::size(atlasSlices), [](long pass) -> Values {
+            return {{"i", std::to_string(pass + 1)}, {"n_i", std::to_string(atlasSlices[pass])}};
+          }};
 }
 
 std::vector<Step> makeSteps() {
@@ -23,15 +22,15 @@ std::vector<Step> makeSteps() {
   const std::string landmarks = " PruneNullRows" + patient + " PruneNullRows" + atlas + " ";
   const std::string image = "PA_<id>_<dir>_C.img ";
   const auto rescale = [](const std::string &map) {
-    return Command{"channel-rescaler " + map + " " + map, map};
+    return CommandTemplate{"channel-rescaler " + map + " " + map, map};
   };
   const auto shift = [&](const std::string &program, const std::string &moving,
                          const std::string &output) {
-    return Command{program + landmarks + image + moving + " " + output, output};
+    return CommandTemplate{program + landmarks + image + moving + " " + output, output};
   };
   const auto cut = [](const std::string &points, const std::string &name, const std::string &output,
                       const std::string &box) {
-    return Command{
+    return CommandTemplate{
         "rectal-box-cutter " + points + " " + name + " " + output + " <X> <Y> <Z> " + box,
         output + " " + box};
   };

@@ -14,10 +14,10 @@ std::string heading(const char *text) {
 
 Step resample(const char *text, const Loop &treatments, const std::string &image,
               const std::string &options, const std::string &output) {
-  const Command flirt{"flirt -dof 6 " + options + "-in " + image +
-                          ".<pair> -ref img1.<pair> -applyxfm -init PA<id><k>to1Rigid -out " +
-                          output,
-                      output};
+  const CommandTemplate flirt{
+      "flirt -dof 6 " + options + "-in " + image +
+          ".<pair> -ref img1.<pair> -applyxfm -init PA<id><k>to1Rigid -out " + output,
+      output};
   if (!converts) return {"", {treatments}, {flirt}};
   return {text,
           {treatments},

@@ -1,12 +1,15 @@
 // Warps the treatment scans and their segmentations onto the planning segmentation.
 #include "patch-vote/subject_images.h"
 
-// A header without its data is bad, too.
-static Command warp(const std::string &image, const std::string &output,
-                    const std::string &options) {
+static CommandTemplate warp(const std::string &image, const std::string &output,
+                            const std::string &options) {
   return {"warp-apply-byte IntraHField<k-2>.raw " + image + " " + output + ".img -v 128 -s 128" +
               options,
-          output + ".img " + output + ".hdr"};
+          output + ".img"};
+}
+
+static CommandTemplate writeHeader(const std::string &image) {
+  return {"makeaheader " + image + ".hdr 0 128 128 25 1 1 3", image + ".hdr", image + ".img"};
 }
 
 int main(int argc, char **argv) {
@@ -30,7 +33,7 @@ int main(int argc, char **argv) {
                       field},
                      warp("PA<id><k>to1Affine.img", "IntraWarpedVX<k-2>", " -I"),
                      warp(scan, "IntraWarpedVXOri<k-2>", ""),
-                     {"makeaheader IntraWarpedVX<k-2>.hdr 0 128 128 25 1 1 3"},
-                     {"makeaheader IntraWarpedVXOri<k-2>.hdr 0 128 128 25 1 1 3"}}}},
+                     writeHeader("IntraWarpedVX<k-2>"),
+                     writeHeader("IntraWarpedVXOri<k-2>")}}},
                   images.subject);
 }

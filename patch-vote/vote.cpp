@@ -7,6 +7,8 @@
 
 #include "lib/image/guard.h"
 #include "lib/program/fail.h"
+#include "lib/program/files.h"
+#include "lib/program/scratch_folder.h"
 #include "lib/program/start_program.h"
 #include "patch-vote/slice_vote.h"
 #include "patch-vote/text_files.h"
@@ -95,16 +97,15 @@ std::string channelName(const std::string &prefix, int channel) {
   return prefix + "_f" + std::to_string(channel);
 }
 
-// Slices of an earlier patient have the same names: without all new ones there is no vote.
-void cutSlices(const VoteSettings &vote, int sliceCount) {
-  CommandSequence commands;
+struct Cut {
+  std::string volume, slice;
+  int index;  // of the plane
+};
+
+std::vector<Cut> listCuts(const VoteSettings &vote, int sliceCount) {
+  std::vector<Cut> cuts;
   const auto cut = [&](const std::string &volume, const std::string &prefix) {
-    for (int n = 1; n <= sliceCount; n++) {
-      std::vector<std::string> words{vote.extractor, volume, sliceFile(prefix, n),
-                                     std::to_string(n - 1)};
-      if (!vote.direction.empty()) words.push_back(vote.direction);
-      if (!commands.run(words)) exit(commands.exitStatus());
-    }
+    for (int n = 1; n <= sliceCount; n++) cuts.push_back({volume, sliceFile(prefix, n), n - 1});
   };
   const auto cutFeatures = [&](const std::string &volumes, const std::string &prefix) {
     for (int d = 1; d <= vote.channels; d++)
@@ -119,6 +120,34 @@ void cutSlices(const VoteSettings &vote, int sliceCount) {
     cut(numbered(vote.atlasPrefix, vote.atlasLabels, a), "AtlasPro" + number);
     cutFeatures(vote.atlasFeatures + number, "AtlasFeature" + number);
   }
+  return cuts;
+}
+
+// Slices of an earlier patient have the same names: without all new ones there is no vote. Runs
+// side by side may cut them, too, and read them while they are replaced.
+void cutSlices(const VoteSettings &vote, int sliceCount) {
+  const std::vector<Cut> cuts = listCuts(vote, sliceCount);
+  const ScratchFolder folder("slices");
+  const auto newSlice = [&](const Cut &cut) { return folder.path() + "/" + cut.slice; };
+  bool failed = false;
+#pragma omp parallel for schedule(monotonic : dynamic, 1)
+  for (size_t i = 0; i < cuts.size(); i++) {
+    bool stops;
+#pragma omp atomic read
+    stops = failed;
+    if (stops) continue;
+    std::vector<std::string> words{vote.extractor, cuts[i].volume, newSlice(cuts[i]),
+                                   std::to_string(cuts[i].index)};
+    if (!vote.direction.empty()) words.push_back(vote.direction);
+    if (CommandSequence().run({words})) continue;
+#pragma omp atomic write
+    failed = true;
+  }
+  if (failed) exit(1);
+  for (const Cut &cut : cuts)
+    if (!canOpen(newSlice(cut)))
+      fail("%s has left no %s", vote.extractor.c_str(), cut.slice.c_str());
+  handOverFiles(folder.path());
 }
 
 void announce(const std::string &line) {

@@ -1,6 +1,7 @@
 // Programs that start other programs, by tables of commands.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
 #include <vector>
@@ -8,25 +9,28 @@
 // What stands for <name> in a table.
 using Values = std::map<std::string, std::string>;
 
-// A value set for each time that commands are repeated.
-using Loop = std::vector<Values>;
-Loop count(const std::string &name, int first, int last);
-// The same with a second name for the number plus an offset.
-Loop count(const std::string &name, int first, int last, const std::string &other, int offset);
+// How often commands are repeated, and the values of each pass, counted from 0.
+struct Loop {
+  long passes;
+  std::function<Values(long pass)> values;
+};
+// From the first number to the last, and perhaps a second name for the number plus an offset.
+Loop count(const std::string &name, int first, int last, const std::string &other = "",
+           int offset = 0);
 
-struct Command {
-  std::string words;          // separated by blanks; a blank within a value does not separate
-  std::string makes = {};     // the files that are bad when the command fails
-  bool deletesOlder = false;  // these files go first: the program may succeed without making them
+// The words of a template: separated by blanks, but not by those within a value.
+std::vector<std::string> fillWords(const std::string &text, const Values &values);
+
+// A Command (start_program.h) by its templates.
+struct CommandTemplate {
+  std::string words, makes = {}, reads = {};
 };
 
 struct Step {
   std::string heading;      // printed first, unless empty
   std::vector<Loop> loops;  // the first one outermost; none: once
-  std::vector<Command> commands;
+  std::vector<CommandTemplate> commands;
 };
 
-// Runs all steps in their order and returns the exit status. After a failure the work goes on, but
-// nothing is started on a file that a failed command should have made: one of the same name may lie
-// there from an earlier patient.
+// Runs all steps in their order and returns the exit status.
 int runSteps(const std::vector<Step> &steps, const Values &values);

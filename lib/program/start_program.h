@@ -1,6 +1,7 @@
 // Starting other programs. No shell takes part: every word arrives as it is, whatever it holds.
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -8,27 +9,52 @@
 // slash, waits for its end and says whether it ended with status 0. Standard output is flushed
 // before, so that what both print keeps its order. With an output file the program's standard
 // output goes there; the file does not outlive a failure. What the program cannot say itself (not
-// found, killed) is told on the error stream. Threads may start programs at the same time.
-bool startProgram(const std::vector<std::string> &words, const std::string &outputFile = "");
+// found, killed) is told on the error stream. Threads may start programs at the same time. With a
+// folder it is the program's working folder.
+bool startProgram(const std::vector<std::string> &words, const std::string &outputFile = "",
+                  const std::string &folder = "");
 
 // The words with blanks between them: a command as people read it.
 std::string commandText(const std::vector<std::string> &words);
 
-// For programs that drive others through a fixed order of commands and go on after a failure:
+struct Command {
+  std::vector<std::string> words;
+  std::vector<std::string> makes = {};  // the files that others rely on
+  std::vector<std::string> reads = {};  // files that it needs beside those that its words name
+  std::string output = {};              // a file for its standard output, made as well
+};
+
+// For programs that drive others through a fixed order of commands, which meet in files:
 //
 //   CommandSequence commands;
-//   commands.run({"cp", image, "Img1.img"});
-//   commands.run({"cat", "Img1.img", "Img2.img"}, "Stack.img");
+//   commands.run({{"warp-pair-chain", first, second, "Both"}, {"Both"}});
+//   commands.run({{"warp-inverter", "Both", "Back"}, {"Back"}});
 //   return commands.exitStatus();
+//
+// A file that lies there from earlier work never passes for the one that a command should make: it
+// is removed first, and looked for afterwards. After a failure the work goes on, but nothing is
+// started that needs a file which was not made.
 class CommandSequence {
  public:
-  // Names a command that failed on the error stream. Says whether it worked, for what only makes
-  // sense after a success.
-  bool run(const std::vector<std::string> &words, const std::string &outputFile = "");
+  // All names count from the folder in which the programs are started.
+  explicit CommandSequence(const std::string &folder = "") : folder_(folder) {}
+
+  // Names a command that failed, left a file out or was not started on the error stream. Says
+  // whether it worked.
+  bool run(const Command &command);
 
   // 1 after any failure.
   int exitStatus() const { return failed_; }
 
  private:
+  std::string pathOf(const std::string &file) const {
+    return folder_.empty() || file[0] == '/' ? file : folder_ + "/" + file;
+  }
+  using Files = std::vector<std::string>;
+  void removeMade(const Files &makes, const Files &reads) const;
+  std::string problemOf(const Command &command, const Files &makes, const Files &reads) const;
+
+  const std::string folder_;
+  std::set<std::string> missing_;
   bool failed_ = false;
 };

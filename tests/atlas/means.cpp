@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <regex>
 
 #include "tests/atlas/study.h"
 
@@ -88,8 +89,7 @@ TEST_F(AtlasMeans, OfAnAge) {
 
 TEST_F(AtlasMeans, StartsFromTheFieldsOfThePassBefore) {
   makeSubjects();
-  for (int i = 0; i < 3; i++) writeImageOf("Out" + text(i) + ".hdr", 8);
-  standIns.logTo("log");
+  standIns.workAndLogTo("log");
   ASSERT_EQ(run("seed-template-demons", {"2", "2", "2", "70", "1.5"}).status, 0);
   const std::string smoothing[] = {"1.5", "1.3", "1.1"};
   std::string expected;
@@ -100,15 +100,15 @@ TEST_F(AtlasMeans, StartsFromTheFieldsOfThePassBefore) {
                   (pass ? " -b Field" + i + text(pass - 1) + ".mhd" : "") + "\n";
   EXPECT_EQ(logged(), expected);
 
-  // What an earlier run left serves from the second pass on, but not in the first.
-  remove("../70InitialAtlas.hdr");
-  standIns.failOn("Field11.mhd");
-  EXPECT_EQ(run("seed-template-demons", {"2", "1", "2", "70", "1.5"}).status, 1);
-  EXPECT_TRUE(exists("../70InitialAtlas.hdr"));
-  remove("../70InitialAtlas.hdr");
-  standIns.failOn("Field10.mhd");
-  EXPECT_EQ(run("seed-template-demons", {"2", "1", "2", "70", "1.5"}).status, 1);
-  EXPECT_FALSE(exists("../70InitialAtlas.hdr"));
+  // Without one of the images there is no mean, also when an earlier pass or run has left it.
+  for (const char *field : {"Field10.mhd", "Field11.mhd -e -b"}) {
+    remove("../70InitialAtlas.hdr");
+    standIns.failOn(std::regex_replace(field, std::regex(" "), "|").c_str());
+    const Outcome outcome = run("seed-template-demons", {"2", "1", "2", "70", "1.5"});
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_NE(outcome.err.find(field), std::string::npos) << outcome.err;
+    EXPECT_FALSE(exists("../70InitialAtlas.hdr"));
+  }
 }
 
 TEST_F(AtlasMeans, OfAnAgeNeedConsistentLists) {
@@ -155,10 +155,9 @@ TEST_F(AtlasMeans, OfAGroupByCommandsInOrder) {
   const std::string search =
       " -bins 256 -cost leastsq -searchrx -20 20 -searchry -20 20 -searchrz -20 20 -dof 12\n";
   std::filesystem::create_symlink(STAND_IN, "../stand-ins/mean-volume-list");
-  for (const char *name : {"a.hdr", "AVG_Iter1.img", "AVG_Iter2.img", "AVG_Iter3.img"})
-    writeImageOf(name, 1);
+  for (const char *name : {"a.hdr", "b c.hdr"}) writeImageOf(name, 1);
   writeText("list", "a.hdr\nb c.hdr\n");
-  standIns.logTo("log");
+  standIns.workAndLogTo("log");
   ASSERT_EQ(run("population-mean-demons", {"2", "list", "15", "010", "5", "2", "1"}).status, 0);
   std::string expected = "tone-curve-align a.hdr b c.hdr Atlas2_M.img\n";
   for (const std::string i : {"1", "2"})
@@ -175,6 +174,34 @@ TEST_F(AtlasMeans, OfAGroupByCommandsInOrder) {
     expected += "mean-volume-list UpdateList.txt AVG_Iter" + text(pass + 1) + ".img\n";
   }
   EXPECT_EQ(logged(), expected);
+}
+
+// A registration that writes another form of image, or fails, leaves those of the group before.
+TEST_F(AtlasMeans, OfAGroupHoldsNoOlderImage) {
+  for (const char *name : {"a.hdr", "b.hdr"}) writeImageOf(name, 1);
+  writeText("list", "a.hdr\nb.hdr\n");
+  const std::vector<std::string> arguments = {"2", "list", "1", "1", "1", "1", "1"};
+  const struct {
+    const char *program, *standIn, *told;
+  } cases[] = {
+      {"population-mean-demons", "./flirt", "this command left no Affine_Atlas1_M.img: "},
+      {"population-mean-demons", "../stand-ins/DemonsRegistrationOld",
+       "this command left no Aligned_Atlas1.img: "},
+      {"population-mean-bspline", "../stand-ins/elastix",
+       "not started for want of result.0.img: cp result.0.img Aligned_Atlas2.img"},
+  };
+  for (const auto &c : cases) {
+    SCOPED_TRACE(c.standIn);
+    ASSERT_EQ(run(c.program, arguments).status, 0);
+    std::filesystem::remove(c.standIn);
+    std::filesystem::create_symlink("/bin/true", c.standIn);
+    const Outcome outcome = run(c.program, arguments);
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_NE(outcome.err.find(c.told), std::string::npos) << outcome.err;
+    EXPECT_FALSE(exists("Aligned_Atlas2.img") && exists("Affine_Atlas2_M.img"));
+    std::filesystem::remove(c.standIn);
+    std::filesystem::create_symlink(STAND_IN, c.standIn);
+  }
 }
 
 TEST_F(AtlasMeans, AlignmentNumbersImagesFromZero) {

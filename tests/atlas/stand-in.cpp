@@ -60,8 +60,12 @@ void registerSeries(const std::string &prefix, int count) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  if (onlyLogs(argc, argv)) return 0;
   const std::string name = path(argv[0]).filename();
+  if (onlyLogs(argc, argv)) {
+    // The drivers have made its input themselves, and expect something of it.
+    if (name == "scaled-8bit-export") std::ofstream(argv[2]) << "made";
+    return 0;
+  }
   std::map<std::string, std::string> option;
   for (int i = 1; i + 1 < argc; i++) option[argv[i]] = argv[i + 1];
 
@@ -92,5 +96,8 @@ int main(int argc, char **argv) {
     std::string first;
     std::ifstream(argv[2]) >> first;
     copyPair(first, "mean_output_reg.img");
+  } else {
+    execv((PROGRAM_FOLDER "/" + name).c_str(), argv);
+    return 1;
   }
 }

@@ -1,5 +1,6 @@
 #include <cstdlib>
 #include <filesystem>
+#include <future>
 #include <set>
 
 #include "tests/label-fusion/bench.h"
@@ -46,6 +47,10 @@ class Registration : public testing::Test {
       for (const char *name : {"image", "labels"})
         for (const char *ending : {".img", ".hdr"}) names.erase(name + std::to_string(i) + ending);
     return names;
+  }
+
+  static std::string folderName() {
+    return std::filesystem::current_path().filename().string() + "/";
   }
 
   Bench bench_;
@@ -101,28 +106,51 @@ TEST_F(Registration, DeformableStageResamplesTheAtlasesOwnFiles) {
 // What an earlier run has left must not help.
 TEST_F(Registration, EndsWhenAProgramFailsOrLeavesNoResult) {
   ASSERT_EQ(fuse(bothStages).status, 0);
+  const auto before = filesLeft();
   const struct {
-    const char *step, *status, *program;
+    const char *step, *told;
   } cases[] = {
-      {"flirt", "0", "flirt"},
-      {"flirt-again", "0", "flirt"},
-      {"flirt-again", "3", "flirt"},
-      {"DemonsRegistration", "0", "DemonsRegistration"},
-      {"field-mha-unpack", "0", "field-mha-unpack"},
-      {"affine-rebase-warp", "0", "affine-rebase-warp"},
-      {"warp-apply-byte", "0", "warp-apply-byte"},
-      {"warp-apply-byte-again", "0", "warp-apply-byte"},
+      {"flirt 0", "\nthis command left no Temp"},
+      {"flirt -", "img: 100 bytes in place of 16 x 14 x 12 voxels\n"},
+      {"flirt-again 0", "\nthis command left no Temp"},
+      {"flirt-again 3", "\nthis command failed: flirt"},
+      {"DemonsRegistration 0", "\nthis command left no __Intensity-"},
+      {"field-mha-unpack 0", "\nthis command left no __deform-"},
+      {"affine-rebase-warp 0", "\nthis command left no my_deform-"},
+      {"warp-apply-byte 0", "\nthis command left no _DeformRegResult_"},
+      {"warp-apply-byte-again 0", "\nthis command left no _DeformRegResult_"},
   };
   for (const auto &c : cases) {
-    const std::string marker = std::string("fail-") + c.step;
-    writeText(marker, c.status);
+    setenv("STAND_IN_FAILS", c.step, 1);
     const Outcome outcome = fuse(bothStages);
-    std::filesystem::remove(marker);
     EXPECT_EQ(outcome.status, 1) << c.step;
-    EXPECT_NE(outcome.err.find("\nthis command "), std::string::npos) << outcome.err;
-    EXPECT_NE(outcome.err.find(c.program), std::string::npos) << outcome.err;
+    EXPECT_NE(outcome.err.find(c.told), std::string::npos) << c.step << outcome.err;
     EXPECT_EQ(readText("report"), "") << c.step;
+    EXPECT_EQ(filesLeft(), before) << c.step;
   }
+  unsetenv("STAND_IN_FAILS");
+}
+
+// All of one list, each by the others. They start in a folder of their own and find the atlases by
+// a name that leads up.
+TEST_F(Registration, RunsSideBySideKeepApart) {
+  Settings settings = bothStages;
+  settings.insert({{"AtlasPath", "../"}, {"LabelPath", "../../" + folderName()}});
+  fuse(settings);
+  std::filesystem::create_directory("runs");
+  std::filesystem::current_path("runs");
+  const auto label = [](int id) {
+    const std::string n = std::to_string(id);
+    const Outcome outcome = run(program, {"../p", "report" + n, n});
+    return outcome.status == 0 ? readText("report" + n) : outcome.err;
+  };
+  std::vector<std::string> alone;
+  for (int id = 1; id <= 4; id++) alone.push_back(label(id));
+  EXPECT_EQ(alone[0], perfect);
+  std::vector<std::future<std::string>> together;
+  for (int id = 1; id <= 4; id++) together.push_back(std::async(std::launch::async, label, id));
+  for (int id = 1; id <= 4; id++) EXPECT_EQ(together[id - 1].get(), alone[id - 1]) << id;
+  std::filesystem::current_path("..");
 }
 
 TEST_F(Registration, DeformableStageNeedsTheLinearOne) {

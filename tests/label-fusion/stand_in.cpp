@@ -1,6 +1,7 @@
 // Stands in for the programs that register atlases and apply fields, under the name it is started
-// by. A header holds the size of its volume and by how many voxels that was moved, in text. A file
-// fail-NAME, with a status in it, makes the program NAME end at once.
+// by. A header holds the size of its volume and by how many voxels that was moved, in text. The
+// variable STAND_IN_FAILS names a program and the status with which it ends at once, or "-" for
+// results that end early.
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -96,8 +97,10 @@ int main(int argc, char **argv) {
   const std::string program = fs::path(argv[0]).filename();
   const std::string step =
       program + (options.count("-applyxfm") || options.count("-I") ? "-again" : "");
-  int status;
-  if (std::ifstream("fail-" + step) >> status) return status;
+  const char *failing = getenv("STAND_IN_FAILS");
+  const std::string how = failing ? failing : "";
+  const bool fails = how.substr(0, how.find(' ')) == step;
+  if (fails && how.back() != '-') return how.back() - '0';
   if (program == "flirt")
     flirt(options);
   else if (program == "DemonsRegistration")
@@ -106,4 +109,5 @@ int main(int argc, char **argv) {
     fs::copy_file(argv[1], argv[2], fs::copy_options::overwrite_existing);
   else
     applyField(argv, options);
+  if (fails) fs::resize_file(withEnding(options["-out"], ".img"), 100);
 }

@@ -306,11 +306,28 @@ TEST_F(Drivers, UseNoFileOfAFailedCommand) {
 }
 
 TEST_F(Drivers, AnOlderResultIsNoResult) {
-  for (const char *name : {"result.0.img", "result.0.hdr", "result.img", "result.hdr"})
-    writeText(name, "old");
-  EXPECT_EQ(run("atlas-warp-onestage", {"t", "p", "1"}).status, 0);
-  for (const char *name : {"result.0.img", "result.0.hdr", "result.img", "result.hdr"})
-    EXPECT_FALSE(exists(name)) << name;
+  const struct {
+    const char *program;
+    Words arguments, inputs, results;
+  } cases[] = {
+      {"atlas-warp-onestage",
+       {"t", "p", "1"},
+       {"t", "Atlas1_Pro.img"},
+       {"result.0.img", "result.0.hdr", "result.img", "result.hdr"}},
+      {"pelvis-rigid-analyze", {"5", "2"}, {"img1.img"}, {"PA5_img2_aligned_origin.img"}},
+      {"treatment-frame-linear",
+       {"5", "2"},
+       {"PA5_img1_aligned_pro_uc_128.img"},
+       {"PA52to1Affine.img", "PA52to1Matrix"}},
+  };
+  for (const auto &c : cases) {
+    for (const std::string &name : c.inputs) writeText(name, "given");
+    for (const std::string &name : c.results) writeText(name, "old");
+    const Outcome outcome = run(c.program, c.arguments);
+    EXPECT_EQ(outcome.status, 1) << c.program;
+    for (const std::string &name : c.results) EXPECT_FALSE(exists(name)) << name;
+    for (const std::string &name : c.inputs) EXPECT_TRUE(exists(name)) << name;
+  }
 }
 
 TEST_F(Drivers, KeepTheUsersPairs) {

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <regex>
 
 #include "lib/image/float_image.h"
 #include "tests/support/stand_ins.h"
@@ -389,14 +390,17 @@ TEST_F(Votes, CutAllSlicesInOrder) {
                               const std::string &last,
                               const std::vector<std::pair<std::string, std::string>> &cuts) {
     std::filesystem::remove("log");
-    run(program, vote.arguments(find(program)));
+    const Outcome outcome = run(program, vote.arguments(find(program)));
+    EXPECT_NE(outcome.err.find(command + " has left no TestImageSlice_S1.img"), std::string::npos);
     std::string expected;
     for (const auto &[volume, slice] : cuts)
       for (const char *number : {"1", "2"})
         expected += command + "|" + volume + ".img|" + slice + "_S" + number + ".img|" +
                     (*number == '1' ? "0" : "1") + last + "\n";
-    EXPECT_EQ(readText("log"), expected);
+    // The slices get their names when all are there.
+    EXPECT_EQ(std::regex_replace(readText("log"), std::regex("slices-.{6}/"), ""), expected);
   };
+  setenv("OMP_NUM_THREADS", "1", 1);  // else several are cut at a time
   expectCuts("patch-vote-masked", "ImageReadExtractWrite", "",
              {{"target", "TestImageSlice"},
               {"mask", "MaskImageSlice"},
@@ -414,6 +418,7 @@ TEST_F(Votes, CutAllSlicesInOrder) {
              {{"target", "TestImageSlice"},
               {"atlas_img1_aligned_uc_128", "AtlasImage1"},
               {"atlas_img1_aligned_pro_uc_128", "AtlasPro1"}});
+  unsetenv("OMP_NUM_THREADS");
 }
 
 TEST_F(Votes, StopBeforeAnythingIsStarted) {
@@ -459,7 +464,7 @@ TEST_F(Votes, NeverUseSlicesOfAnotherPatient) {
   standIns.failOn("atlas2_Pro.img");
   Outcome outcome = run(split.name, vote.arguments(split));
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_NE(outcome.err.find("ImageReadExtractWrite atlas2_Pro.img AtlasPro2_S1.img 0"),
+  EXPECT_NE(outcome.err.find("this command failed: ImageReadExtractWrite atlas2_Pro.img slices-"),
             std::string::npos)
       << outcome.err;
   vote.cuts = 0;

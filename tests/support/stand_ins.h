@@ -15,11 +15,16 @@ class StandIns {
     setenv("PATH", (folder_.path() + "/stand-ins:" PROGRAM_FOLDER ":/usr/bin:/bin").c_str(), 1);
   }
   ~StandIns() {
-    for (const char *name : {"STAND_IN_LOG", "STAND_IN_FAILS"}) unsetenv(name);
+    for (const char *name : {"STAND_IN_LOG", "STAND_IN_WORKS", "STAND_IN_FAILS"}) unsetenv(name);
   }
 
   // From now on the programs only write down how they were called.
   void logTo(const char *file) { setenv("STAND_IN_LOG", file, 1); }
+  // The same, but they work, too.
+  void workAndLogTo(const char *file) {
+    logTo(file);
+    setenv("STAND_IN_WORKS", "yes", 1);
+  }
   void failOn(const char *text) { setenv("STAND_IN_FAILS", text, 1); }
 
  private:
