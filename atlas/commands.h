@@ -1,6 +1,7 @@
 // The commands that the atlas programs have in common.
 #pragma once
 
+#include <cstdio>
 #include <string>
 
 #include "lib/program/start_program.h"
@@ -36,7 +37,8 @@ class VolumeCommands : public ImageCommands {
   }
   void exportBytes(const std::string &floatImage, const std::string &image) {
     const std::string output = image + ".img";
-    run({{"scaled-8bit-export", floatImage, output, "-d", side_ + "," + side_}, {output}});
+    remove(output.c_str());  // of an earlier run
+    run({{"scaled-8bit-export", floatImage, output, "-d", side_ + "," + side_}});
     writeHeader(image);
   }
   // A point is moved by the second field, then by the first.
@@ -49,15 +51,12 @@ class VolumeCommands : public ImageCommands {
   void registerSeries(const std::string &program, const std::string &series, int count,
                       const std::string &years, const std::string &iterations,
                       const std::string &weight) {
-    std::vector<std::string> volumes, registered;
-    for (int u = 1; u <= count; u++) {
-      volumes.push_back(series + "0" + std::to_string(u) + "_qmv.img");
-      registered.push_back(volumes.back() + ".iso_y1");
-    }
+    std::vector<std::string> registered;
+    for (int u = 1; u <= count; u++)
+      registered.push_back(series + "0" + std::to_string(u) + "_qmv.img.iso_y1");
     run({{program, series, years, side_, iterations, weight, "0.75", "0", "0.58", "0.58", "0", "1",
           "1", "1"},
-         registered,
-         volumes});
+         registered});
   }
 
  private:

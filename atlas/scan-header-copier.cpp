@@ -16,9 +16,10 @@ int main(int argc, char **argv) {
   for (size_t n = 0; n < subjects.size(); n++)
     for (int k = 1; k <= scans[n]; k++) {
       const std::string scan = subjects[n].file(subjects[n].scanName(k));
-      if (canOpen(scan) && InputFile(scan).length() != bytes)
-        fail("%s: %lld bytes in place of %d x %d x %d", scan.c_str(), InputFile(scan).length(),
-             side, side, slices);
+      if (!canOpen(scan)) continue;  // the copy will fail
+      const long long length = InputFile(scan).length();
+      if (length != bytes)
+        fail("%s: %lld bytes in place of %d x %d x %d", scan.c_str(), length, side, side, slices);
     }
   VolumeCommands commands(std::to_string(side), std::to_string(slices));
   for (size_t n = 0; n < subjects.size(); n++)

@@ -72,7 +72,8 @@ class AtlasPrograms {
     return folder_ + "/" + fillWords(file, values_)[0];
   }
   void remove(const std::string &files) const {
-    for (const std::string &file : fillWords(files, values_)) fs::remove(folder_ + "/" + file);
+    for (const std::string &file : fillWords(files, values_))
+      ::remove((folder_ + "/" + file).c_str());
   }
 
   // A volume as large as another one.
@@ -196,14 +197,18 @@ void registerDeformably(const FusionSettings &s, const Atlas &target, const std:
 void registerAtlases(const FusionSettings &settings, const Atlas &target,
                      const std::string &programFolder, std::vector<Atlas> &atlases) {
   if (!settings.NeedLinearReg) return;
-  Workshop workshop;
-  workshop.admit(target.imageName);
-  for (const Atlas &atlas : atlases)
-    for (const std::string &image : {atlas.imageName, atlas.labelName}) workshop.admit(image);
-  registerLinearly(target, workshop.path(), atlases);
-  if (settings.NeedDeformableReg)
-    registerDeformably(settings, target, workshop.path(), programFolder, atlases);
-  handOverFiles(workshop.path());
+  try {
+    Workshop workshop;
+    workshop.admit(target.imageName);
+    for (const Atlas &atlas : atlases)
+      for (const std::string &image : {atlas.imageName, atlas.labelName}) workshop.admit(image);
+    registerLinearly(target, workshop.path(), atlases);
+    if (settings.NeedDeformableReg)
+      registerDeformably(settings, target, workshop.path(), programFolder, atlases);
+    handOverFiles(workshop.path());
+  } catch (const fs::filesystem_error &error) {
+    fail("%s", error.what());
+  }
   if (!settings.NeedDeformableReg || !settings.SaveRegResult) return;
   for (size_t i = 0; i < atlases.size(); i++) {
     const std::string n = to_string(i + 1);

@@ -57,6 +57,8 @@ FusionSettings readFusionSettings(const std::string &path, bool withMethod) {
 }
 
 void checkSettings(const char *path, FusionSettings &s, const std::vector<std::string> &methods) {
+  // Without a case, its atlases or an iteration a joint fusion finds no label.
+  const int atLeastOne = methods.empty() || s.PBL_Method == "JPBL";
   constexpr int widest = 600;  // a wider neighbourhood has more voxels than an int can count
   const struct {
     const char *key;
@@ -70,8 +72,9 @@ void checkSettings(const char *path, FusionSettings &s, const std::vector<std::s
       {"PatchSize", s.PatchSize, 0, widest},
       {"SearchSize", s.SearchSize, 0, widest},
       {"MultipleEstimationRadius", s.MultipleEstimationRadius, 0, widest},
-      {"EmsampleTimes", s.EmsampleTimes, 0},
-      {"EnsampleAtlasNum", s.EnsampleAtlasNum, 0},
+      {"EmsampleTimes", s.EmsampleTimes, atLeastOne},
+      {"TotalIter", s.TotalIter, atLeastOne ? 1 : INT_MIN},
+      {"EnsampleAtlasNum", s.EnsampleAtlasNum, atLeastOne},
       {"EnsampleBaseNum", s.EnsampleBaseNum, 0},
   };
   for (const auto &range : ranges)
@@ -150,6 +153,12 @@ void readInput(int atlas_id, FusionRun &run) {
   }
   run.target = readAtlas(run.settings, atlas_id - 1, "Ref:  ", "Lab:  ");
   run.classes = ClassTables(run.target.labels);
+  if (run.classes.count() == 1)
+    fprintf(
+        stderr,
+        "%s: no labels. They tell which ones to look for; for a new image name the label file of "
+        "an atlas\n",
+        run.target.labelName.c_str());
 }
 
 void closeLabels(FusionRun &run) {

@@ -7,6 +7,7 @@
 
 #include "label-fusion/label_maps.h"
 #include "label-fusion/patch_search.h"
+#include "lib/program/progress.h"
 
 // The voxels where neither volume is 0, by slice, row and column.
 std::vector<Ivector3d> listPoints(const Bytes &mask, const Bytes &image);
@@ -74,6 +75,7 @@ template <class Weigh, class Take>
 void PatchVoting::vote(const std::vector<Ivector3d> &points, const Weigh &weigh, Take take) const {
   // All votes at once could need gigabytes.
   const size_t votesPerPoint = offsets_.size() * classes_.count();
+  Progress progress("labelling", points.size());
   const size_t blockSize = std::max<size_t>((64 << 20) / sizeof(float) / votesPerPoint, 1);
   for (size_t first = 0; first < points.size(); first += blockSize) {
     const size_t end = std::min(first + blockSize, points.size());
@@ -95,6 +97,7 @@ void PatchVoting::vote(const std::vector<Ivector3d> &points, const Weigh &weigh,
         weigh(points[i], own, logs[i - first]);
         castVotes(own, &votes[(i - first) * votesPerPoint]);
       }
+      progress.step(rows[row + 1] - rows[row]);
     }
     for (size_t i = first; i < end; i++) {
       fputs(logs[i - first].c_str(), stdout);

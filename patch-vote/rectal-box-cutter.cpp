@@ -31,10 +31,9 @@ Box placeBox(const std::vector<Point> &crest, int slices, int width, int height,
 FloatImage<3> cut(const FloatImage<3> &image, const Box &box) {
   const auto [width, height, slices] = image.size;
   const auto fits = [](long first, long count, long size) {
-    return first >= 0 && count > 0 && first + count <= size;
+    return first >= 0 && first + count <= size;
   };
-  if (!fits(box.x, box.width, width) || !fits(box.y, box.height, height) ||
-      !fits(0, box.slices, slices))
+  if (!fits(box.x, box.width, width) || !fits(box.y, box.height, height))
     throw std::runtime_error("The box reaches outside the image");
   ImageGrid<3> grid = image;
   grid.size = {box.width, box.height, box.slices};
@@ -59,8 +58,13 @@ int main(int argc, char **argv) {
     const FloatImage<3> image = readFloatImage<3>(argv[2]);
     const std::vector<Point> crest = readPoints(argv[1], true);
     if (crest.empty()) fail("%s: no crest point", argv[1]);
-    const Box box =
-        placeBox(crest, image.size[2], toInteger(argv[4]), toInteger(argv[5]), toInteger(argv[6]));
+    int size[3];
+    for (int d = 0; d < 3; d++) {
+      size[d] = toInteger(argv[4 + d]);
+      if (size[d] < 1 || size[d] > image.size[d])
+        fail("size%c: %d, but %s has %d", "XYZ"[d], size[d], argv[2], image.size[d]);
+    }
+    const Box box = placeBox(crest, image.size[2], size[0], size[1], size[2]);
     OutputFile file(argv[7]);
     file.print("%d %d\n%d %d\n", box.x, box.y, box.width, box.height);
     file.close();

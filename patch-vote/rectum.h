@@ -1,10 +1,16 @@
 // The rectum in a binary image: what is brighter than 200.
 #pragma once
 
+#include <algorithm>
+#include <cstdio>
 #include <stdexcept>
 
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
+
+inline bool isRectum(float voxel) {
+  return voxel > 200;
+}
 
 struct RectumSlice {
   float x = 0, y = 0;  // the centroid
@@ -19,7 +25,7 @@ inline RectumSlice measureRectum(const FloatImage<3> &image, int slice) {
   const float *voxel = &image.voxels[size_t(slice) * width * height];
   for (int y = 0; y < height; y++)
     for (int x = 0; x < width; x++)
-      if (*voxel++ > 200) {
+      if (isRectum(*voxel++)) {
         count++;
         sumX += x;
         sumY += y;
@@ -29,12 +35,14 @@ inline RectumSlice measureRectum(const FloatImage<3> &image, int slice) {
   return rectum;
 }
 
-// Ends the program unless the image has so many slices.
+// Ends the program unless the image has so many slices, and tells when it shows no rectum.
 inline FloatImage<3> readRectum(const char *name, int slices) {
   return guarded({"ExceptionObject caught !", stdout, 255}, [&] {
     const FloatImage<3> image = readFloatImage<3>(name);
     if (slices > image.size[2])
       throw std::runtime_error(name + (" has only " + std::to_string(image.size[2])) + " slices");
+    if (std::none_of(image.voxels.begin(), image.voxels.end(), isRectum))
+      fprintf(stderr, "%s: no voxel is above 200, which marks the rectum\n", name);
     return image;
   });
 }

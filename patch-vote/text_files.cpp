@@ -2,11 +2,14 @@
 
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 
 #include "lib/program/fail.h"
 
 std::ifstream openText(const std::string &name) {
   std::ifstream file(name);
+  // The system opens folders, too.
+  if (file && std::filesystem::is_directory(name)) fail("%s: %s", name.c_str(), strerror(EISDIR));
   if (!file) fail("%s: %s", name.c_str(), strerror(errno));
   return file;
 }

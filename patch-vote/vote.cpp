@@ -8,6 +8,7 @@
 #include "lib/image/guard.h"
 #include "lib/program/fail.h"
 #include "lib/program/files.h"
+#include "lib/program/progress.h"
 #include "lib/program/scratch_folder.h"
 #include "lib/program/start_program.h"
 #include "patch-vote/slice_vote.h"
@@ -129,6 +130,7 @@ void cutSlices(const VoteSettings &vote, int sliceCount) {
   const std::vector<Cut> cuts = listCuts(vote, sliceCount);
   const ScratchFolder folder("slices");
   const auto newSlice = [&](const Cut &cut) { return folder.path() + "/" + cut.slice; };
+  Progress progress("cutting slices", cuts.size());
   bool failed = false;
 #pragma omp parallel for schedule(monotonic : dynamic, 1)
   for (size_t i = 0; i < cuts.size(); i++) {
@@ -139,9 +141,11 @@ void cutSlices(const VoteSettings &vote, int sliceCount) {
     std::vector<std::string> words{vote.extractor, cuts[i].volume, newSlice(cuts[i]),
                                    std::to_string(cuts[i].index)};
     if (!vote.direction.empty()) words.push_back(vote.direction);
-    if (CommandSequence().run({words})) continue;
+    if (!CommandSequence().run({words})) {
 #pragma omp atomic write
-    failed = true;
+      failed = true;
+    }
+    progress.step();
   }
   if (failed) exit(1);
   for (const Cut &cut : cuts)

@@ -178,6 +178,33 @@ TEST_F(GrowthCommands, EveryPassBeginsWithTheSeriesOfTheOneBefore) {
   }
 }
 
+// The second subject's atlas is not moved by the field that the first one has left, and there are
+// no atlases of one subject alone.
+TEST_F(GrowthCommands, EverySubjectNeedsItsOwnFields) {
+  makeStudy("73.5");
+  std::filesystem::create_directory("S2");
+  writeText("S2/S2AgeList.txt", "72.5");
+  for (const char *age : {"70", "72", "74"}) {
+    writeSelection("", 2, age, {"scan1.img\n", "IdentityField\n", "1\n"});
+    writeText(std::string(age) + "TotalNum.txt", "2");
+  }
+  for (const char *atlas : {"4DAtlas001_qmv.img", "70Atlas.img"}) writeText(atlas, "old");
+  writeText(toField + "2", "field");
+  Words words = arguments();
+  words[0] = "2";
+  standIns.failOn("1to2|Field.1.img.1to3.reverse|TargetField");
+  const Outcome outcome = run("growth-template-driver", words);
+  EXPECT_EQ(outcome.status, 1);
+  for (const char *told : {"failed: warp-pair-chain Field.1.img.1to2 Field.1.img.1to3.reverse",
+                           "for want of TargetField: displacement-thinning TargetField",
+                           "for want of S2Fi0.mhd: ConvertITKDemonToVORMEX S2Fi0.mhd"})
+    EXPECT_NE(outcome.err.find(told), std::string::npos) << told << "\n" << outcome.err;
+  const std::string log = logged();
+  EXPECT_NE(log.find("DemonsRegistration -f TargetAtlas.img -m ./S1/"), std::string::npos);
+  EXPECT_EQ(log.find("DemonsRegistration -f TargetAtlas.img -m ./S2/"), std::string::npos);
+  EXPECT_EQ(log.find("cohort-series-warp"), std::string::npos);
+}
+
 TEST_F(GrowthCommands, StartNothingOnBadInput) {
   const auto expectMessage = [&](const Words &words, const std::string &message) {
     const Outcome outcome = run("growth-template-driver", words);

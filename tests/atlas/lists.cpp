@@ -144,6 +144,7 @@ TEST_F(AtlasLists, ProblemsAreNamedBeforeAnythingIsWritten) {
       {"zero-displacement-writer", {"3", "2", "3"}, "./S3/"},
       {"displacement-thinning", {"missing", "2", "3", "50", "out"}, "File error: missing"},
       {"displacement-thinning", {"field", "2", "3", "50", "out"}, "field: the file ends too early"},
+      {"displacement-thinning", {"field", "2", "3", "x", "out"}, "Percentage to sample: x"},
       {"scan-header-copier", {"2", "2", "3"}, "./S2/S2NumImg.txt: subject S2 has no scan"},
       {"timepoint-mean-t1", {"2", "2", "3", "1", "1"}, "./S2/S2NumImg.txt: subject S2 has no scan"},
   };
@@ -160,6 +161,18 @@ TEST_F(AtlasLists, ProblemsAreNamedBeforeAnythingIsWritten) {
     writeText(std::string("S2/S2") + list + "List.txt", "one line");
   EXPECT_EQ(run("subject-kernel-selector", {"70", "2", "2", "2"}).err,
             "./S2/S2GrowthList.txt: 1 entries in place of 2\n");
+}
+
+TEST_F(AtlasLists, ScansOfAnotherSizeGetNoHeaders) {
+  makeSubject(1, "2");
+  writeText("S1/S101_qmv.img.iso_y1", std::string(12, 1));
+  for (const std::string &scan : {std::string(), std::string(11, 1), std::string(13, 1)}) {
+    writeText("S1/S102_qmv.img.iso_y1", scan);
+    EXPECT_EQ(run("scan-header-copier", {"1", "2", "3"}).err,
+              "./S1/S102_qmv.img.iso_y1: " + std::to_string(scan.size()) +
+                  " bytes in place of 2 x 2 x 3\n");
+    EXPECT_FALSE(exists("S1/S101_qmv.img.iso_y1.img"));
+  }
 }
 
 TEST_F(AtlasLists, TooFewArgumentsAreExplained) {

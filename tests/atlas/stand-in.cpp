@@ -60,12 +60,8 @@ void registerSeries(const std::string &prefix, int count) {
 }  // namespace
 
 int main(int argc, char **argv) {
+  if (onlyLogs(argc, argv)) return 0;
   const std::string name = path(argv[0]).filename();
-  if (onlyLogs(argc, argv)) {
-    // The drivers have made its input themselves, and expect something of it.
-    if (name == "scaled-8bit-export") std::ofstream(argv[2]) << "made";
-    return 0;
-  }
   std::map<std::string, std::string> option;
   for (int i = 1; i + 1 < argc; i++) option[argv[i]] = argv[i + 1];
 

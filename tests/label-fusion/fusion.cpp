@@ -245,6 +245,9 @@ TEST(Fusion, RefusesWhatCannotWork) {
       {{{"LabelFiles", "labels1.img,,labels3.img"}}, "LabelFiles names 1"},
       {{{"AtlasFiles", "image1.img,image2.img,missing"}}, "./missing"},
       {{{"BestAtlasNum", "0"}}, "BestAtlasNum = 0"},
+      {{{"PBL_Method", "JPBL"}, {"EmsampleTimes", "0"}}, "EmsampleTimes = 0"},
+      {{{"PBL_Method", "JPBL"}, {"TotalIter", "0"}}, "TotalIter = 0"},
+      {{{"PBL_Method", "JPBL"}, {"EnsampleAtlasNum", "0"}}, "EnsampleAtlasNum = 0"},
       {{{"Sigma", "-0.5"}}, "Sigma = -0.5"},
       {{{"Demons_Iterations", "1,2,3,4"}}, "Demons_Iterations"},
       {{{"EnsampleAtlasNum", "3"}}, "ensmaple atlas num > best atlas num.\n"},
@@ -263,4 +266,19 @@ TEST(Fusion, RefusesWhatCannotWork) {
   for (const std::vector<std::string> &arguments : std::vector<std::vector<std::string>>{
            {"p", "out"}, {"p", "out", "0"}, {"p", "out", "4"}, {"missing", "out", "1"}})
     expectRefusal("atlas-fusion-bench", arguments);
+}
+
+TEST(Fusion, LooksForTheLabelsOfTheTargetsFile) {
+  Bench bench;
+  const auto none = volume([](int, int, int) { return 0; });
+  bench.add(volume(texture), none);
+  for (int i = 0; i < 2; i++) bench.add(volume(texture), volume(nestedLabels));
+  const std::string message = "./labels1.img: no labels.";
+  EXPECT_NE(bench.fuse("LWV").err.find(message), std::string::npos);
+  EXPECT_EQ(readFile<unsigned char>("result"), none);
+  // An atlas's file serves as well.
+  const Outcome outcome =
+      bench.fuse("LWV", {{"LabelFiles", "labels2.img,labels2.img,labels3.img"}});
+  EXPECT_EQ(outcome.err.find("no labels."), std::string::npos) << outcome.err;
+  EXPECT_EQ(readFile<unsigned char>("result"), volume(nestedLabels));
 }

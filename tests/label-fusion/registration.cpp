@@ -153,6 +153,14 @@ TEST_F(Registration, RunsSideBySideKeepApart) {
   std::filesystem::current_path("..");
 }
 
+TEST_F(Registration, DeformableStageNeedsTheTargetsHeader) {
+  std::filesystem::remove("image1.hdr");
+  const Outcome outcome = fuse(bothStages);
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_NE(outcome.err.find("image1.hdr"), std::string::npos) << outcome.err;
+  EXPECT_EQ(filesLeft(), (std::set<std::string>{}));
+}
+
 TEST_F(Registration, DeformableStageNeedsTheLinearOne) {
   const Outcome outcome = fuse({{"NeedDeformableReg", "yes"}});
   EXPECT_EQ(outcome.status, 1);

@@ -53,10 +53,14 @@ TEST(Landmarks, FailuresAreTold) {
       {"slice-mass-center", {"image.img", "none/out", "3"}, 1, "none/out"},
       {"slice-mass-center", {"image.img", "out"}, 255, "TotalSliceNumber"},
       {"rectum-crest-finder", {"image.img", "none", "3", "out"}, 1, "none"},
+      {"rectum-crest-finder", {"image.img", ".", "3", "out"}, 1, ".: Is a directory"},
       {"rectal-box-cutter", {"none", "image.img", "out", "5", "5", "3", "box"}, 1, "none"},
       {"rectal-box-cutter", {"no point", "image.img", "out", "5", "5", "3", "box"}, 1, "no point"},
       {"rectal-box-cutter", {"words", "image.img", "out", "5", "5", "3", "box"}, 1, "words"},
       {"rectal-box-cutter", {"list", "none.img", "out", "5", "5", "3", "box"}, 1, "none.img"},
+      {"rectal-box-cutter", {"list", "image.img", "out", "21", "5", "3", "box"}, 1, "sizeX: 21"},
+      {"rectal-box-cutter", {"list", "image.img", "out", "5", "-1", "3", "box"}, 1, "sizeY: -1"},
+      {"rectal-box-cutter", {"list", "image.img", "out", "5", "5", "4", "box"}, 1, "sizeZ: 4"},
       {"rectal-box-cutter", {"list", "image.img", "out", "5", "5", "3", "box"}, 1, "outside", true},
   };
   for (const auto &c : cases) {
@@ -68,6 +72,14 @@ TEST(Landmarks, FailuresAreTold) {
     EXPECT_EQ(exists("box"), c.leavesBox) << c.reason;
   }
   EXPECT_EQ(readText("box"), "8 -5\n5 5\n");
+}
+
+TEST(Landmarks, AnImageWithoutARectumIsTold) {
+  WorkingFolder folder;
+  writeFloatImage("image.img", makeImage(5, 5, 2, [](int, int, int) { return 1; }));
+  const std::string told = "image.img: no voxel is above 200, which marks the rectum\n";
+  EXPECT_EQ(run("slice-mass-center", {"image.img", "list", "2"}).err, told);
+  EXPECT_EQ(run("rectum-crest-finder", {"image.img", "list", "2", "crest"}).err, told);
 }
 
 // Points far apart have one best shift.
