@@ -1,7 +1,6 @@
-#include "toolkit/volume/grey_levels.h"
-
 #include "tests/support/support.h"
 #include "toolkit/volume/byte_volumes.h"
+#include "toolkit/volume/grey_levels.h"
 
 namespace {
 
