@@ -2,10 +2,10 @@
 // much on crowns, little in fundi.
 #include "lib/mesh/vertex_colours.h"
 #include "lib/program/command_line.h"
+#include "lib/volume/ball.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
-#include "mesh-tools/ball.h"
 #include "mesh-tools/vertex_search.h"
 
 namespace {

@@ -2,9 +2,9 @@
 #include <cmath>
 
 #include "lib/program/command_line.h"
+#include "lib/volume/ball.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
-#include "mesh-tools/ball.h"
 
 namespace {
 

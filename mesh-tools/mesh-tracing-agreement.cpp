@@ -65,7 +65,7 @@ int main(int argc, char **argv) {
   for (auto *volume : {&painting, &segmented})
     *volume = Scale3DImageByResampling(*volume, center, settings.XY_Enlarge, settings.Z_THICKINK);
   Solid solid = carveSurface(surface, center, settings, painting.slices(), 20);
-  region_growing(solid.volume);
+  fillInterior(solid.volume);
   if (SaveZoomedImgs) {
     WriteImg("manual.scaled.raw", painting);
     WriteImg("Surf.Volume.raw", solid.volume);

@@ -55,7 +55,7 @@ int main(int argc, char **argv) {
 
   Solid solid = carveSurface(surface, center, settings, z_size, 10);
   printf("image_size=%d   z_size=%d\n", solidSide, z_size);
-  region_growing(solid.volume);
+  fillInterior(solid.volume);
   WriteImg(argv[3], solid.volume);
   return 0;
 }

@@ -113,16 +113,21 @@ Solid carveSurface(ClosedSurface surface, const Fvector3d &center, const SolidSe
   return solid;
 }
 
-// The flood comes from around the surface. Where the surface reaches an end of the volume, that end
+namespace {
+
+constexpr unsigned char reached = 128;
+
+template <class Use>
+void forEachVoxel(const Extent &box, Use use) {
+  for (int i = box.min.x; i <= box.max.x; i++)
+    for (int j = box.min.y; j <= box.max.y; j++)
+      for (int k = box.min.z; k <= box.max.z; k++) use(k, i, j);
+}
+
+// Floods the box from around the surface. Where the surface reaches an end of the volume, that end
 // closes it.
-void region_growing(Volume<unsigned char> &volume) {
-  puts("\nregion growing!\nnbrSize=1");
-  const Extent carved = contentExtent(volume, 0, 0, -1);
-  const auto &[min, max] = withinVolume({{carved.min.x - 1, carved.min.y - 1, carved.min.z - 1},
-                                         {carved.max.x + 1, carved.max.y + 1, carved.max.z + 1}},
-                                        volume);
-  Flood flood(min, max, {}, [&](int k, int i, int j) { return volume[k][i][j] == 0; });
-  constexpr unsigned char reached = 128;
+void region_growing(Volume<unsigned char> &volume, const Extent &carved, const Extent &box) {
+  Flood flood(box.min, box.max, {}, [&](int k, int i, int j) { return volume[k][i][j] == 0; });
   size_t PointNum = 0;
   int firstSlice = 0;
   auto floodFrom = [&](int k, int i, int j) {
@@ -131,22 +136,28 @@ void region_growing(Volume<unsigned char> &volume) {
     PointNum += voxels;
     flood.visit([&](int slice, int row, int column) { volume[slice][row][column] = reached; });
   };
-  auto forEachVoxel = [&, min = min, max = max](auto use) {
-    for (int i = min.x; i <= max.x; i++)
-      for (int j = min.y; j <= max.y; j++)
-        for (int k = min.z; k <= max.z; k++) use(k, i, j);
-  };
-  forEachVoxel([&](int k, int i, int j) {
+  forEachVoxel(box, [&](int k, int i, int j) {
     if (i < carved.min.x || i > carved.max.x || j < carved.min.y || j > carved.max.y ||
         k < carved.min.z || k > carved.max.z)
       floodFrom(k, i, j);
   });
   // A surface that reaches all ends of the volume has no outside: the first empty voxel is taken.
   if (PointNum == 0)
-    forEachVoxel([&](int k, int i, int j) {
+    forEachVoxel(box, [&](int k, int i, int j) {
       if (PointNum == 0) floodFrom(k, i, j);
     });
   printf("PointNum=%zu\nk=%d\n", PointNum, firstSlice);
+}
+
+}  // namespace
+
+void fillInterior(Volume<unsigned char> &volume) {
+  puts("\nregion growing!\nnbrSize=1");
+  const Extent carved = contentExtent(volume, 0, 0, -1);
+  const Extent box = withinVolume({{carved.min.x - 1, carved.min.y - 1, carved.min.z - 1},
+                                   {carved.max.x + 1, carved.max.y + 1, carved.max.z + 1}},
+                                  volume);
+  region_growing(volume, carved, box);
   forEachVoxel(
-      [&](int k, int i, int j) { volume[k][i][j] = volume[k][i][j] == reached ? 0 : 255; });
+      box, [&](int k, int i, int j) { volume[k][i][j] = volume[k][i][j] == reached ? 0 : 255; });
 }

@@ -40,4 +40,4 @@ Solid carveSurface(ClosedSurface surface, const Fvector3d &center, const SolidSe
                    int slices, float step);
 
 // Marks all that a carved surface encloses.
-void region_growing(Volume<unsigned char> &volume);
+void fillInterior(Volume<unsigned char> &volume);

@@ -91,7 +91,7 @@ class FitRules {
 };
 
 // The rules of programs that search an image for places that suit the vertices.
-class SearchRules : public FitRules {
+class ImageFitRules : public FitRules {
  public:
   static constexpr bool searches = true;
   static constexpr bool boundsCost = false;  // leave a shift once it is worse than the best one
@@ -99,8 +99,8 @@ class SearchRules : public FitRules {
   static constexpr float keepReach = 1;      // and the shifts along each axis that they allow
 
   // The ball of level t has the radius t + smallestBall.
-  SearchRules(const FitSettings &settings, const Surface &surface, const std::vector<int> *partners,
-              Targets places, int smallestBall)
+  ImageFitRules(const FitSettings &settings, const Surface &surface,
+                const std::vector<int> *partners, Targets places, int smallestBall)
       : FitRules(settings, surface, partners),
         targets(std::move(places)),
         kinds(surface.mesh.count()),

@@ -136,7 +136,7 @@ struct BoundaryLandmarks {
   }
 };
 
-class GlandRules final : public SearchRules {
+class GlandRules final : public ImageFitRules {
  public:
   using Real = double;
   static constexpr bool pullsAcross = true;
@@ -144,7 +144,7 @@ class GlandRules final : public SearchRules {
   GlandRules(const FitSettings &settings, const Surface &surface, const PartLinks &links,
              Targets targets, const std::vector<unsigned char> &vertexKinds,
              const BoundaryLandmarks &landmarks)
-      : SearchRules(settings, surface, &links.New_nbr_BetweenRegions, std::move(targets), 1),
+      : ImageFitRules(settings, surface, &links.New_nbr_BetweenRegions, std::move(targets), 1),
         landmarks_(landmarks),
         forces_(surface.mesh.count()) {
     kinds = vertexKinds;

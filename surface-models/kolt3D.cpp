@@ -5,20 +5,20 @@
 
 namespace {
 
-class KoltRules final : public SearchRules {
+class KoltRules final : public ImageFitRules {
  public:
   static constexpr bool fixedRings = true, showsRatio = false, showsSampling = false;
   static constexpr int reportEvery = 20, keepHalfWidth = 11;
   static constexpr float keepReach = 10;
 
   KoltRules(const FitSettings &settings, const Surface &surface, const Volume<unsigned char> &edges)
-      : SearchRules(settings, surface, nullptr,
-                    {edges.rows(), edges.columns(), edges.slices(),
-                     [&](int k, int i, int j) {
-                       const int strength = edges[k][i][j];
-                       return (strength > 99 ? 1 : 0) | (strength >= 129 ? Targets::keeping : 0);
-                     }},
-                    3) {}
+      : ImageFitRules(settings, surface, nullptr,
+                      {edges.rows(), edges.columns(), edges.slices(),
+                       [&](int k, int i, int j) {
+                         const int strength = edges[k][i][j];
+                         return (strength > 99 ? 1 : 0) | (strength >= 129 ? Targets::keeping : 0);
+                       }},
+                      3) {}
 
   int range(int iteration, float) const override {
     const int first = settings.search_resolution;

@@ -45,11 +45,11 @@ Volume<unsigned char> Get_EdgeFromTheSegmentedImg(const Volume<unsigned char> &l
       });
 }
 
-class LandmarkMeshRules final : public SearchRules {
+class LandmarkMeshRules final : public ImageFitRules {
  public:
   LandmarkMeshRules(const Settings &settings, const Surface &surface, const PartLinks &links,
                     Targets targets, const Landmarks &landmarks)
-      : SearchRules(settings.fit, surface, &links.New_nbr_BetweenRegions, std::move(targets), 1),
+      : ImageFitRules(settings.fit, surface, &links.New_nbr_BetweenRegions, std::move(targets), 1),
         lastForced_(settings.SwithchSinceIterationRatio),
         landmarks_(landmarks),
         forces_(surface.mesh.count()) {}

@@ -171,13 +171,13 @@ CroppedImages CropZoomEdgeMapLandmark(const Crop &crop, const Volume<unsigned ch
   return result;
 }
 
-class MesialRules final : public SearchRules {
+class MesialRules final : public ImageFitRules {
  public:
   using Real = double;
 
   MesialRules(const Settings &settings, const Surface &surface, const PartLinks &links,
               Targets targets, const Landmarks &landmarks)
-      : SearchRules(settings.fit, surface, &links.New_nbr_BetweenRegions, std::move(targets), 1),
+      : ImageFitRules(settings.fit, surface, &links.New_nbr_BetweenRegions, std::move(targets), 1),
         strongness_(settings.LandmarkForceStrongness),
         landmarks_(landmarks),
         forces_(surface.mesh.count()) {}

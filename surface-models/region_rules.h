@@ -12,7 +12,7 @@ struct RegionSettings {
   const char *delta = "";  // behind the ratio in the log
 };
 
-class RegionRules final : public SearchRules {
+class RegionRules final : public ImageFitRules {
  public:
   static constexpr bool boundsCost = true, showsSampling = false;
   static constexpr int keepHalfWidth = 5;
@@ -21,15 +21,15 @@ class RegionRules final : public SearchRules {
   // The edges are strengths from 0 to 255.
   RegionRules(const FitSettings &settings, const RegionSettings &region, const Surface &surface,
               const MeshParts &parts, const PartLinks &links, const Volume<unsigned char> &edges)
-      : SearchRules(settings, surface, &links.New_nbr_BetweenRegions,
-                    {edges.rows(), edges.columns(), edges.slices(),
-                     [&](int k, int i, int j) {
-                       const int strength = edges[k][i][j];
-                       return (strength >= 250 ? 1 << mainKind : 0) |
-                              (strength >= settings.Edge_threshold ? 1 << otherKind : 0) |
-                              (strength > settings.Edge_threshold ? Targets::keeping : 0);
-                     }},
-                    3),
+      : ImageFitRules(settings, surface, &links.New_nbr_BetweenRegions,
+                      {edges.rows(), edges.columns(), edges.slices(),
+                       [&](int k, int i, int j) {
+                         const int strength = edges[k][i][j];
+                         return (strength >= 250 ? 1 << mainKind : 0) |
+                                (strength >= settings.Edge_threshold ? 1 << otherKind : 0) |
+                                (strength > settings.Edge_threshold ? Targets::keeping : 0);
+                       }},
+                      3),
         region_(region),
         sizes_(parts.VerNumInTheSameRegionOfCurrentVer) {
     for (int v = 0; v < surface.mesh.count(); v++)

@@ -90,18 +90,3 @@ ShapeModel Training_3D_BasedOnEigenVector_ImprovedAgain(const std::vector<Shape>
   const Deviations deviations = findDeviations(samples, weights);
   return makeModel(deviations.mean, findModes(deviations.Delt), weights);
 }
-
-ShapeModel Training_3D_BasedOnEigenVector(const std::vector<Shape> &samples) {
-  const std::vector<float> weights(samples[0].size(), 1);
-  const auto [mean, Delt] = findDeviations(samples, weights);
-  const int coordinates = Delt.rows;
-  DenseMatrix covariance(coordinates, coordinates), vectors(coordinates, coordinates);
-  for (int a = 0; a < coordinates; a++)
-    for (int b = 0; b < coordinates; b++)
-      for (int j = 0; j < Delt.cols; j++) covariance[a][b] += Delt[a][j] * Delt[b][j];
-  puts("covariance calculated!");
-  std::vector<float> values(coordinates);
-  Mat_Calculate_EigenVectors_EigenValues(covariance, values.data(), vectors, 0);
-  puts("Eigen vectors calculated!");
-  return makeModel(mean, vectors, weights);
-}

@@ -9,6 +9,3 @@ using Shape = std::vector<Fvector3d>;
 // Tells how far it is. Needs three samples at least.
 ShapeModel Training_3D_BasedOnEigenVector_ImprovedAgain(const std::vector<Shape> &samples,
                                                         const std::vector<float> &weights);
-
-// The same without weights, from the covariance of all coordinates: for small meshes.
-ShapeModel Training_3D_BasedOnEigenVector(const std::vector<Shape> &samples);

@@ -4,11 +4,6 @@
 #include "lib/numeric/vector_geometry.h"
 #include "surface-models/fit_rules.h"
 
-// How much a ring moves when its centre does.
-inline float ExpWeight(int ring, int rings) {
-  return float(std::exp(-double(ring) * ring / (3.0 * rings)));
-}
-
 template <class Rules>
 class ShiftSearch {
  public:

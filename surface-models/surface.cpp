@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "lib/mesh/vertex_colours.h"
 #include "lib/numeric/cres.h"
 
 Surface readModel(const std::string &folder, int max_nbr) {
@@ -91,11 +90,4 @@ bool StatisticalMapping(std::vector<Fvector3d> &positions, const ShapeCorrection
   if (!Open_TrainingResults(path, model, correction.complaint)) return false;
   correctInPlace(positions.data(), mesh.positions, model, correction.factor, correction.refit);
   return true;
-}
-
-void SaveConnectionTypeAsSurfaceColor(const PartLinks &links) {
-  std::vector<float> colours;
-  for (int partner : links.New_nbr_BetweenRegions) colours.push_back(partner < 0 ? 1 : 0.5f);
-  writeVertexColours(colours);
-  puts("\n\nBoundary connection file has been written!");
 }

@@ -44,6 +44,3 @@ struct ShapeCorrection {
 };
 // Without a shape model the positions stay, and the result is false.
 bool StatisticalMapping(std::vector<Fvector3d> &positions, const ShapeCorrection &correction);
-
-// Writes the vertex colour file: 0.5 for vertices with a partner in another part, 1 for the others.
-void SaveConnectionTypeAsSurfaceColor(const PartLinks &links);

@@ -1,12 +1,10 @@
 #include "surface-models/zoomed_edges.h"
 
-#include <cmath>
 #include <cstdio>
 
 #include "lib/numeric/vector_geometry.h"
 #include "lib/program/fail.h"
 #include "lib/volume/extent.h"
-#include "lib/volume/gaussian_filter.h"
 #include "lib/volume/zoom.h"
 
 Fvector3d Zoom::toInput(const Fvector3d &p) const {
@@ -46,29 +44,4 @@ Volume<unsigned char> Scale3DSegmentedImageAndGetEdgeMapOfVentricle(
 void ThresholdingInput3DImage(Volume<unsigned char> &volume, int threshold) {
   printf("\n\nBinarize 3D image. thresholding=%d\n\n", threshold);
   for (unsigned char &voxel : volume) voxel = voxel > threshold ? 255 : 0;
-}
-
-Volume<unsigned char> Get3dGradientFrom3dEdgeMap(const Volume<unsigned char> &volume, float sigma) {
-  GaussianFilter filter = {2, {}};
-  double sum = 0;
-  for (int i = -2; i <= 2; i++)
-    for (int j = -2; j <= 2; j++)
-      for (int k = -2; k <= 2; k++) {
-        filter.taps.push_back(
-            {i, j, k, std::exp(-(i * i + j * j + k * k) / (2.0 * sigma * sigma))});
-        sum += filter.taps.back().weight;
-      }
-  for (Tap &tap : filter.taps) tap.weight /= sum;
-
-  auto values = Volume<float>::like(volume);
-  std::copy(volume.begin(), volume.end(), values.begin());
-  const Volume<float> smooth = filterVolume(filter, values, [](int) {});
-  auto result = Volume<unsigned char>::like(volume);
-  for (int k = 2; k < volume.slices() - 2; k++) {
-    printf("k=%d\n", k);
-    for (int i = 2; i < volume.rows() - 2; i++)
-      for (int j = 2; j < volume.columns() - 2; j++)
-        result[k][i][j] = limitToVoxel<unsigned char>(smooth[k][i][j]);
-  }
-  return result;
 }

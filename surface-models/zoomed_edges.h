@@ -29,6 +29,3 @@ Volume<unsigned char> Scale3DSegmentedImageAndGetEdgeMapOfVentricle(
 
 // 255 above the threshold, else 0.
 void ThresholdingInput3DImage(Volume<unsigned char> &volume, int threshold);
-
-// Smooths with a Gaussian over 5 x 5 x 5 voxels; the two outermost layers stay 0.
-Volume<unsigned char> Get3dGradientFrom3dEdgeMap(const Volume<unsigned char> &volume, float sigma);

@@ -2,6 +2,7 @@
 // together, and the normals.
 #pragma once
 
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -39,6 +40,11 @@ class RingWalk {
   std::vector<int> marks_, vertices_, ringStarts_;
   int centre_ = -1;
 };
+
+// How much a ring moves when its centre does.
+inline float ExpWeight(int ring, int rings) {
+  return float(std::exp(-double(ring) * ring / (3.0 * rings)));
+}
 
 // Connected parts are told apart by their vertex counts alone: two of one size count as one.
 struct MeshParts {

@@ -2,7 +2,6 @@
 #include <random>
 
 #include "lib/mesh/vertex_colours.h"
-#include "mesh-tools/cortex_filter.h"
 #include "tests/support/support.h"
 #include "tests/support/surface.h"
 
@@ -36,18 +35,6 @@ TEST(FoldDegree, IsHalfOnAPlaneAndHigherOnARidge) {
   EXPECT_FLOAT_EQ(values[1], degrees[voxel(11, 91, 101)] / 255.0f);
   EXPECT_FLOAT_EQ(values[2], values[0]);
   EXPECT_EQ(values[3], 0);
-}
-
-TEST(CortexFilter, KeepsThinSheetsWithinOtherTissue) {
-  // A sheet of grey matter in white matter, and a solid block of it.
-  Volume<unsigned char> labels(40, 40, 9), kept(40, 40, 9);
-  for (int k = 0; k < 9; k++)
-    for (int i = 0; i < 40; i++)
-      for (int j = 0; j < 40; j++) labels[k][i][j] = i == 10 || i > 24 ? 150 : 250;
-  FilterOut_NonCortex(labels, kept, 3);
-  EXPECT_EQ(kept[4][10][20], 150);
-  EXPECT_EQ(kept[4][12][20], 250);
-  EXPECT_EQ(kept[4][35][20], 0);
 }
 
 TEST(LocalMoments, AreThoseOfTheBall) {

@@ -1,8 +1,9 @@
-#include "surface-models/display_probe.h"
+#include "toolkit/mesh/display_probe.h"
 
-#include "surface-models/shift_search.h"
+#include "lib/mesh/mesh_graph.h"
+#include "lib/volume/neighbourhood.h"
 
-void DisplayTheSelectPart(Surface &surface, std::vector<float> &brightness,
+void DisplayTheSelectPart(MeshVertices &mesh, std::vector<float> &brightness,
                           const std::function<void()> &show, std::istream &answers) {
   int max = 0, SHIFT = 0;
   puts("Display!!\nInput max:");
@@ -10,10 +11,10 @@ void DisplayTheSelectPart(Surface &surface, std::vector<float> &brightness,
   puts("Input SHIFT:");
   answers >> SHIFT;
 
-  std::vector<Fvector3d> &positions = surface.mesh.positions;
+  std::vector<Fvector3d> &positions = mesh.positions;
   const std::vector<Fvector3d> before = positions;
   brightness.assign(positions.size(), 1);
-  RingWalk walk(surface.mesh.neighbours);
+  RingWalk walk(mesh.neighbours);
   for (int s = 0; s < int(positions.size()); s++) {
     printf("s=%d\n", s);
     walk.start(s);

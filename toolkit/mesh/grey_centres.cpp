@@ -1,4 +1,4 @@
-#include "surface-models/grey_centres.h"
+#include "toolkit/mesh/grey_centres.h"
 
 #include "lib/volume/neighbourhood.h"
 #include "lib/volume/trilinear.h"

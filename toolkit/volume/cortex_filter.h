@@ -1,9 +1,9 @@
-// Keeps what looks like cortex in a segmented brain. No program calls it yet.
+// Keeps what looks like cortex in a segmented brain.
 #pragma once
 
 #include "lib/numeric/vector_geometry.h"
+#include "lib/volume/ball.h"
 #include "lib/volume/tissue_edges.h"
-#include "mesh-tools/ball.h"
 
 // Copies the balls in which grey matter is not the larger part, the other tissues are many, and
 // both lie evenly around the middle.

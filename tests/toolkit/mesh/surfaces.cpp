@@ -1,0 +1,52 @@
+// What is shown of a surface, and what lies around it.
+#include <sstream>
+
+#include "lib/mesh/vertex_colours.h"
+#include "tests/surface-models/meshes.h"
+#include "toolkit/mesh/connection_colours.h"
+#include "toolkit/mesh/display_probe.h"
+#include "toolkit/mesh/grey_centres.h"
+
+TEST(DisplayProbe, MovesNeighbourhoodsToAndFro) {
+  const TestMesh mesh = sphere(2, 0, {0, 0, 0}, 20);
+  const int n = int(mesh.positions.size());
+  MeshVertices surface = {mesh.positions, mesh.positions, rowsOf(mesh, 6)};
+  std::vector<float> brightness;
+  std::istringstream answers("1 1");
+  int shown = 0, moved = 0;
+  DisplayTheSelectPart(
+      surface, brightness,
+      [&] {
+        shown++;
+        for (int v = 0; v < n; v++) {
+          const bool away = Fvector3dmag(surface.positions[v] - mesh.positions[v]) > 0;
+          moved += away;
+          EXPECT_TRUE(!away || brightness[v] == 0.5f);
+        }
+      },
+      answers);
+  EXPECT_EQ(shown, 27 * n);
+  EXPECT_EQ(moved, 26 * (n + 2 * int(mesh.faces.size()) * 3 / 2));
+  for (int v = 0; v < n; v++) EXPECT_EQ(surface.positions[v].x, mesh.positions[v].x);
+}
+
+TEST(GreyCentres, WidenUntilTheyHaveEnough) {
+  Volume<unsigned char> volume(20, 18, 16);
+  volume[8][10][11] = 100;                     // two columns from the first vertex
+  volume[8][14][9] = volume[8][10][13] = 199;  // four rows or columns from it
+  volume[8][9][9] = 200;
+  const std::vector<Fvector3d> vertices = {{10.5f, 9.5f, 8.5f}, {2, 2, 2}};
+  const auto narrow = calculate_cmass(vertices, volume, 100, 200, false),
+             wide = calculate_cmass(vertices, volume, 100, 200, true);
+  ASSERT_TRUE(narrow[0] && wide[0]);
+  EXPECT_EQ(narrow[0]->y, 11.5f);
+  EXPECT_FLOAT_EQ(wide[0]->x, 10.5f + 4 / 3.0f);
+  EXPECT_FLOAT_EQ(wide[0]->y, 9.5f + 2);
+  EXPECT_FALSE(narrow[1] || wide[1]);
+}
+
+TEST(ConnectionColours, TellVerticesWithAPartner) {
+  WorkingFolder folder;
+  SaveConnectionTypeAsSurfaceColor({{PartLinks::none, 0, 7, PartLinks::dropped}, {}});
+  EXPECT_EQ(readFile<float>("Boundary.Strong.Color"), (std::vector<float>{1, 0.5f, 0.5f, 1}));
+}
