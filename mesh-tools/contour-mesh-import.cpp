@@ -86,7 +86,7 @@ int main(int argc, char **argv) {
   if (ReverseOrder) printf("new_number=%d\n", vertices - 1);
 
   writeMeshVertices(modelVertexFile, surface.positions,
-                    reversed(find_norms(surface.positions, neighbours)), neighbours);
+                    reversed(find_norms_byFaces(surface.positions, surface.faces)), neighbours);
   writeFaces(modelFaceFile, surface.faces);
   if (Save_max_nbr) SaveMaxNbrSize(neighbourBoundFile, neighbours.max_nbr());
   return 0;

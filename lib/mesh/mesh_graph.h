@@ -72,11 +72,7 @@ PartLinks DetermineNewNeighborhoodsForCloseRegions(const std::vector<Fvector3d> 
                                                    const NeighbourRows &neighbours,
                                                    const MeshParts &parts, const LinkRules &rules);
 
-// Unit normals; a vertex without a direction gets 0. The first sum the triangles between each
-// neighbour and the next one, which says something only where rows run around their vertex. The
-// second ones point against the winding of the faces.
-std::vector<Fvector3d> find_norms(const std::vector<Fvector3d> &positions,
-                                  const NeighbourRows &neighbours);
+// Unit normals, against the winding of the faces; a vertex without a direction gets 0.
 std::vector<Fvector3d> find_norms_byFaces(const std::vector<Fvector3d> &positions,
                                           const Faces &faces);
 

@@ -123,7 +123,7 @@ inline int writeMesh(const std::string &vertexPath, const std::string &facePath,
                      const Surface &surface) {
   const NeighbourRows neighbours = Determine_nbr(surface.faces, int(surface.positions.size()));
   writeMeshVertices(vertexPath, surface.positions,
-                    reversed(find_norms(surface.positions, neighbours)), neighbours);
+                    reversed(find_norms_byFaces(surface.positions, surface.faces)), neighbours);
   writeFaces(facePath, surface.faces);
   return neighbours.max_nbr();
 }

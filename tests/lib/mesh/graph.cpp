@@ -82,16 +82,6 @@ TEST(PartLinks, JoinPartsThatLieCloseTogether) {
   EXPECT_EQ(left, 29);
 }
 
-TEST(Normals, OfRowsThatRunAroundTheirVertex) {
-  const std::vector<Fvector3d> positions = {
-      {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}};
-  NeighbourRows rows(5, 4);
-  for (int u : {1, 2, 3, 4}) rows.append(0, u);
-  const auto normals = find_norms(positions, rows);
-  EXPECT_EQ(normals[0].z, -1);
-  EXPECT_EQ(normals[1].z, 0);  // without neighbours no direction
-}
-
 TEST(Determine_nbr, MakesRoomForTheNeighboursOfABorder) {
   const NeighbourRows rows = Determine_nbr({{0, 1, 2}, {0, 2, 3}}, 4);
   EXPECT_EQ(rows.max_nbr(), 3);

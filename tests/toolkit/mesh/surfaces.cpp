@@ -6,6 +6,7 @@
 #include "toolkit/mesh/connection_colours.h"
 #include "toolkit/mesh/display_probe.h"
 #include "toolkit/mesh/grey_centres.h"
+#include "toolkit/mesh/ring_normals.h"
 
 TEST(DisplayProbe, MovesNeighbourhoodsToAndFro) {
   const TestMesh mesh = sphere(2, 0, {0, 0, 0}, 20);
@@ -49,4 +50,14 @@ TEST(ConnectionColours, TellVerticesWithAPartner) {
   WorkingFolder folder;
   SaveConnectionTypeAsSurfaceColor({{PartLinks::none, 0, 7, PartLinks::dropped}, {}});
   EXPECT_EQ(readFile<float>("Boundary.Strong.Color"), (std::vector<float>{1, 0.5f, 0.5f, 1}));
+}
+
+TEST(Normals, OfRowsThatRunAroundTheirVertex) {
+  const std::vector<Fvector3d> positions = {
+      {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}};
+  NeighbourRows rows(5, 4);
+  for (int u : {1, 2, 3, 4}) rows.append(0, u);
+  const auto normals = find_norms(positions, rows);
+  EXPECT_EQ(normals[0].z, -1);
+  EXPECT_EQ(normals[1].z, 0);  // without neighbours no direction
 }
