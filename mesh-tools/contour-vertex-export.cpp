@@ -11,6 +11,7 @@ int main(int argc, char **argv) {
   printf(" ReverseOrder=%d\n", ReverseOrder);
   const std::vector<Fvector3d> points =
       rowsFirst(readTextSurface(argv[1], TextForm::standard, false).vertices);
+  if (points.empty()) fail("%s: the surface has no vertices", argv[1]);
   printf("current_ver=%d\nfile read!\n", int(points.size()));
   OutputFile list(argv[2]);
   list.write(points.data(), points.size());

@@ -119,6 +119,10 @@ int main(int argc, char **argv) {
     placeInMiddle(argv[2], mesh.positions, center, volume, s.XY_Enlarge, s.Z_THICKINK);
     volume = Scale3DImageByLinearInterpolation(volume, center, s.XY_Enlarge, s.Z_THICKINK);
   }
+  if (s.removeJumps && s.SorV != byVertices &&
+      std::none_of(mesh.normals.begin(), mesh.normals.end(),
+                   [](const Fvector3d &n) { return Fvector3dmag(n) > 0; }))
+    fprintf(stderr, "%s: has no normals, so that option -d leaves all triangles out\n", argv[2]);
   for (unsigned char &voxel : volume) voxel = truncateToVoxel<unsigned char>(voxel / s.reduce);
 
   Carver carver(volume, mesh, s);

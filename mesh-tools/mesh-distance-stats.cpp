@@ -207,7 +207,8 @@ int main(int argc, char **argv) {
                    {'p', &scales.Zscale, &scales.WholeScale},
                    {'d', &fromEdges, false},
                    {'s', &fromEdges}});
-  if (!(scales.Zscale > 0 && scales.WholeScale > 0)) showUsage(usage);
+  for (float scale : {scales.Zscale, scales.WholeScale})
+    if (!(scale > 0)) showUsage(usage, 'p', scale);
   printf("\n\nmax_nbr=%d\nZscale=%f\nWholeScale=%f\n\n\n", max_nbr, scales.Zscale,
          scales.WholeScale);
   printf("%s\n%s\n", argv[1], argv[2]);

@@ -1,5 +1,6 @@
 // Fits a model surface of the brain's ventricles to a subject: to edges that it finds itself.
 #include "lib/volume/plane_edges.h"
+#include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
 #include "surface-models/pose_search.h"
 #include "surface-models/region_rules.h"
@@ -94,6 +95,9 @@ void placeModel(Surface &surface, const RegionRules &rules) {
 int main(int argc, char **argv) {
   const Settings settings = readSettings(argc, argv);
   const auto subject = ReadImg<unsigned char>(argv[1], side, side);
+  if (settings.segmented && !std::count(subject.begin(), subject.end(), tissue::ventricle))
+    fprintf(stderr, "%s: no voxel has the value %d, which marks the ventricles\n", argv[1],
+            tissue::ventricle);
   Surface surface = readModel(settings.MdlDirtory, settings.fit.max_nbr);
   std::vector<Fvector3d> &positions = surface.mesh.positions;
   if (subject.slices() < 60) halveModel(positions, subject.slices());

@@ -26,7 +26,7 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const OptionLine &sizeOption
                              {'d', &StatisticsEmployedOrNot}};
   if (takesThreshold) own.push_back({'w', &fit.Edge_threshold});
   readCommandLine(argc, argv, 2, usage.c_str(), fitOptions(fit, "x:y:z:", own));
-  if (!takesThreshold && fit.MaxNeighborSize == 0) showUsage(usage.c_str());
+  if (!takesThreshold && fit.MaxNeighborSize == 0) showUsage(usage.c_str(), 'v', 0);
   char more[200];
   snprintf(more, sizeof more, " carvedV=%d\n flashNum=%d\n scale=%f\n", display_carved,
            display_flashNum, display_scale);

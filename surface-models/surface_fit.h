@@ -4,6 +4,8 @@
 //   SurfaceFit<CavityRules>(surface, rules).run([&](int number) { ... });
 #pragma once
 
+#include <utility>
+
 #include "lib/numeric/alignment.h"
 #include "surface-models/shift_search.h"
 
@@ -138,6 +140,10 @@ class SurfaceFit {
       }
     }
     const bool corrected = rules_.correction && StatisticalMapping(positions_, *rules_.correction);
+    if (rules_.correction && !corrected && !std::exchange(toldMissingModel_, true))
+      fprintf(stderr,
+              "%s%s: missing, or no shape model of this mesh; the fit goes on without one\n",
+              rules_.correction->folder.c_str(), shapeModelFile);
     printf("statistics information %sadded!\n\n\n", corrected ? "" : "not ");
   }
 
@@ -145,4 +151,5 @@ class SurfaceFit {
   std::vector<Fvector3d> &positions_ = surface_.mesh.positions;
   Rules &rules_;
   int Start_Search_Point_ = 0;
+  bool toldMissingModel_ = false;
 };

@@ -5,6 +5,7 @@
 #include "lib/numeric/vector_geometry.h"
 #include "lib/program/fail.h"
 #include "lib/volume/extent.h"
+#include "lib/volume/tissue_edges.h"
 #include "lib/volume/zoom.h"
 
 Fvector3d Zoom::toInput(const Fvector3d &p) const {
@@ -37,7 +38,7 @@ Volume<unsigned char> Scale3DImageByLinearInterpolation(const Volume<unsigned ch
 Volume<unsigned char> Scale3DSegmentedImageAndGetEdgeMapOfVentricle(
     const Volume<unsigned char> &labels, const Zoom &zoom) {
   Volume<unsigned char> mask = labels.copy();
-  for (unsigned char &voxel : mask) voxel = voxel == 50 ? 255 : 0;
+  for (unsigned char &voxel : mask) voxel = voxel == tissue::ventricle ? 255 : 0;
   return Scale3DImageByLinearInterpolation(mask, zoom);
 }
 

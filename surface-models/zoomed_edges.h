@@ -23,7 +23,7 @@ Fvector3d brightCentre(const char *path, const Volume<unsigned char> &volume);
 
 Volume<unsigned char> Scale3DImageByLinearInterpolation(const Volume<unsigned char> &volume,
                                                         const Zoom &zoom);
-// The structure with the label 50 as 255, zoomed.
+// The ventricles as 255, zoomed.
 Volume<unsigned char> Scale3DSegmentedImageAndGetEdgeMapOfVentricle(
     const Volume<unsigned char> &labels, const Zoom &zoom);
 

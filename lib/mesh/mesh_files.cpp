@@ -51,6 +51,7 @@ MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option)
 
 Faces readFaces(const std::string &path, int vertices) {
   Faces faces = readItems<Ivector3d>(path);
+  if (faces.empty()) fail("%s: holds no triangle", path.c_str());
   for (const Ivector3d &face : faces)
     for (int corner : {face.x, face.y, face.z})
       if (corner < 0 || corner >= vertices)

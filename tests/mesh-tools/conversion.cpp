@@ -24,6 +24,21 @@ TEST(Import, TextOfEitherCountGivesTheSameMesh) {
   EXPECT_TRUE(files[0] == files[1]);
 }
 
+// The neighbours of a vertex do not stand in ring order.
+TEST(Import, NormalsAllPointToTheSameSide) {
+  WorkingFolder folder;
+  for (int f : {0, 3}) {
+    const Surface ball = octahedronBall(f, {{100, 90, 40}, 20});
+    writeTextSurface("text", ball);
+    ASSERT_EQ(run("contour-mesh-import", {"text"}).status, 0);
+    const MeshVertices mesh =
+        readMeshVertices("MDL.ver.norm.nbr", Determine_nbr(ball.faces, f ? 258 : 6).max_nbr());
+    for (int v = 0; v < mesh.count(); v++)  // as the triangles of this ball wind
+      EXPECT_LT(Fvector3dmag(mesh.normals[v] - (mesh.positions[v] - Fvector3d{100, 90, 40}) / 20),
+                0.1);
+  }
+}
+
 TEST(Import, VerticesComeInBisectionOrderUnlessTheyAreKept) {
   WorkingFolder folder;
   // A strip of nine vertices with x = 0 ... 8.
@@ -167,6 +182,8 @@ TEST(Conversion, ErrorsTellTheirCause) {
   writeText("cut", readText("text").substr(0, 2900));
   writeText("outside", "3\n0 0 0 1 0 0 0 1 0\n1\n1 2 4\n");
   writeText("point", "1\n0 0 0\n1\n1 1 1\n");
+  writeText("none", "0\n0\n");
+  writeText("empty", "");
   writeText("far", "3\n0 0 0 1e10 0 0 0 1 0\n1\n1 2 3\n");
   writeText("small", "abc");
   const struct {
@@ -185,6 +202,7 @@ TEST(Conversion, ErrorsTellTheirCause) {
       {"contour-mesh-join", {"text", "text"}, true},
       {"contour-vertex-export", {"cut", "folder/out"}},
       {"contour-vertex-export", {"text"}, true},
+      {"contour-vertex-export", {"none", "out"}},
       {"mesh-text-export", {"ver", "faces", "out", "-h", "5"}},
       {"mesh-text-export", {"ver", "faces", "out", "-h", "-1"}},
       {"mesh-text-export", {"ver", "faces", "out", "-h", "6", "-A"}},
@@ -192,6 +210,7 @@ TEST(Conversion, ErrorsTellTheirCause) {
       {"mesh-text-export", {"ver", "faces"}, true},
       {"mesh-densify-export", {"ver", "out", "-h", "6", "-d", "2"}},
       {"mesh-densify-export", {"ver", "out"}},
+      {"mesh-densify-export", {"ver", "out", "-h", "6", "-d", "2,empty"}},
       {"volume-to-pointfile", {"small", "out"}},
       {"volume-to-pointfile", {"ver", "out", "-X", "4", "-V", "0x1x1"}},
       {"volume-to-pointfile", {"ver", "out", "-X", "0"}},

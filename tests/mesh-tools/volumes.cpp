@@ -59,6 +59,20 @@ TEST(Burn, LeavesLevelFacesOutOnRequest) {
   }
 }
 
+TEST(Burn, TellsWhenAMeshWithoutNormalsHasNoLevelFaces) {
+  WorkingFolder folder;
+  writeFile("volume", std::vector<unsigned char>(24 * 24 * 24));
+  const std::vector<std::string> command = {"volume", "cleaned", "burnt", "-x", "24", "-h", "6"};
+  writeMesh("ver", "faces", octahedronBall(2, {{12, 12, 12}, 8}));
+  ASSERT_EQ(run("mesh-fold-cleaner", {"ver", "faces", "cleaned", "faces2", "-h", "6"}).status, 0);
+  for (const char *option : {"-d", "-c"}) {
+    writeFile("Boundary.Strong.Color", std::vector<float>(66, 1));
+    const Outcome outcome = run("mesh-burn-volume", with(command, {option}));
+    EXPECT_EQ(outcome.status, 0);
+    EXPECT_EQ(outcome.err.find("normals") != std::string::npos, option == std::string("-d"));
+  }
+}
+
 TEST(Burn, ZoomsVolumeAndMeshTogether) {
   WorkingFolder folder;
   const BallShape shape = {{30, 26, 20}, 8};
@@ -247,7 +261,7 @@ TEST(DistanceStats, OfTwoBallsAndTheEdgesOfOne) {
   const Outcome back = run("mesh-distance-stats", with(arguments, {"-s"}));
   EXPECT_NEAR(printed(back, "boundary distance="), 0.3, 0.1);
   EXPECT_NEAR(printed(back, "boundary distance=", 1), 3.5, 0.3);
-  expectRefusal("mesh-distance-stats", {"a", "b", "edges", "-h", "6", "-p", "0,1"}, true);
+  expectRefusal("mesh-distance-stats", {"a", "b", "edges", "-h", "6", "-p", "0,1"});
 }
 
 TEST(DistanceStats, AreThoseOfAPlainSearch) {

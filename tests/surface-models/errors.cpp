@@ -23,9 +23,10 @@ TEST(SurfaceFits, TellHowTheyAreUsed) {
   const std::vector<std::vector<std::string>> commands = {
       {"cavity-surface-fit"},    {"mesh-fit-gated", "a"},    {"kolt3D", "a"},
       {"mesial-shape-fit", "a"}, {"landmark-mesh-fit", "a"}, {"gland-surface-fit"},
-      {"bone-mesh-match"},       {"shape-mode-trainer"},     {"kolt3D", "a", "b", "-v", "0"}};
+      {"bone-mesh-match"},       {"shape-mode-trainer"}};
   for (const auto &command : commands)
     expectRefusal(command[0], {command.begin() + 1, command.end()}, true);
+  expectRefusal("kolt3D", {"a", "b", "-v", "0"});
 }
 
 TEST(SurfaceFits, RefuseWhatTheyCannotUse) {
@@ -71,6 +72,14 @@ TEST(SurfaceFits, RefuseAModelBesideTheVolume) {
   expectRefusal("mesial-shape-fit", {"image", "unmarked"});
 }
 
+TEST(CavitySurfaceFit, TellsWhenNothingIsLabelledAsVentricles) {
+  WorkingFolder folder;
+  writeInputs();
+  const Outcome outcome = run("cavity-surface-fit", {"image", "-h", "9", "-i", "0", "-S"});
+  EXPECT_EQ(outcome.status, 0);
+  EXPECT_NE(outcome.err.find("value 50"), std::string::npos);
+}
+
 // Also when iterations would move the surface far away.
 TEST(SurfaceFits, DoNotWriteSurfacesThatHaveRunAway) {
   WorkingFolder folder;
@@ -83,18 +92,25 @@ TEST(SurfaceFits, DoNotWriteSurfacesThatHaveRunAway) {
 
 // What is no shape model of this mesh must not pull.
 TEST(SurfaceFits, GoOnWithoutAShapeModel) {
-  for (const std::string program : {"kolt3D", "mesh-fit-gated", "cavity-surface-fit"}) {
+  const struct {
+    std::string program;
+    std::vector<std::string> images, option;
+  } cases[] = {{"kolt3D", {"image", "image"}, {"-d"}},
+               {"mesh-fit-gated", {"image", "image"}, {"-d"}},
+               {"cavity-surface-fit", {"image"}, {"-d"}},
+               {"landmark-mesh-fit", {"image", "image"}, {"-b", "0.1"}}};
+  for (const auto &[program, images, option] : cases) {
     WorkingFolder folder;
     writeInputs();
-    const std::vector<std::string> images(program == "cavity-surface-fit" ? 1 : 2, "image"),
-        command = with(images, {"-h", "9", "-i", "1"});
+    const std::vector<std::string> command = with(images, {"-h", "9", "-i", "1"});
     ASSERT_EQ(run(program, command).status, 0);
     const std::string without = readText("Tulv.ver.norm.nbr0");
     for (bool truncated : {false, true}) {
       if (truncated) writeFile(shapeModelFile, std::vector<double>(92 * 19));
-      const Outcome outcome = run(program, with(command, {"-d"}));
+      const Outcome outcome = run(program, with(command, option));
       EXPECT_EQ(outcome.status, 0);
       EXPECT_NE(outcome.out.find(truncated ? "14352" : "cannot open file"), std::string::npos);
+      EXPECT_NE(outcome.err.find(shapeModelFile), std::string::npos);
       EXPECT_EQ(readText("Tulv.ver.norm.nbr0"), without);
     }
   }
