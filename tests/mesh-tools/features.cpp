@@ -2,7 +2,7 @@
 #include <random>
 
 #include "lib/mesh/vertex_colours.h"
-#include "tests/support/support.h"
+#include "tests/support/options.h"
 #include "tests/support/surface.h"
 
 namespace {
@@ -112,6 +112,30 @@ TEST(LikenessMap, IsHighestWhereTheSubjectLooksLikeTheModel) {
   EXPECT_EQ(at(5), 24);
   EXPECT_EQ(at(2), 0);
   EXPECT_EQ(run("point-likeness-map", {"subject", "subject", "-X", "40"}).status, 1);
+}
+
+TEST(Features, HeedTheirOptions) {
+  WorkingFolder folder;
+  const auto blobs = [](int n) {
+    return makeVolume<unsigned char>(n, n, 24, [](int k, int i, int j) {
+      const int value = int(40 * (3 + std::sin(i / 4.0) + std::sin(j / 5.0) + std::sin(k / 3.0)));
+      return value < 70 ? 0 : value < 130 ? 150 : 250;
+    });
+  };
+  writeFile("labels", blobs(side));
+  writeFile("small", blobs(40));
+  writeFile("noise", makeVolume<unsigned char>(side, side, 12, [](int k, int i, int j) {
+              return (i * 37 + j * 91 + k * 53) % 251;
+            }));
+  const OptionEffects cases[] = {
+      {"cortex-fold-degree", {"labels", "degrees"}, "degrees", {"-s", "3"}, {{"-s", "2"}}},
+      {"local-moment-features", {"noise", "features"}, "features", {"-s", "7"}, {{"-s", "5"}}},
+      {"point-likeness-map",
+       {"small", "small", "-X", "40", "-P", "20,20,8"},
+       "SimilarityMap.3",
+       {"-n", "3", "-s", "1", "-D", "./"},
+       {{"-s", "1.5"}, {"-P", "12,20,8"}}}};
+  for (const OptionEffects &effects : cases) expectOptionEffects(effects);
 }
 
 }  // namespace

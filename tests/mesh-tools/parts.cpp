@@ -2,7 +2,7 @@
 #include <random>
 
 #include "lib/mesh/vertex_colours.h"
-#include "tests/support/support.h"
+#include "tests/support/options.h"
 #include "tests/support/surface.h"
 
 namespace {
@@ -99,8 +99,16 @@ TEST(EdgeStrength, IsHighWhereTheImageHasEdges) {
   EXPECT_NEAR(printed(outcome, "boundary: min=0.000000 max="), 149, 1);
   EXPECT_NE(outcome.out.find("strongness[1]=0.00"), std::string::npos);
 
+  const auto refused = [] {
+    const Outcome last = run("edge-strength-train", {"ver", "edge", "-h", "6", "-n", "2"});
+    return last.status == 1 && last.err.find("first sample") != std::string::npos;
+  };
+  EXPECT_FALSE(refused());
+  writeFile("edge1", std::vector<unsigned char>(256 * 256 * 39));
+  EXPECT_TRUE(refused());
+  writeFile("edge1", std::vector<unsigned char>(256 * 256 * 40));
   writeMesh("ver1", "faces", octahedronBall(2));
-  EXPECT_EQ(run("edge-strength-train", {"ver", "edge", "-h", "6", "-n", "2"}).status, 1);
+  EXPECT_TRUE(refused());
 }
 
 TEST(EdgeStrength, IsThePeakLessTheMeanAround) {
@@ -176,6 +184,16 @@ TEST(DescriptorRank, CrossesFromLayerToLayer) {
   EXPECT_EQ(sum.x, 253.5);
   EXPECT_EQ(sum.y, 345.375);
   EXPECT_EQ(sum.z, 259.875);
+}
+
+TEST(DescriptorRank, LooksAsFarAsItIsTold) {
+  WorkingFolder folder;
+  writeMesh("MDL.ver.norm.nbr", "MDL.faces.hi", octahedronBall(5, {{0, 0, 0}, 20, {1, 1.4f, 3}}));
+  expectOptionEffects({"surface-descriptor-rank",
+                       {"-h", "6"},
+                       "Boundary.Strong.Color",
+                       {"-l", "30"},
+                       {{"-l", "29"}, {"-l", "10"}}});
 }
 
 }  // namespace

@@ -203,22 +203,68 @@ TEST(LandmarkFits, PlaceTheModelOnItsLandmarks) {
 TEST(MesialShapeFit, TellsTheKindsOfBoundaries) {
   WorkingFolder folder;
   writeFile("labels", makeVolume<unsigned char>(side, side, 40, [](int k, int i, int j) {
-              const bool block = k >= 16 && k < 22 && i >= 50 && i < 56 && j >= 50 && j < 56;
-              const bool spur = k == 18 && j == 52 && (i == 56 || i == 57);
-              return block || spur ? 150 : i >= 56 || j >= 56 ? 10 : 0;
+              const bool block = k >= 16 && k < 22 && i >= 50 && i < 56 && j >= 70 && j < 76;
+              const bool spur = k == 18 && j == 72 && (i == 56 || i == 57);
+              return block || spur ? 150 : i >= 56 || j >= 76 ? 10 : 0;
             }));
   writeFile("unmarked", std::vector<unsigned char>(side * side * 40));
-  writeModel(box({48, 48, 14}, {5, 5, 5}, {2, 2, 2}), 9);
+  writeModel(box({48, 68, 14}, {5, 5, 5}, {2, 2, 2}), 9);
   ASSERT_EQ(run("mesial-shape-fit", {"labels", "unmarked", "-i", "0"}).status, 0);
   const auto edges = ReadImg<unsigned char>("seg.img.edg.zoom.deprived", side, side);
   const struct {
     int slice, row, column, expected;
-  } cases[] = {{18, 52, 52, 150}, {18, 55, 54, 160}, {18, 55, 55, 255},
-               {18, 57, 52, 255}, {18, 58, 52, 0},   {16, 50, 50, 150}};
+  } cases[] = {{18, 52, 72, 150}, {18, 55, 74, 160}, {18, 55, 75, 255},
+               {18, 57, 72, 255}, {18, 58, 72, 0},   {16, 50, 70, 150}};
   // The box begins 10 voxels before the model. On the far side of a voxel lies its last row.
   for (const auto &c : cases)
     EXPECT_EQ(edges[3 * (c.slice - 4)][2 * (c.row - 38) + (c.row > 54)]
-                   [2 * (c.column - 38) + (c.column > 54)],
+                   [2 * (c.column - 58) + (c.column > 74)],
               c.expected)
         << c.row << ' ' << c.column;
+}
+
+// The enlarged space holds the longer side of the box around model and landmarks.
+TEST(MesialShapeFit, MakesRoomAlongRowsAndColumns) {
+  WorkingFolder folder;
+  writeFile("empty", std::vector<unsigned char>(side * side * 12));
+  for (const bool alongRows : {true, false}) {
+    writeModel(box({20, 20, 4}, {alongRows ? 12 : 3, alongRows ? 3 : 12, 1}, {10, 10, 1}), 9);
+    ASSERT_EQ(run("mesial-shape-fit", {"empty", "empty", "-i", "0"}).status, 0);
+    const size_t longest = 2 * (120 + 2 * 10), deep = 3 * 11;
+    EXPECT_EQ(readText("seg.img.edg.zoom.deprived").size(), longest * longest * deep);
+  }
+}
+
+// -T shifts what has been placed, and the resolutions divide it in the file.
+TEST(MesialShapeFit, ShiftsAndScalesThePlacedModel) {
+  WorkingFolder folder;
+  writeFile("empty", std::vector<unsigned char>(side * side * 60));
+  writeModel(box({40, 60, 16}, {3, 4, 5}, {7, 6, 3}), 9);
+  std::vector<Fvector3d> placed[2];
+  for (int shifted : {0, 1}) {
+    const std::vector<std::string> options = {"-T", "1_-2_3", "-x", "2", "-y", "4", "-z", "0.5"};
+    ASSERT_EQ(run("mesial-shape-fit", with({"empty", "empty", "-e", "-i", "0"},
+                                           shifted ? options : std::vector<std::string>{}))
+                  .status,
+              0);
+    placed[shifted] = readMeshVertices("Tulv.ver.norm.nbr999", 9).positions;
+  }
+  for (size_t v = 0; v < placed[0].size(); v++) {
+    const Fvector3d &p = placed[0][v], expected = {(p.x + 1) / 2, (p.y - 2) / 4, (p.z + 3) / 0.5f};
+    ASSERT_LT(Fvector3dmag(placed[1][v] - expected), 1e-4);
+  }
+}
+
+// With -S every third vertex and landmark take part at first, and all in the last iterations.
+TEST(BoneMeshMatch, SamplesNoLongerInTheEnd) {
+  WorkingFolder folder;
+  const TestMesh model = sphere(4, 0, {50, 60, 70}, 20);  // 162 vertices
+  writeModel(model, 7);
+  writeText("patient", textSurface(scaled(model, {50, 60, 70}, 1.1f)));
+  for (const auto &[iterations, visited] : {std::pair{"3", false}, {"4", true}}) {
+    const Outcome outcome =
+        run("bone-mesh-match", {"patient", "-h", "7", "-S", "3", "-i", iterations});
+    ASSERT_EQ(outcome.status, 0) << outcome.err;
+    EXPECT_EQ(outcome.out.find("\ns=100 tag") != std::string::npos, visited);
+  }
 }
