@@ -1,5 +1,6 @@
 // Deforms a model surface of a bone onto a patient's surface of the same bone.
 #include "lib/mesh/text_surface.h"
+#include "lib/program/waiting_threads.h"
 #include "surface-models/landmarks.h"
 #include "surface-models/surface_fit.h"
 
@@ -101,6 +102,8 @@ class BoneRules final : public FitRules {
       : FitRules(settings.fit, surface, &links.New_nbr_BetweenRegions),
         STEPPNT_UserInput_(settings.STEPPNT_UserInput),
         landmarks_(landmarks),
+        sampled_(everyNth(landmarks, settings.STEPPNT_UserInput)),
+        search_(sampled_),
         status_(status),
         forces_(surface.mesh.count()) {}
 
@@ -108,17 +111,18 @@ class BoneRules final : public FitRules {
     return shrinkingRange(float(settings.search_resolution), ratio, 4);
   }
   void prepare(const Step &step) override {
-    if (step.ratio > 0.7) STEPPNT_UserInput_ = 1;
+    if (step.ratio > 0.7 && STEPPNT_UserInput_ > 1) {
+      STEPPNT_UserInput_ = 1;
+      sampled_ = landmarks_;
+      search_ = PointsByKind(sampled_);
+    }
     printf("before landmark_verNum=%d\ncurrent_ver=%d\n", landmarks_.count(), surface.mesh.count());
-    Landmarks sampled;
-    for (int l = 0; l < landmarks_.count(); l += STEPPNT_UserInput_)
-      sampled.add(landmarks_.points[l], landmarks_.kinds[l]);
     const std::vector<Fvector3d> &positions = surface.mesh.positions;
-    SearchTheNearestVertexForEachLandmark(forces_, positions, status_, sampled,
+    SearchTheNearestVertexForEachLandmark(forces_, positions, status_, sampled_,
                                           {10000000, STEPPNT_UserInput_});
     constexpr float beyond = 1000000000;
     SearchTheNearestLandmarkForEachVertex(
-        forces_, positions, status_, sampled, {beyond, STEPPNT_UserInput_},
+        forces_, positions, status_, search_, {beyond, STEPPNT_UserInput_},
         [](int v) { printf("HERE!!! i=%d Selected=%d   min=%f\n", v, -1, beyond); });
   }
   Schedule schedule(const Step &step) const override {
@@ -140,8 +144,17 @@ class BoneRules final : public FitRules {
   }
 
  private:
+  static Landmarks everyNth(const Landmarks &landmarks, int step) {
+    Landmarks sampled;
+    for (int l = 0; l < landmarks.count(); l += step)
+      sampled.add(landmarks.points[l], landmarks.kinds[l]);
+    return sampled;
+  }
+
   int STEPPNT_UserInput_;
   const Landmarks &landmarks_;
+  Landmarks sampled_;
+  PointsByKind search_;
   const std::vector<unsigned char> &status_;
   LandmarkForces forces_;
 };
@@ -149,6 +162,7 @@ class BoneRules final : public FitRules {
 }  // namespace
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   const Settings settings = readSettings(argc, argv);
   Surface surface = readModel("", settings.fit.max_nbr);
   std::vector<Fvector3d> &positions = surface.mesh.positions;

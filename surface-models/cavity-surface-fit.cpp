@@ -1,4 +1,5 @@
 // Fits a model surface of the brain's ventricles to a subject: to edges that it finds itself.
+#include "lib/program/waiting_threads.h"
 #include "lib/volume/plane_edges.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
@@ -93,6 +94,7 @@ void placeModel(Surface &surface, const RegionRules &rules) {
 }  // namespace
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   const Settings settings = readSettings(argc, argv);
   const auto subject = ReadImg<unsigned char>(argv[1], side, side);
   if (settings.segmented && !std::count(subject.begin(), subject.end(), tissue::ventricle))

@@ -1,4 +1,5 @@
 // Fits a model surface of two touching parts to an organ in which both parts have been painted.
+#include "lib/program/waiting_threads.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
 #include "surface-models/landmark_places.h"
@@ -146,6 +147,7 @@ class GlandRules final : public ImageFitRules {
              const BoundaryLandmarks &landmarks)
       : ImageFitRules(settings, surface, &links.New_nbr_BetweenRegions, std::move(targets), 1),
         landmarks_(landmarks),
+        search_(landmarks.all),
         forces_(surface.mesh.count()) {
     kinds = vertexKinds;
   }
@@ -164,7 +166,7 @@ class GlandRules final : public ImageFitRules {
         [](const Fvector3d &way, unsigned char kind) {
           return kind == insideKind ? float(3 * (2 - std::exp(-squaredLength(way) / 150.0))) : 1.0f;
         });
-    SearchTheNearestLandmarkForEachVertex(forces_, positions, kinds, landmarks_.all, {10000000},
+    SearchTheNearestLandmarkForEachVertex(forces_, positions, kinds, search_, {10000000},
                                           printWithoutLandmark);
   }
   Schedule schedule(const Step &step) const override {
@@ -197,12 +199,14 @@ class GlandRules final : public ImageFitRules {
 
  private:
   const BoundaryLandmarks &landmarks_;
+  const PointsByKind search_;
   LandmarkForces forces_;
 };
 
 }  // namespace
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   Settings settings = readSettings(argc, argv);
   const auto painting = ReadImg<unsigned char>(argv[1], side, side);
   printf("z_size=%d\n", painting.slices());

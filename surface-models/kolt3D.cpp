@@ -1,4 +1,5 @@
 // Fits a model surface of any parts to an edge volume.
+#include "lib/program/waiting_threads.h"
 #include "surface-models/edge_volume_fit.h"
 #include "surface-models/pose_search.h"
 #include "surface-models/surface_fit.h"
@@ -64,6 +65,7 @@ void placeModel(Surface &surface, const KoltRules &rules) {
 }  // namespace
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   EdgeVolumeFit run(
       argc, argv,
       {"v <int>", "size degree to describe the local connection of the current point (3)"},

@@ -1,4 +1,5 @@
 // Fits a model surface to a segmented structure: to landmarks first, then to the edges, too.
+#include "lib/program/waiting_threads.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
 #include "surface-models/landmark_places.h"
@@ -52,6 +53,7 @@ class LandmarkMeshRules final : public ImageFitRules {
       : ImageFitRules(settings.fit, surface, &links.New_nbr_BetweenRegions, std::move(targets), 1),
         lastForced_(settings.SwithchSinceIterationRatio),
         landmarks_(landmarks),
+        search_(landmarks),
         forces_(surface.mesh.count()) {}
 
   void prepare(const Step &step) override {
@@ -61,7 +63,7 @@ class LandmarkMeshRules final : public ImageFitRules {
     SearchTheNearestVertexForEachLandmark(forces_, positions, kinds, landmarks_, {100000});
     printf("selected=%d\n", int(std::count_if(forces_.multiple.begin(), forces_.multiple.end(),
                                               [](int landmarks) { return landmarks > 0; })));
-    SearchTheNearestLandmarkForEachVertex(forces_, positions, kinds, landmarks_, {10000000},
+    SearchTheNearestLandmarkForEachVertex(forces_, positions, kinds, search_, {10000000},
                                           printWithoutLandmark);
   }
   Schedule schedule(const Step &step) const override {
@@ -88,12 +90,14 @@ class LandmarkMeshRules final : public ImageFitRules {
  private:
   const float lastForced_;
   const Landmarks &landmarks_;
+  const PointsByKind search_;
   LandmarkForces forces_;
 };
 
 }  // namespace
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   const Settings settings = readSettings(argc, argv);
   const auto labels = ReadImg<unsigned char>(argv[1], side, side);
   const auto marks = ReadImg<unsigned char>(argv[2], side, side, labels.slices());

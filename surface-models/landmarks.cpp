@@ -1,5 +1,6 @@
 #include "surface-models/landmarks.h"
 
+#include <cmath>
 #include <cstdio>
 
 #include "lib/mesh/mesh_files.h"
@@ -12,6 +13,26 @@ Landmarks Stack3DlandmarksTO1D(const Volume<unsigned char> &image) {
         if (image[k][i][j]) landmarks.add({float(i), float(j), float(k)});
   printf("There are %d landmarks!\n", landmarks.count());
   return landmarks;
+}
+
+PointsByKind::PointsByKind(const std::vector<Fvector3d> &points,
+                           const std::vector<unsigned char> &kinds, int step)
+    : points_(points) {
+  for (unsigned char kind : kinds)
+    if (!ofKind_.count(kind)) ofKind_.emplace(kind, NearestPoints(points, step, kinds, kind));
+}
+
+std::vector<NearestPoints::Found> PointsByKind::nearestTo(const std::vector<Fvector3d> &from,
+                                                          const std::vector<unsigned char> &kinds,
+                                                          int step, float beyond) const {
+  std::vector<NearestPoints::Found> found(from.size());
+#pragma omp parallel for schedule(dynamic, 64)
+  for (int p = 0; p < int(from.size()); p += step)
+    if (const auto points = ofKind_.find(kinds[p]); points != ofKind_.end())
+      found[p] = points->second.nearest(from[p], std::sqrt(beyond), [&](int other) {
+        return squaredLength(from[p] - points_[other]);
+      });
+  return found;
 }
 
 void printWithoutLandmark(int vertex) {

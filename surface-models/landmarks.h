@@ -1,7 +1,7 @@
 // Landmarks pull on the vertices near them.
 #pragma once
 
-#include <cmath>
+#include <map>
 #include <vector>
 
 #include "lib/mesh/nearest_point.h"
@@ -44,26 +44,26 @@ struct PairingRules {
   int step = 1;  // only every step-th vertex takes part
 };
 
-// For each point the nearest one of its kind.
-inline std::vector<NearestPoints::Found> findNearest(const std::vector<Fvector3d> &from,
-                                                     const std::vector<unsigned char> &fromKinds,
-                                                     int fromStep, const std::vector<Fvector3d> &to,
-                                                     const std::vector<unsigned char> &toKinds,
-                                                     int toStep, float beyond) {
-  std::vector<NearestPoints::Found> found(from.size());
-  std::vector<char> kinds(256);
-  for (unsigned char kind : fromKinds) kinds[kind] = true;
-  for (int kind = 0; kind < 256; kind++) {
-    if (!kinds[kind]) continue;
-    const NearestPoints points(to, toStep, toKinds, kind);
-#pragma omp parallel for schedule(dynamic, 64)
-    for (int p = 0; p < int(from.size()); p += fromStep)
-      if (fromKinds[p] == kind)
-        found[p] = points.nearest(from[p], std::sqrt(beyond),
-                                  [&](int other) { return squaredLength(from[p] - to[other]); });
-  }
-  return found;
-}
+// Finds the nearest point of the same kind, for many points at a time.
+class PointsByKind {
+ public:
+  // Only every step-th point takes part.
+  PointsByKind(const std::vector<Fvector3d> &points, const std::vector<unsigned char> &kinds,
+               int step = 1);
+  explicit PointsByKind(const Landmarks &landmarks)
+      : PointsByKind(landmarks.points, landmarks.kinds) {}
+
+  // For every step-th of these points.
+  std::vector<NearestPoints::Found> nearestTo(const std::vector<Fvector3d> &from,
+                                              const std::vector<unsigned char> &kinds, int step,
+                                              float beyond) const;
+
+  const Fvector3d &operator[](int index) const { return points_[index]; }
+
+ private:
+  std::vector<Fvector3d> points_;
+  std::map<unsigned char, NearestPoints> ofKind_;
+};
 
 struct EqualWeights {
   float operator()(const Fvector3d &, unsigned char) const { return 1; }
@@ -79,7 +79,8 @@ void SearchTheNearestVertexForEachLandmark(LandmarkForces &forces,
   forces.forceByLandmarks.assign(positions.size(), {0, 0, 0});
   forces.multiple.assign(positions.size(), 0);
   const std::vector<NearestPoints::Found> nearest =
-      findNearest(landmarks.points, landmarks.kinds, 1, positions, kinds, rules.step, rules.beyond);
+      PointsByKind(positions, kinds, rules.step)
+          .nearestTo(landmarks.points, landmarks.kinds, 1, rules.beyond);
   for (int l = 0; l < landmarks.count(); l++) {
     const Fvector3d &landmark = landmarks.points[l];
     const NearestPoints::Found &found = nearest[l];
@@ -99,16 +100,15 @@ template <class ReportNone>
 void SearchTheNearestLandmarkForEachVertex(LandmarkForces &forces,
                                            const std::vector<Fvector3d> &positions,
                                            const std::vector<unsigned char> &kinds,
-                                           const Landmarks &landmarks, const PairingRules &rules,
+                                           const PointsByKind &landmarks, const PairingRules &rules,
                                            ReportNone reportNone) {
   const std::vector<NearestPoints::Found> nearest =
-      findNearest(positions, kinds, rules.step, landmarks.points, landmarks.kinds, 1, rules.beyond);
+      landmarks.nearestTo(positions, kinds, rules.step, rules.beyond);
   for (int v = 0; v < int(positions.size()); v += rules.step) {
     const NearestPoints::Found &found = nearest[v];
     const bool near = found.distance < rules.beyond;
     if (!near) reportNone(v);
-    forces.forceToLandmarks[v] =
-        near ? landmarks.points[found.index] - positions[v] : Fvector3d{0, 0, 0};
+    forces.forceToLandmarks[v] = near ? landmarks[found.index] - positions[v] : Fvector3d{0, 0, 0};
   }
 }
 void printWithoutLandmark(int vertex);

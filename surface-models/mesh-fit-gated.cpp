@@ -1,4 +1,5 @@
 // Fits a model surface to an edge volume; the strength of an edge decides whom it attracts.
+#include "lib/program/waiting_threads.h"
 #include "surface-models/edge_volume_fit.h"
 #include "surface-models/pose_search.h"
 #include "surface-models/region_rules.h"
@@ -14,6 +15,7 @@ static void placeModel(Surface &surface, const RegionRules &rules) {
 }
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   EdgeVolumeFit run(
       argc, argv,
       {"v <int>", "max neighbor size to describe the local connection of the current point (8)"},

@@ -1,5 +1,6 @@
 // Fits a model surface to a small segmented structure with landmarks, in an enlarged part of the
 // volume.
+#include "lib/program/waiting_threads.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
@@ -246,6 +247,7 @@ class MesialRules final : public ImageFitRules {
 }  // namespace
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   Settings settings = readSettings(argc, argv);
   const auto labels = ReadImg<unsigned char>(argv[1], side, side);
   printf("z_size=%d\n", labels.slices());

@@ -43,20 +43,24 @@ void readPlacement(Surface &surface, bool &EstimateTransformOrNot) {
 std::vector<float> calculate_curvature(const std::vector<Fvector3d> &positions,
                                        const NeighbourRows &neighbours) {
   constexpr float most = 0.2f;
-  std::vector<float> curvatures;
-  RingWalk walk(neighbours);
-  std::vector<Fvector3d> offsets;
-  for (int v = 0; v < neighbours.vertices(); v++) {
-    walk.start(v);
-    walk.recurse_curvature();
-    cres::KappaEstimate kappa = {};
-    for (int steps = 1; kappa.residual < 0.2 && steps < 8; steps++) {
+  std::vector<float> curvatures(neighbours.vertices());
+#pragma omp parallel
+  {
+    RingWalk walk(neighbours);
+    std::vector<Fvector3d> offsets;
+#pragma omp for schedule(dynamic, 64)
+    for (int v = 0; v < neighbours.vertices(); v++) {
+      walk.start(v);
       walk.recurse_curvature();
-      offsets.clear();
-      for (int u : walk.vertices()) offsets.push_back(positions[u] - positions[v]);
-      kappa = cres::curvatureOrFlat(offsets.data(), int(offsets.size()));
+      cres::KappaEstimate kappa = {};
+      for (int steps = 1; kappa.residual < 0.2 && steps < 8; steps++) {
+        walk.recurse_curvature();
+        offsets.clear();
+        for (int u : walk.vertices()) offsets.push_back(positions[u] - positions[v]);
+        kappa = cres::curvatureOrFlat(offsets.data(), int(offsets.size()));
+      }
+      curvatures[v] = kappa.k2 > 0 ? std::min(kappa.k2, most) : 0;
     }
-    curvatures.push_back(kappa.k2 > 0 ? std::min(kappa.k2, most) : 0);
   }
   return curvatures;
 }

@@ -158,3 +158,11 @@ TEST(Targets, AreTakenByNearSurfaces) {
     EXPECT_EQ(taken, 5 * 2 * (p.z > 2 ? 5 : 3));
   }
 }
+
+TEST(EdgeVolumeFits, AreTheSameForAnyNumberOfThreads) {
+  expectSameForAnyThreads([] {
+    writeShell("edges", 40, {60, 60, 20}, 14);
+    writeModel(sphere(8, 0, {60, 60, 20}, 12), 9);
+    return run("kolt3D", {"edges", "edges", "-r", "4", "-i", "2", "-h", "9"});
+  });
+}
