@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "label-fusion/ensemble.h"
+#include "label-fusion/side_by_side.h"
 
 namespace {
 
@@ -50,20 +51,13 @@ std::vector<double> pairTerms(const PatchVoting &voting, const Ivector3d &point,
                               const PairTerm &term) {
   const int n = candidates.size(), length = voting.search().patchLength();
   const std::vector<float> differences = normalisedDifferences(voting.search(), point, candidates);
-  const int stride = (n + laneCount - 1) / laneCount * laneCount;
-  std::vector<float> byValue(length * stride), products(stride);
-  for (int m = 0; m < n; m++) {
-    float *value = &byValue[m / laneCount * laneCount * length + m % laneCount];
-    for (int i = 0; i < length; i++) value[i * laneCount] = differences[m * length + i];
-  }
+  SideBySide<float> patches(length, n);
+  for (int m = 0; m < n; m++) patches.set(m, &differences[m * length]);
+  std::vector<float> products(patches.roundedUp(n));
   std::vector<double> B(n * n);
   for (int m = 0; m < n; m++) {
-    for (int first = m / laneCount * laneCount; first < n; first += laneCount) {
-      LaneSums sums;
-      for (int i = 0; i < length; i++)
-        sums.addProducts(&byValue[first * length + i * laneCount], differences[m * length + i]);
-      sums.store(&products[first]);
-    }
+    const int first = m / patches.atOnce * patches.atOnce;
+    sumProducts(patches, &differences[m * length], first, n, &products[first]);
     for (int k = m; k < n; k++) {
       const float population = ComputePopulationPrior(products[k], length);
       const float individual = CalculateIndividualPrior(voting.labelOf(candidates[m]),

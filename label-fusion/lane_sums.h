@@ -20,13 +20,6 @@ class LaneSums {
       sums_[n] += difference * difference;
     }
   }
-  void addSquaredDifferences(const float *a, float b) {
-#pragma GCC unroll 4
-    for (int n = 0; n < 4; n++) {
-      const Four difference = four(a, n) - b;
-      sums_[n] += difference * difference;
-    }
-  }
   // The same against (b - mean) / deviation.
   void addSquaredDifferences(const float *a, const float *b, const float *means,
                              const float *deviations) {
@@ -35,13 +28,6 @@ class LaneSums {
       const Four difference = four(a, n) - (four(b, n) - four(means, n)) / four(deviations, n);
       sums_[n] += difference * difference;
     }
-  }
-  void addProducts(const float *a, float b) {
-#pragma GCC unroll 4
-    for (int n = 0; n < 4; n++) sums_[n] += four(a, n) * b;
-  }
-  void store(float *sums) const {
-    for (int i = 0; i < laneCount; i++) sums[i] = sums_[i / 4][i % 4];
   }
   void storeMeans(int n, float *means) const {
     for (int i = 0; i < laneCount; i++) means[i] = sums_[i / 4][i % 4] / n;

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "label-fusion/lane_sums.h"
+#include "label-fusion/side_by_side.h"
 
 namespace {
 
@@ -21,53 +22,35 @@ Vector transposedProduct(const Dictionary &A, const Vector &y) {
   return result;
 }
 
-typedef double Four __attribute__((vector_size(32), aligned(8), may_alias));
-constexpr int atOnce = 16;
-
-// A'A. Sixteen columns at a time, each of their sums in its own order: a sum alone would wait for
-// every addition.
-FOR_WIDE_REGISTERS Dictionary gramMatrix(const Dictionary &A) {
-  const int n = A.count, stride = (n + atOnce - 1) / atOnce * atOnce;
-  Vector byValue(size_t(A.length) * stride);
-  for (int c = 0; c < n; c++) {
-    double *value = &byValue[size_t(c / atOnce * atOnce) * A.length + c % atOnce];
-    for (int i = 0; i < A.length; i++) value[i * atOnce] = A[c][i];
-  }
+// A'A
+Dictionary gramMatrix(const Dictionary &A) {
+  const int n = A.count;
+  SideBySide<double> columns(A.length, n);
+  for (int c = 0; c < n; c++) columns.set(c, A[c]);
   Dictionary G(n, n);
-  for (int i = 0; i < n; i++)
-    for (int first = 0; first <= i; first += atOnce) {
-      Four sums[4] = {};
-      const double *values = &byValue[size_t(first) * A.length], *own = A[i];
-      for (int v = 0; v < A.length; v++, values += atOnce) {
-#pragma GCC unroll 4
-        for (int k = 0; k < 4; k++) sums[k] += own[v] * reinterpret_cast<const Four *>(values)[k];
-      }
-      for (int j = first; j <= std::min(i, first + atOnce - 1); j++)
-        G[i][j] = G[j][i] = sums[(j - first) / 4][(j - first) % 4];
-    }
+  Vector products(columns.roundedUp(n));
+  for (int i = 0; i < n; i++) {
+    sumProducts(columns, A[i], 0, i + 1, products.data());
+    for (int j = 0; j <= i; j++) G[i][j] = G[j][i] = products[j];
+  }
   return G;
 }
 
-// Most coefficients are 0. Sixteen sums at a time stay in registers, each in the columns' order.
+// Most coefficients are 0. A few sums at a time stay in registers, each in the columns' order.
 FOR_WIDE_REGISTERS void multiply(const Dictionary &A, const Vector &x, Vector &result) {
   std::vector<std::pair<const double *, double>> used;
   used.reserve(A.count);
   for (int c = 0; c < A.count; c++)
     if (x[c] != 0) used.push_back({A[c], x[c]});
+  typedef double Wide __attribute__((vector_size(32), aligned(8), may_alias));
   int i = 0;
-  for (; i + atOnce <= A.length; i += atOnce) {
-    Four sums[4] = {};
+  for (; i + 16 <= A.length; i += 16) {
+    Wide sums[4] = {};
     for (const auto &[column, factor] : used) {
 #pragma GCC unroll 4
-      for (int k = 0; k < 4; k++) sums[k] += reinterpret_cast<const Four *>(column + i)[k] * factor;
+      for (int k = 0; k < 4; k++) sums[k] += reinterpret_cast<const Wide *>(column + i)[k] * factor;
     }
-    std::copy_n(reinterpret_cast<const double *>(sums), atOnce, &result[i]);
-  }
-  for (; i + 4 <= A.length; i += 4) {
-    Four sum = {};
-    for (const auto &[column, factor] : used)
-      sum += *reinterpret_cast<const Four *>(column + i) * factor;
-    std::copy_n(reinterpret_cast<const double *>(&sum), 4, &result[i]);
+    std::copy_n(reinterpret_cast<const double *>(sums), 16, &result[i]);
   }
   for (; i < A.length; i++) {
     result[i] = 0;

@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "label-fusion/side_by_side.h"
 #include "lib/volume/float_volume.h"
 #include "lib/volume/volume_files.h"
 
@@ -10,21 +11,16 @@ namespace {
 using Candidates = std::vector<Candidate>;
 using Points = std::vector<Ivector3d>;
 
-// Patches with their labels, value by value: the first values of all, the second ones, and so on.
+// Patches with their labels.
 class LabelledPatches {
  public:
   LabelledPatches(int length, int count)
-      : length_(length),
-        stride_((count + atOnce - 1) / atOnce * atOnce),
-        labels_(count),
-        values_(length * stride_),
-        distances_(stride_) {}
+      : labels_(count), patches_(length, count), distances_(patches_.roundedUp(count)) {}
 
   void set(int number, const std::vector<float> &patch, unsigned char label) {
     labels_[number] = label;
     counts_[label]++;
-    float *value = &values_[number / atOnce * atOnce * length_ + number % atOnce];
-    for (int i = 0; i < length_; i++) value[i * atOnce] = patch[i];
+    patches_.set(number, patch.data());
   }
 
   // The share of the labels that differ from this one, weighted by how much their patches resemble
@@ -35,13 +31,10 @@ class LabelledPatches {
               agreeing = counts_[label] - (except >= 0 && labels_[except] == label);
     if (agreeing == 0 || agreeing == others) return agreeing < others;
 
-    measureDistances(patch);
+    sumSquaredDifferences(patches_, patch.data(), 0, count, distances_.data());
+    for (float &distance : distances_) distance /= patches_.length();
     if (except >= 0) distances_[except] = std::numeric_limits<float>::infinity();
-    float nearest[8];
-    std::fill_n(nearest, 8, std::numeric_limits<float>::infinity());
-    for (int j = 0; j < count; j++)
-      nearest[j % 8] = distances_[j] < nearest[j % 8] ? distances_[j] : nearest[j % 8];
-    const float least = *std::min_element(nearest, nearest + 8);
+    const float least = *std::min_element(distances_.begin(), distances_.begin() + count);
     float agreeingSum = 0, differingSum = 0;
     for (int j = 0; j < count; j++) {
       if (j == except) continue;
@@ -54,29 +47,10 @@ class LabelledPatches {
   }
 
  private:
-  typedef float Eight __attribute__((vector_size(32), aligned(4), may_alias));
-  static constexpr int atOnce = 32;
-
-  FOR_WIDE_REGISTERS void measureDistances(const std::vector<float> &patch) {
-    for (int first = 0; first < stride_; first += atOnce) {
-      Eight sums[4] = {};
-      const float *values = &values_[first * length_];
-      for (int i = 0; i < length_; i++, values += atOnce) {
-#pragma GCC unroll 4
-        for (int k = 0; k < 4; k++) {
-          const Eight difference = reinterpret_cast<const Eight *>(values)[k] - patch[i];
-          sums[k] += difference * difference;
-        }
-      }
-      for (int k = 0; k < 4; k++)
-        reinterpret_cast<Eight *>(&distances_[first])[k] = sums[k] / float(length_);
-    }
-  }
-
-  int length_, stride_;
   int counts_[256] = {};
   std::vector<unsigned char> labels_;
-  std::vector<float> values_, distances_;
+  SideBySide<float> patches_;
+  std::vector<float> distances_;
 };
 
 // The target's own patches around a point, with their labels so far.
