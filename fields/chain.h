@@ -21,8 +21,8 @@ inline Option sizeOption(char letter, FieldSize *size, const char *usage) {
   });
 }
 
-inline Option unknownOption() {
-  return Option('?', [] { puts("option error"); });
+inline void tellUnknownOption() {
+  puts("option error");
 }
 
 // Carries every voxel on from where the field has brought it, by the next field. Where that one

@@ -52,11 +52,10 @@ void requireMemory(const FieldSize &size) {
 int main(int argc, char **argv) {
   FieldSize firstSize, secondSize;
   bool rowsFirst = false;
-  readCommandLine(argc, argv, 3, usage,
-                  {sizeOption('d', &firstSize, usage),
-                   sizeOption('e', &secondSize, usage),
-                   {'S', &rowsFirst},
-                   unknownOption()});
+  readCommandLine(
+      argc, argv, 3, usage,
+      {sizeOption('d', &firstSize, usage), sizeOption('e', &secondSize, usage), {'S', &rowsFirst}},
+      tellUnknownOption);
   // A size that is given serves both fields.
   if (firstSize.x == 0) firstSize = secondSize.x ? secondSize : FieldSize{256, 256, 124};
   if (secondSize.x == 0) secondSize = firstSize;
