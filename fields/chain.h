@@ -17,7 +17,9 @@ struct FieldSize {
 inline Option sizeOption(char letter, FieldSize *size, const char *usage) {
   return Option(letter, [=](const char *value) {
     const int read = readNumbers(value, &size->x, &size->y, &size->z);
-    if (read != 3 || size->x < 1 || size->y < 1 || size->z < 1) showUsage(usage);
+    if (read == 3 && size->x > 0 && size->y > 0 && size->z > 0) return;
+    fprintf(stderr, "option -%c: %s is not the size of a field\n", letter, value);
+    showUsage(usage);
   });
 }
 

@@ -36,30 +36,24 @@ Volume<float> carryContent(const Volume<T> &subject, const Volume<Fvector3d> &fi
   for (int z = 0; z < slices; z++) printf("z=%d\n", z);
   Volume<float> map(rows, columns, slices);
   const double pieceShare = 8 / std::pow(4 * s + 2, 3);
-  const auto fill = [&](int first, int end, auto chosen) {
-    // A piece is spread over two slices, so there is one more on each side.
-    const int from = std::max(first - 1, 0), to = std::min(end + 1, slices);
-    Volume<float> part(rows, columns, to - from);
-    PieceWalk walk(field, s);
-    PieceScatter<float> scatter(part, 0, true, walk.paddedPieces(), from, slices);
-    for (int z = 0; z < slices; z++)
-      walk.slice(
-          z, [&](int i, int j) { return chosen(z, i, j); },
-          [&](int i, int j, const Pieces &pieces) {
-            const float share = float(pieceShare * content(subject[z][i][j]));
-            if (soft)
-              DistributingVolume(scatter, pieces, share);
-            else
-              DistributingVolume_HardCase(part, from, slices, pieces, share);
-          });
-    std::copy_n(part[first - from][0], size_t(end - first) * rows * columns, map[first][0]);
-  };
-  const auto hasContent = [&](int k, int i, int j) { return content(subject[k][i][j]) != 0; };
   // Without neighbours to look at, a piece can move like the one before it, wherever that was.
-  if (s == 0 || std::min({rows, columns, slices}) == 1)
-    fill(0, slices, hasContent);
-  else
-    fillInThreads(field, s, slices, hasContent, fill);
+  const bool split = s > 0 && std::min({rows, columns, slices}) > 1;
+  fillInThreads(
+      field, s, slices, split, [&](int k, int i, int j) { return content(subject[k][i][j]) != 0; },
+      [&](int first, int end, auto walk) {
+        // A piece is spread over two slices, so there is one more on each side.
+        const int from = std::max(first - 1, 0), to = std::min(end + 1, slices);
+        Volume<float> part(rows, columns, to - from);
+        PieceScatter<float> scatter(part, 0, true, walk.paddedPieces(), from, slices);
+        walk.visitAll([&](int k, int i, int j, const Pieces &pieces) {
+          const float share = float(pieceShare * content(subject[k][i][j]));
+          if (soft)
+            DistributingVolume(scatter, pieces, share);
+          else
+            DistributingVolume_HardCase(part, from, slices, pieces, share);
+        });
+        std::copy_n(part[first - from][0], size_t(end - first) * rows * columns, map[first][0]);
+      });
   return map;
 }
 

@@ -19,29 +19,23 @@ const char usage[] =
 constexpr float noInverse = 100000;
 
 // Fills the inverse from slice `first` to before `end` with the mean way back of the pieces that
-// land around each voxel. Of the field only the voxels that chosen(slice, row, column) picks are
-// looked at.
-template <class Chosen>
-void invertInto(Volume<Fvector3d> &inverse, int first, int end, const Volume<Fvector3d> &field,
-                int s, Chosen chosen) {
+// land around each voxel.
+template <class Walk>
+void invertInto(Volume<Fvector3d> &inverse, int first, int end, Walk &walk) {
   // Pieces beyond the border still count for the voxels inside, so the grid gets a margin. The
   // fourth lane sums the weights.
   constexpr int margin = 2;
-  Volume<Lanes> sums(field.rows() + 2 * margin, field.columns() + 2 * margin,
+  Volume<Lanes> sums(inverse.rows() + 2 * margin, inverse.columns() + 2 * margin,
                      end - first + 2 * margin);
-  PieceWalk walk(field, s);
   PieceScatter<Lanes> scatter(sums, margin, false, walk.paddedPieces(), first,
                               inverse.slices() + 2 * margin);
-  for (int z = 0; z < field.slices(); z++)
-    walk.slice(
-        z, [&](int row, int column) { return chosen(z, row, column); },
-        [&](int, int, const Pieces &pieces) {
-          scatter.add(
-              pieces, [](float r, float c, float s) { return r * c * s; },
-              [&](int p) {
-                return Lanes{pieces.x[p], pieces.y[p], pieces.z[p], 1};
-              });
+  walk.visitAll([&](int, int, int, const Pieces &pieces) {
+    scatter.add(
+        pieces, [](float r, float c, float s) { return r * c * s; },
+        [&](int p) {
+          return Lanes{pieces.x[p], pieces.y[p], pieces.z[p], 1};
         });
+  });
 
   for (int k = first; k < end; k++)
     for (int i = 0; i < inverse.rows(); i++)
@@ -57,14 +51,10 @@ Volume<Fvector3d> EstimateInverseDeformationField(const Volume<Fvector3d> &field
                                                   int slices) {
   for (int z = 0; z < field.slices(); z++) printf("z=%d\n", z);
   Volume<Fvector3d> inverse(field.rows(), field.columns(), slices);
-  const auto everyVoxel = [](int, int, int) { return true; };
-  const auto fill = [&](int first, int end, auto chosen) {
-    invertInto(inverse, first, end, field, s, chosen);
-  };
-  if (field.rows() == 1)  // pieces then move like those of other slices
-    fill(0, slices, everyVoxel);
-  else
-    fillInThreads(field, s, slices, everyVoxel, fill);
+  const bool split = field.rows() > 1;  // or pieces move like those of other slices
+  fillInThreads(
+      field, s, slices, split, [](int, int, int) { return true; },
+      [&](int first, int end, auto walk) { invertInto(inverse, first, end, walk); });
   return inverse;
 }
 

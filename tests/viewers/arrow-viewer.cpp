@@ -148,6 +148,7 @@ TEST_F(ArrowViewer, refusesBeforeAWindowOpens) {
   const Outcome help = run("displacement-arrow-viewer", {"-G", "3", "-H"});
   EXPECT_EQ(help.status, 0);
   EXPECT_EQ(help.out.find("Undefined value"), std::string::npos);
+  EXPECT_EQ(run("displacement-arrow-viewer", {"--help"}).out, help.out);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include "lib/field/field_files.h"
 #include "lib/program/command_line.h"
+#include "lib/program/program_start.h"
 #include "lib/volume/voxel_value.h"
 #include "viewers/arrow-viewer/slice_drawing.h"
 #include "viewers/arrow-viewer/stroke_font.h"
@@ -32,33 +33,30 @@ Fvector3d turn = {0, 0, 0};
 enum { noButton, left, middle, right } wBut = noButton;
 int xCor, yCor;
 
-void printUsage(const char *name) {
-  printf(
-      "This program is for visualizing vector field\n"
-      "vector field format: xyz,xyz,......(all floats)\n\n"
-      "\nUSAGE: \n"
-      "%s -I<vect.file> -C<RR,GG,BB> -D<XX,YY> -t<float>"
-      " -R<RXX,RYY,RZZ> -G<GAP> -U<float,float,float> -S -T -Z<float>-H\n"
-      "  -I<vect.file>: input vector field file path\n"
-      "  -C<RR,GG,BB> : display color for the mesh of vector field\n"
-      "                 default: RR=110, GG=180, BB=110\n"
-      "  -D<XX,YY>: Dimension X-Y of the input, default 256x256\n "
-      "  -t<float>: threshold for displaying vectors, default : 0.0\n"
-      "  -R<RXX,RYY,RZZ>: resolution of X-Y-Z of the input,\n"
-      "                    default 0.9766x0.9766x1.5\n "
-      "  -G<GAP>  : the gap to draw the mesh, default = 5\n"
-      "  -U<float,float,float>: the vector value to be ignored, i.e. when a vector's\n"
-      "             X==Y==Z == this value, regard it as UNDEFINED.\n"
-      "             Default: -5000\n"
-      "  -S: to switch the x and y of the vector coordinates\n"
-      "  -T: indicate the data are displacement, need to be translated\n"
-      "  -Z<float>: a factor to zoom the vector, default: 1.5\n"
-      "  -H       : print help information\n "
-      "\n\n  In the window, <Esc> exit, <space bar> toggle vector/mesh\n\n"
-      " For visualizing vector field in 3D demonstration:\n"
-      "     type : %s -S \n\n\n\n\n",
-      name, name);
-}
+constexpr char usage[] =
+    "This program is for visualizing vector field\n"
+    "vector field format: xyz,xyz,......(all floats)\n\n"
+    "\nUSAGE: \n" PROGRAM
+    " -I<vect.file> -C<RR,GG,BB> -D<XX,YY> -t<float>"
+    " -R<RXX,RYY,RZZ> -G<GAP> -U<float,float,float> -S -T -Z<float>-H\n"
+    "  -I<vect.file>: input vector field file path\n"
+    "  -C<RR,GG,BB> : display color for the mesh of vector field\n"
+    "                 default: RR=110, GG=180, BB=110\n"
+    "  -D<XX,YY>: Dimension X-Y of the input, default 256x256\n "
+    "  -t<float>: threshold for displaying vectors, default : 0.0\n"
+    "  -R<RXX,RYY,RZZ>: resolution of X-Y-Z of the input,\n"
+    "                    default 0.9766x0.9766x1.5\n "
+    "  -G<GAP>  : the gap to draw the mesh, default = 5\n"
+    "  -U<float,float,float>: the vector value to be ignored, i.e. when a vector's\n"
+    "             X==Y==Z == this value, regard it as UNDEFINED.\n"
+    "             Default: -5000\n"
+    "  -S: to switch the x and y of the vector coordinates\n"
+    "  -T: indicate the data are displacement, need to be translated\n"
+    "  -Z<float>: a factor to zoom the vector, default: 1.5\n"
+    "  -H       : print help information\n "
+    "\n\n  In the window, <Esc> exit, <space bar> toggle vector/mesh\n\n"
+    " For visualizing vector field in 3D demonstration:\n"
+    "     type : " PROGRAM " -S \n\n\n\n\n";
 
 constexpr char help[] =
     "\n------------------------------------------\n\n\n\n"
@@ -96,7 +94,7 @@ void readOptions(int argc, char **argv) {
                    {'T', &plane.ABSOLUTE_POS, false},
                    number('Z', plane.ZOOMS),
                    {'H', [&] {
-                      printUsage(argv[0]);
+                      fputs(usage, stdout);
                       exit(0);
                     }}});
   requirePositive('D', dX, dY);
@@ -378,6 +376,8 @@ void InitEnvironment() {
 }
 
 }  // namespace
+
+const char *const helpText = usage;
 
 int main(int argc, char **argv) {
   readOptions(argc, argv);
