@@ -17,12 +17,14 @@ struct FieldSize {
 inline Option sizeOption(char letter, FieldSize *size, const char *usage) {
   return Option(letter, [=](const char *value) {
     const int read = readNumbers(value, &size->x, &size->y, &size->z);
-    if (read != 3 || size->x < 1 || size->y < 1 || size->z < 1) showUsage(usage);
+    if (read == 3 && size->x > 0 && size->y > 0 && size->z > 0) return;
+    fprintf(stderr, "option -%c: %s is not the size of a field\n", letter, value);
+    showUsage(usage);
   });
 }
 
-inline Option unknownOption() {
-  return Option('?', [] { puts("option error"); });
+inline void tellUnknownOption() {
+  puts("option error");
 }
 
 // Carries every voxel on from where the field has brought it, by the next field. Where that one

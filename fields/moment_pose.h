@@ -150,8 +150,10 @@ int alignByMoments(char **names, const PoseSettings &settings) {
   const Volume<unsigned char> a = readVolume(names[0], settings),
                               b = readVolume(names[1], settings);
   Volume<unsigned char> other;
+  bool complete = true;
   if (!settings.OtherImgFile.empty()) {
-    if (canOpen(settings.OtherImgFile))
+    complete = canOpen(settings.OtherImgFile);
+    if (complete)
       other = readVolume(settings.OtherImgFile, settings);
     else
       perror(settings.OtherImgFile.c_str());
@@ -170,5 +172,5 @@ int alignByMoments(char **names, const PoseSettings &settings) {
   Write_Transformation(globalTransformation, pose);
   writeMoved(names[2], move(a));
   if (other.size()) writeMoved(settings.OtherImgFile + ".rig", move(other));
-  return 0;
+  return complete ? 0 : 1;
 }

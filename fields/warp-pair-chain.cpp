@@ -14,8 +14,9 @@ const char usage[] =
 
 int main(int argc, char **argv) {
   FieldSize size;
-  readCommandLine(argc, argv, 3, usage, {sizeOption('d', &size, usage), unknownOption()});
-  // Slices are square: rows and columns are not told apart.
+  readCommandLine(argc, argv, 3, usage, {sizeOption('d', &size, usage)}, tellUnknownOption);
+  if (size.x != size.y)
+    fprintf(stderr, "option -d: slices are square, not %d x %d\n", size.x, size.y);
   if (size.x < 1 || size.x != size.y) showUsage(usage);
   const char *first = argv[1], *second = argv[2], *output = argv[3];
   puts("begin program");

@@ -23,10 +23,7 @@ void exchangeFirstComponents(Volume<Fvector3d> &field) {
 
 // Rows have x voxels.
 Volume<Fvector3d> readVectors(const char *path, const FieldSize &size) {
-  if (size.z > 1) {
-    InputFile file(path);
-    return ReadImg<Fvector3d>(path, size.y, size.x, size.z, findFirstVector(file, size.y, size.x));
-  }
+  if (size.z > 1) return ReadOblongField(path, size.y, size.x, size.z);
   // A single slice is stored without the way along slices.
   const auto plane = ReadImg<Fvector2d>(path, size.y, size.x, size.z);
   auto field = Volume<Fvector3d>::like(plane);
@@ -55,11 +52,10 @@ void requireMemory(const FieldSize &size) {
 int main(int argc, char **argv) {
   FieldSize firstSize, secondSize;
   bool rowsFirst = false;
-  readCommandLine(argc, argv, 3, usage,
-                  {sizeOption('d', &firstSize, usage),
-                   sizeOption('e', &secondSize, usage),
-                   {'S', &rowsFirst},
-                   unknownOption()});
+  readCommandLine(
+      argc, argv, 3, usage,
+      {sizeOption('d', &firstSize, usage), sizeOption('e', &secondSize, usage), {'S', &rowsFirst}},
+      tellUnknownOption);
   // A size that is given serves both fields.
   if (firstSize.x == 0) firstSize = secondSize.x ? secondSize : FieldSize{256, 256, 124};
   if (secondSize.x == 0) secondSize = firstSize;

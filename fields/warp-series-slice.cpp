@@ -1,5 +1,5 @@
+#include "fields/field_stack.h"
 #include "lib/program/command_line.h"
-#include "lib/volume/volume_files.h"
 
 namespace {
 
@@ -19,7 +19,7 @@ int main(int argc, char **argv) {
   printf("z_size=%d\nimage_size=%d\nzIdx=%d\n", slices, side, selected);
 
   InputFile stack(argv[1]);
-  const int frames = sliceCount(stack, side, side, sizeof(Fvector3d)) / slices;
+  const int frames = fieldsInStack(stack, side, slices);
   printf("NumOfT=%d\n", frames);
   // An empty slice in front and behind.
   Volume<Fvector3d> series(side, side, frames + 2);

@@ -1,5 +1,5 @@
+#include "fields/field_stack.h"
 #include "lib/program/command_line.h"
-#include "lib/volume/volume_files.h"
 
 namespace {
 
@@ -26,7 +26,7 @@ int main(int argc, char **argv) {
   printf("z_size=%d\nimage_size=%d\n", slices, side);
 
   InputFile stack(argv[1]);
-  const int fields = sliceCount(stack, side, side, sizeof(Fvector3d)) / slices;
+  const int fields = fieldsInStack(stack, side, slices);
   printf("NumOfSamples=%d\n", fields);
   Volume<Fvector3d> field(side, side, slices), mean(side, side, slices);
   for (int n = 0; n < fields; n++) {

@@ -1,5 +1,5 @@
 // Shows a deformation field as the grid that it deforms.
-#include "lib/volume/volume_files.h"
+#include "lib/field/field_files.h"
 #include "viewers/framework/xgl.h"
 #include "viewers/scene/lattice.h"
 
@@ -25,10 +25,11 @@ int main(int argc, char **argv) {
     greyImage = ReadImg<unsigned char>(greyPath, rows, columns);
     printf("\n\n^^^^ Image input! ^^^^");
   } else {
+    if (!greyPath.empty()) perror(greyPath.c_str());
     printf("\n\nThere is no validate image file provided!\n");
   }
   printf("\n\n\n%s\n", argv[1]);
-  const auto field = ReadImg<Fvector3d>(argv[1], rows, columns);
+  const Volume<Fvector3d> field = ReadOblongField(argv[1], rows, columns);
   printf("x_size=%d\ny_size=%d\nz_size=%d\n", field.rows(), field.columns(), field.slices());
   puts("file input finished!");
   const SurfaceScene scene = latticeScene(field, greyImage, options);

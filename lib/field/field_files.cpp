@@ -1,6 +1,7 @@
 #include "lib/field/field_files.h"
 
 #include <algorithm>
+#include <cctype>
 
 #include "lib/volume/trilinear.h"
 
@@ -13,6 +14,17 @@ void requireField(const InputFile &file, int side, int slices, long long header)
   if ((file.length() - header) / (long long)sizeof(Fvector3d) / side / side < slices)
     fail("%s: the file is shorter than the %d x %d x %d vectors that it announces",
          file.path().c_str(), side, side, slices);
+}
+
+// Vectors have bytes that no text has, and hardly ever the one that ends its lines.
+void refuseText(InputFile &file) {
+  char start[1000];
+  const size_t bytes = file.read(start, sizeof start);
+  const bool printable = std::all_of(start, start + bytes,
+                                     [](char c) { return (c >= ' ' && c <= '~') || isspace(c); });
+  if (printable && std::count(start, start + bytes, '\n') > 0)
+    fail("%s: this is a text, not a field", file.path().c_str());
+  file.seek(0);
 }
 
 }  // namespace
@@ -40,6 +52,7 @@ void printSizeWords(const std::string &path) {
 }
 
 long long findFirstVector(InputFile &file, int rows, int columns) {
+  refuseText(file);
   const long long vectors = (file.length() - sizedFieldHeader) / (long long)sizeof(Fvector3d);
   if (file.length() == sizedFieldHeader + vectors * (long long)sizeof(Fvector3d)) {
     const long long side = file.value<int>(), slices = file.value<int>();
@@ -59,6 +72,11 @@ Volume<Fvector3d> ReadField(const std::string &path, int side, int slices, bool 
   InputFile file(path);
   const long long found = findFirstVector(file, side, side);
   return ReadImg<Fvector3d>(path, side, side, slices, header ? sizedFieldHeader : found);
+}
+
+Volume<Fvector3d> ReadOblongField(const std::string &path, int rows, int columns, int slices) {
+  InputFile file(path);
+  return ReadImg<Fvector3d>(path, rows, columns, slices, findFirstVector(file, rows, columns));
 }
 
 void Open3dDeformationField(const std::string &path, Volume<Fvector3d> &field) {

@@ -19,13 +19,16 @@ Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide);
 
 // Puts a field file at its first vector and returns how many bytes lie before. Bare files are often
 // asked for where a registration has left a sized one: its length and its size words tell them
-// apart. Ends the program when the words name another slice size.
+// apart. Ends the program when the words name another slice size, or when the file is a text.
 long long findFirstVector(InputFile &file, int rows, int columns);
 
 // For programs that know the size of a field's slices from elsewhere. With `header` the file is
 // said to be a sized one. Vectors that the file lacks are 0.
 Volume<Fvector3d> ReadField(const std::string &path, int side, int slices = slicesByLength,
                             bool header = false);
+// The same for slices that need not be square.
+Volume<Fvector3d> ReadOblongField(const std::string &path, int rows, int columns,
+                                  int slices = slicesByLength);
 void printSizeWords(const std::string &path);
 
 // Reads a bare field file into the first slices of a field, as many as both have, and prints how

@@ -42,10 +42,12 @@ class PieceWalk {
   // before it.
   template <class Chosen, class Visit>
   void slice(int slice, Chosen chosen, Visit visit) {
-    loadSlices(slice);
+    bool loaded = false;
     for (int i = 0; i < field_.rows(); i++)
       for (int j = 0; j < field_.columns(); j++) {
         if (!chosen(i, j)) continue;
+        if (!loaded) loadSlices(slice);
+        loaded = true;
         movePieces(slice, i, j);
         visit(i, j, pieces_);
       }

@@ -84,6 +84,13 @@ void showUsage(const char *usage, char letter, double value) {
 
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, UnknownOption unknown) {
+  readCommandLine(argc, argv, names, usage, options, [=] {
+    if (unknown == UnknownOption::showsUsage) showUsage(usage);
+  });
+}
+
+void readCommandLine(int argc, char **argv, int names, const char *usage,
+                     const std::vector<Option> &options, const std::function<void()> &unknown) {
   if (argc - 1 < names) showUsage(usage);
   std::string letters;
   for (const Option &option : options) letters += option.letter + std::string(option.value);
@@ -91,7 +98,7 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
   char *const lastName = std::exchange(argv[names], argv[0]);
   int found;
   while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1) {
-    if (found == '?' && unknown == UnknownOption::showsUsage) showUsage(usage);
+    if (found == '?') unknown();
     for (const Option &option : options)
       if (option.letter == found) option.apply(optarg);
   }

@@ -149,6 +149,9 @@ enum class UnknownOption { skipped, showsUsage };
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options,
                      UnknownOption unknown = UnknownOption::skipped);
+// The same for programs that do something else about such a letter.
+void readCommandLine(int argc, char **argv, int names, const char *usage,
+                     const std::vector<Option> &options, const std::function<void()> &unknown);
 
 // For sizes, steps and rates: ends the program unless all numbers that the option gave are above 0.
 template <class... Number>

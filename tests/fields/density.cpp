@@ -1,7 +1,7 @@
-#include "fields/density.h"
-
+#include <cmath>
 #include <numeric>
 
+#include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
 namespace {
@@ -52,6 +52,25 @@ TEST(Density, NothingIsLostOnTheWay) {
                 0);
       EXPECT_NEAR(total<float>("map"), total<float>("values"), 0.01) << pieces << soft;
     }
+}
+
+// Also at the borders of the slices that threads share out, and where the field ends.
+TEST(Density, ThreadsChangeNothing) {
+  for (const std::vector<std::string> &options :
+       std::vector<std::vector<std::string>>{{"-s", "0"}, {"-s", "1"}, {"-s", "1", "-H"}})
+    expectSameForAnyThreads([&] {
+      writeInputs({});
+      writeFile("field", makeVolume<Fvector3d>(side, side, slices, [](int k, int i, int j) {
+                  return Fvector3d{sinf(i + k), cosf(j), 5 * sinf(i + 0.3f * j + k)};
+                }));
+      writeFile("values", makeVolume<float>(side, side, slices, [](int k, int i, int j) {
+                  // Some slices have nothing but a corner, where the field has no value.
+                  const bool corner = i == side - 1 && j == side - 1;
+                  return corner || k % 3 ? 0.1f * i + k + 1 : 0;
+                }));
+      run("density-preserve-func", with({"field", "values", "moved", "-X", "24"}, options));
+      return runMap(options);
+    });
 }
 
 // With -n what leaves the volume is made up for.

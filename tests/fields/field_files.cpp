@@ -82,6 +82,17 @@ TEST(FieldFiles, StacksGiveTheirMeanAndOneSliceOfEach) {
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.err, "option -z: a field of 6 slices has none with the index 62\n");
   EXPECT_FALSE(exists("none"));
+
+  // Of the stack's 24 slices some or all may be of no use.
+  for (const std::vector<std::string> &command : std::vector<std::vector<std::string>>{
+           {"warp-stack-mean"}, {"warp-series-slice", "-z", "0"}}) {
+    const std::vector<std::string> arguments =
+        with({"stack", "out", "-X", "8"}, {command.begin() + 1, command.end()});
+    expectRefusal(command[0], with(arguments, {"-Z", "25"}));
+    EXPECT_EQ(run(command[0], with(arguments, {"-Z", "10"})).err,
+              "stack: the last 4 slices fill no field of 10\n");
+    remove("out");
+  }
 }
 
 TEST(FieldFiles, FieldsAreCarriedToOtherSides) {

@@ -96,9 +96,9 @@ TEST(MomentPose, RefusesWhatCannotBeAligned) {
     EXPECT_FALSE(exists("out"));
     EXPECT_FALSE(exists("GlobalTransformation.Affine"));
   }
-  // A further volume that is missing is told, and the rest goes on.
+  // A further volume that is missing is a failure, but the rest goes on.
   const Outcome outcome = run("moment-pose-align", {"a", "a", "out", "-T", "missing one"});
-  EXPECT_EQ(outcome.status, 0);
+  EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.err, "missing one: No such file or directory\n");
   EXPECT_TRUE(exists("out"));
 }

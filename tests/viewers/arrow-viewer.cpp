@@ -33,14 +33,24 @@ class ArrowViewer : public testing::Test {
     if (HasFailure()) picture.save("arrows");
   }
 
+  // How many lines a row of pixels meets.
+  static int linesAcross(const Picture &picture, int row, const ColourTest &matches) {
+    int lines = 0;
+    for (int x = 1; x < picture.width; x++)
+      lines += matches(picture.at(x, row)) && !matches(picture.at(x - 1, row));
+    return lines;
+  }
+
   static TestScreen *screen;
   WorkingFolder folder;
 };
 TestScreen *ArrowViewer::screen;
 
 TEST_F(ArrowViewer, showsTheGridWhereTheFieldCarriesIt) {
-  expectSpan(Viewer(*screen, "displacement-arrow-viewer", arguments({0, 0, 0})).picture(), isMesh,
-             -49, 46);
+  const Picture regular =
+      Viewer(*screen, "displacement-arrow-viewer", arguments({0, 0, 0})).picture();
+  expectSpan(regular, isMesh, -49, 46);
+  EXPECT_EQ(linesAcross(regular, regular.area(isMesh).top + 2, isMesh), 20);
   expectSpan(Viewer(*screen, "displacement-arrow-viewer", arguments({30, 0, 0})).picture(), isMesh,
              -19, 76);
 }
@@ -52,11 +62,31 @@ TEST_F(ArrowViewer, showsArrows) {
   const Picture picture = viewer.after([&] { viewer.key("space"); });
   // Nodes 1, 21 ... 81, each in the middle of 12 units.
   expectSpan(picture, isArrow, -55, 37);
-  int arrows = 0;
-  const int row = picture.area(isArrow).top;
-  for (int x = 1; x < picture.width; x++)
-    arrows += isArrow(picture.at(x, row)) && !isArrow(picture.at(x - 1, row));
-  EXPECT_EQ(arrows, 5);
+  EXPECT_EQ(linesAcross(picture, picture.area(isArrow).top, isArrow), 5);
+}
+
+TEST_F(ArrowViewer, obeysOptions) {
+  const struct {
+    std::vector<std::string> options;
+    double from, to;
+  } cases[] = {{{}, -55, 52}, {{"-G", "20"}, -55, 37}, {{"-Z", "3"}, -61, 58}, {{"-S"}, -49, 46}};
+  for (const auto &c : cases) {
+    Viewer viewer(*screen, "displacement-arrow-viewer", with(arguments({4, 0, 0}), c.options));
+    viewer.picture();
+    viewer.after([&] { viewer.key("b"); });
+    expectSpan(viewer.after([&] { viewer.key("space"); }), isArrow, c.from, c.to);
+  }
+}
+
+TEST_F(ArrowViewer, keepsItsProportions) {
+  Viewer viewer(*screen, "displacement-arrow-viewer", arguments({0, 0, 0}));
+  viewer.picture();
+  const Picture wide = viewer.after([&] { viewer.resize(600, 300); });
+  ASSERT_EQ(wide.width, 600);
+  const PixelArea mesh = wide.area(isMesh), label = wide.area(isLabel);
+  EXPECT_NEAR(mesh.right - mesh.left, 95 * 300 / 600.0, 1.6);
+  EXPECT_NEAR(mesh.bottom - mesh.top, 95 * 300 / 600.0, 1.6);
+  EXPECT_LT(label.left, 50);
 }
 
 TEST_F(ArrowViewer, turnsAndChangesPlanes) {
@@ -78,8 +108,9 @@ TEST_F(ArrowViewer, turnsAndChangesPlanes) {
 }
 
 TEST_F(ArrowViewer, answersQuestionsOnTheTerminal) {
-  Viewer viewer(*screen, "displacement-arrow-viewer", arguments({1, 2, 3}),
-                "2.9 51.7 33\nwhat now\n5 5 500\n0 0 0\nnothing\n");
+  Viewer viewer(*screen, "displacement-arrow-viewer", arguments({1, 2, 3}));
+  viewer.type("2.9 51.7 33\nwhat now\n5 5 500\n0 0 0\nnothing\n");
+  viewer.typeEnd();
   viewer.picture();
   viewer.key("q");
   viewer.key("t");  // finds no number before the end of the input
@@ -92,13 +123,32 @@ TEST_F(ArrowViewer, answersQuestionsOnTheTerminal) {
   EXPECT_NE(output.find("the Vector is: (0,0,0)", first), std::string::npos);
 }
 
+TEST_F(ArrowViewer, goesOnUntilAnAnswerIsTyped) {
+  Viewer viewer(*screen, "displacement-arrow-viewer", with(arguments({4, 0, 0}), {"-G", "20"}));
+  viewer.picture();
+  viewer.key("q");
+  viewer.after([&] { viewer.key("b"); });
+  viewer.after([&] { viewer.key("space"); });
+  viewer.key("t");
+  viewer.type("4.");
+  const Picture arrows = viewer.after([&] { viewer.key("y"); });
+  const Picture points = viewer.after([&] { viewer.type("5\n"); });
+  EXPECT_LT(points.area(isArrow).count, arrows.area(isArrow).count / 4);
+}
+
 TEST_F(ArrowViewer, refusesBeforeAWindowOpens) {
   arguments({0, 0, 0});
+  std::string text;
+  for (int i = 0; i < 10000; i++) text += "what was seen in scan " + std::to_string(i) + "\n";
+  writeText("notes", text);
+  expectRefusal("displacement-arrow-viewer", {"-I", "notes", "-D", "100,100"});
+  expectRefusal("displacement-arrow-viewer", {"-I", "field", "-D", "900,900"});
   expectRefusal("displacement-arrow-viewer", {"-I", "missing"});
   expectRefusal("displacement-arrow-viewer", {"-I", "field", "-D", "0"});
   const Outcome help = run("displacement-arrow-viewer", {"-G", "3", "-H"});
   EXPECT_EQ(help.status, 0);
   EXPECT_EQ(help.out.find("Undefined value"), std::string::npos);
+  EXPECT_EQ(run("displacement-arrow-viewer", {"--help"}).out, help.out);
 }
 
 }  // namespace

@@ -93,6 +93,15 @@ TEST_F(ReorientationWindow, showsAllLevelsWithFewColours) {
   expectRefusal("mesh-shade-viewer", {"ball.ver", "ball.faces", "-h", std::to_string(max_nbr)});
 }
 
+TEST_F(ReorientationWindow, namesItsFileAndAMissingColourMap) {
+  const TestScreen screen;
+  writeFile("scan", std::vector<unsigned char>(60 * 50 * 4, 100));
+  const Viewer viewer(screen, "fiducial-reorient-gui",
+                      {"scan", "turned", "-w", "60", "-h", "50", "-c", "missing"});
+  EXPECT_EQ(viewer.title(), "fiducial-reorient-gui scan");
+  EXPECT_NE(viewer.output().find("missing: No such file or directory\n"), std::string::npos);
+}
+
 TEST_F(ReorientationWindow, refusesBeforeItOpens) {
   setenv("DISPLAY", ":no-such-display", 1);
   writeFile("scan", std::vector<short>(10 * 10 * 3, -1));

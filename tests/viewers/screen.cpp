@@ -138,20 +138,22 @@ bool isLit(const Colour &colour) {
 }
 
 Viewer::Viewer(const TestScreen &screen, const std::string &program,
-               const std::vector<std::string> &arguments, const std::string &input)
-    : Viewer(
-          screen, [&] { become(with({PROGRAM_FOLDER "/" + program}, arguments)); }, input) {}
+               const std::vector<std::string> &arguments)
+    : Viewer(screen, [&] { become(with({PROGRAM_FOLDER "/" + program}, arguments)); }) {}
 
-Viewer::Viewer(const TestScreen &screen, const std::function<void()> &code,
-               const std::string &input)
+Viewer::Viewer(const TestScreen &screen, const std::function<void()> &code)
     : display_(screen.display()) {
-  writeText("viewer.input", input);
+  int ends[2];
+  if (pipe(ends) != 0) throw std::runtime_error("no pipe");
+  terminal_ = ends[1];
   process_ = start([&] {
-    redirect(STDIN_FILENO, "viewer.input", O_RDONLY);
+    close(ends[1]);
+    dup2(ends[0], STDIN_FILENO);
     redirect(STDOUT_FILENO, outputPath, O_WRONLY | O_CREAT | O_TRUNC);
     dup2(STDOUT_FILENO, STDERR_FILENO);
     code();
   });
+  close(ends[0]);
   waitUntil("a window", [&] {
     if (waitpid(process_, nullptr, WNOHANG) != 0)
       throw std::runtime_error("the viewer has ended: " + output());
@@ -164,6 +166,7 @@ Viewer::Viewer(const TestScreen &screen, const std::function<void()> &code,
 }
 
 Viewer::~Viewer() {
+  typeEnd();
   if (process_ > 0) stop(process_);
   // The next viewer looks for its window among all that are left.
   waitUntil("the window to vanish", [&] { return !findWindow(DefaultRootWindow(display_)); });
@@ -177,6 +180,7 @@ Window Viewer::findWindow(Window parent) const {
   if (!XQueryTree(display_, parent, &root, &above, &children, &count)) return 0;
   for (unsigned i = 0; i < count && !found; i++) {
     XWindowAttributes attributes;
+    // Toolkits leave a window beside the screen for what is dragged from one program to another.
     if (!XGetWindowAttributes(display_, children[i], &attributes) ||
         attributes.map_state != IsViewable || attributes.x + attributes.width <= 0)
       continue;
@@ -249,6 +253,21 @@ void Viewer::moveBy(int dx, int dy) {
   XSync(display_, False);
 }
 
+void Viewer::resize(int width, int height) {
+  XResizeWindow(display_, topWindow(), width, height);
+  XSync(display_, False);
+}
+
+void Viewer::type(const std::string &text) {
+  if (write(terminal_, text.data(), text.size()) != ssize_t(text.size()))
+    throw std::runtime_error("nobody reads what is typed");
+}
+
+void Viewer::typeEnd() {
+  if (terminal_ != -1) close(terminal_);
+  terminal_ = -1;
+}
+
 int Viewer::exitStatus() {
   int state = 0;
   waitUntil("the end", [&] { return waitpid(process_, &state, WNOHANG) != 0; });
@@ -258,4 +277,24 @@ int Viewer::exitStatus() {
 
 std::string Viewer::output() const {
   return readText(outputPath);
+}
+
+// The one below the root.
+Window Viewer::topWindow() const {
+  Window root, above = window_, window, *children = nullptr;
+  unsigned count = 0;
+  do {
+    window = above;
+    if (!XQueryTree(display_, window, &root, &above, &children, &count)) return window_;
+    if (children) XFree(children);
+  } while (above != root);
+  return window;
+}
+
+std::string Viewer::title() const {
+  char *name = nullptr;
+  if (!XFetchName(display_, topWindow(), &name)) return "";
+  const std::string title = name;
+  XFree(name);
+  return title;
 }

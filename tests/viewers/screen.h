@@ -60,10 +60,9 @@ bool isLit(const Colour &colour);
 class Viewer {
  public:
   Viewer(const TestScreen &screen, const std::string &program,
-         const std::vector<std::string> &arguments, const std::string &input = "");
+         const std::vector<std::string> &arguments);
   // One that this test program itself turns into.
-  Viewer(const TestScreen &screen, const std::function<void()> &code,
-         const std::string &input = "");
+  Viewer(const TestScreen &screen, const std::function<void()> &code);
   ~Viewer();
   Viewer(const Viewer &) = delete;
   Viewer &operator=(const Viewer &) = delete;
@@ -77,17 +76,24 @@ class Viewer {
   void press(int button);
   void release(int button);
   void moveBy(int dx, int dy);
+  void resize(int width, int height);
+  // In the terminal, which stays open until its end is typed.
+  void type(const std::string &text);
+  void typeEnd();
 
   int exitStatus();  // waits for the end
   std::string output() const;
+  std::string title() const;
 
  private:
   unsigned long findWindow(unsigned long parent) const;
+  unsigned long topWindow() const;
   Picture capture() const;
   Picture settled(const std::function<bool(const Picture &)> &isNew);
 
   _XDisplay *display_;
   pid_t process_;
+  int terminal_ = -1;
   unsigned long window_ = 0;
   Picture last_;
 };

@@ -1,3 +1,4 @@
+#include "lib/mesh/vertex_colours.h"
 #include "tests/support/surface.h"
 #include "tests/viewers/screen.h"
 #include "viewers/framework/xgl.h"
@@ -51,6 +52,32 @@ TEST_F(SurfaceViewers, showABall) {
   EXPECT_EQ(red.area([](const Colour &c) { return c.green > 0 || c.blue > 0; }).count, 0);
 }
 
+TEST_F(SurfaceViewers, obeyTheirOptions) {
+  const auto vertices = octahedronBall(3).positions.size();
+  writeVertexColours(std::vector<float>(vertices, 0.69f));
+  const ColourTest reddish = [](const Colour &c) { return c.red > 0 && c.green == 0; },
+                   bluish = [](const Colour &c) { return c.blue > c.red && c.green > 0; };
+  const int whole = pictureOf({}).area(isLit).count;
+  const struct {
+    const char *what;
+    std::vector<std::string> options;
+    ColourTest colour;
+    double share;  // of the ball's picture
+  } cases[] = {
+      {"the half below", {"-C", "50,0,50"}, isLit, 0.5},
+      {"turned, it hides nothing", {"-C", "50,0,50", "-r", "90"}, isLit, 1},
+      {"below the usual threshold", {"-B"}, reddish, 1},
+      {"above another one", {"-B", "-T", "0.68"}, bluish, 1},
+  };
+  for (const auto &c : cases)
+    EXPECT_NEAR(double(pictureOf(c.options).area(c.colour).count) / whole, c.share, 0.03) << c.what;
+  writeVertexColours(std::vector<float>(vertices, 0.71f));
+  EXPECT_EQ(pictureOf({"-B"}).area(reddish).count, 0);
+
+  const Picture white = pictureOf({"-w"});
+  EXPECT_EQ(white.at(0, 0).brightness(), 3 * 255);
+}
+
 TEST_F(SurfaceViewers, lightFallsFromOneSide) {
   const Picture front = pictureOf({}), back = pictureOf({"-l"});
   const auto middle = [](const Picture &picture) {
@@ -82,6 +109,7 @@ TEST_F(SurfaceViewers, showTwoSurfaces) {
       picture, [](const Colour &c) { return c.green > 0; }, 25, -30);
   expectDisc(
       picture, [](const Colour &c) { return c.red > 0 && c.green == 0; }, 25, 30);
+  EXPECT_EQ(viewer.title(), "mesh-pair-overlay ball25.ver ball25.faces ball25.ver ball25.faces");
   viewer.key("Escape");
   EXPECT_EQ(viewer.exitStatus(), 1);
   const std::string names = "ball25.ver\nball25.faces\n",
@@ -89,6 +117,14 @@ TEST_F(SurfaceViewers, showTwoSurfaces) {
                     total = " current_faces_T=1024\n current_vertices_T=516\n\n";
   const std::string expected = names + names + names + sizes + names + sizes + total;
   EXPECT_NE(viewer.output().find(expected), std::string::npos) << viewer.output();
+}
+
+TEST_F(SurfaceViewers, shiftTheMiddleOfTwoSurfaces) {
+  const std::vector<std::string> twice = with(ball(25), ball(25));
+  expectDisc(
+      Viewer(*screen, "mesh-pair-overlay", with(twice, {"-H", "6", "-h", "6", "-c", "30,-20,0"}))
+          .picture(),
+      isLit, 25, -30, 20);
 }
 
 // Rows run to the right, columns upwards.
@@ -176,6 +212,8 @@ TEST_F(SurfaceViewers, refuseBeforeAWindowOpens) {
   const std::string display = getenv("DISPLAY");
   setenv("DISPLAY", ":no-such-display", 1);
   expectRefusal("mesh-shade-viewer", with(mesh, {"-h", "6"}));
+  const Outcome unpainted = run("warp-lattice-viewer", {"field", "-D", "3,3", "-G", "missing"});
+  EXPECT_EQ(unpainted.err.rfind("missing: No such file or directory\n", 0), 0u) << unpainted.err;
   setenv("DISPLAY", display.c_str(), 1);
 }
 

@@ -5,11 +5,13 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "lib/field/field_files.h"
 #include "lib/program/command_line.h"
-#include "lib/volume/volume_files.h"
+#include "lib/program/program_start.h"
 #include "lib/volume/voxel_value.h"
 #include "viewers/arrow-viewer/slice_drawing.h"
 #include "viewers/arrow-viewer/stroke_font.h"
+#include "viewers/arrow-viewer/typed_numbers.h"
 
 namespace {
 
@@ -20,6 +22,7 @@ bool SWITCHXY = false;
 PlaneSettings plane;
 
 Volume<Fvector3d> vec;
+Fvector2d visible = {300, 300};  // how far the window shows the scene around its middle
 float scaleXYZ = 1;
 bool VIEW_MESH = true, VIEW_BOX = true;
 bool planeIsCurrent = false;  // what its list holds is what the settings ask for
@@ -30,33 +33,30 @@ Fvector3d turn = {0, 0, 0};
 enum { noButton, left, middle, right } wBut = noButton;
 int xCor, yCor;
 
-void printUsage(const char *name) {
-  printf(
-      "This program is for visualizing vector field\n"
-      "vector field format: xyz,xyz,......(all floats)\n\n"
-      "\nUSAGE: \n"
-      "%s -I<vect.file> -C<RR,GG,BB> -D<XX,YY> -t<float>"
-      " -R<RXX,RYY,RZZ> -G<GAP> -U<float,float,float> -S -T -Z<float>-H\n"
-      "  -I<vect.file>: input vector field file path\n"
-      "  -C<RR,GG,BB> : display color for the mesh of vector field\n"
-      "                 default: RR=110, GG=180, BB=110\n"
-      "  -D<XX,YY>: Dimension X-Y of the input, default 256x256\n "
-      "  -t<float>: threshold for displaying vectors, default : 0.0\n"
-      "  -R<RXX,RYY,RZZ>: resolution of X-Y-Z of the input,\n"
-      "                    default 0.9766x0.9766x1.5\n "
-      "  -G<GAP>  : the gap to draw the mesh, default = 5\n"
-      "  -U<float,float,float>: the vector value to be ignored, i.e. when a vector's\n"
-      "             X==Y==Z == this value, regard it as UNDEFINED.\n"
-      "             Default: -5000\n"
-      "  -S: to switch the x and y of the vector coordinates\n"
-      "  -T: indicate the data are displacement, need to be translated\n"
-      "  -Z<float>: a factor to zoom the vector, default: 1.5\n"
-      "  -H       : print help information\n "
-      "\n\n  In the window, <Esc> exit, <space bar> toggle vector/mesh\n\n"
-      " For visualizing vector field in 3D demonstration:\n"
-      "     type : %s -S \n\n\n\n\n",
-      name, name);
-}
+constexpr char usage[] =
+    "This program is for visualizing vector field\n"
+    "vector field format: xyz,xyz,......(all floats)\n\n"
+    "\nUSAGE: \n" PROGRAM
+    " -I<vect.file> -C<RR,GG,BB> -D<XX,YY> -t<float>"
+    " -R<RXX,RYY,RZZ> -G<GAP> -U<float,float,float> -S -T -Z<float>-H\n"
+    "  -I<vect.file>: input vector field file path\n"
+    "  -C<RR,GG,BB> : display color for the mesh of vector field\n"
+    "                 default: RR=110, GG=180, BB=110\n"
+    "  -D<XX,YY>: Dimension X-Y of the input, default 256x256\n "
+    "  -t<float>: threshold for displaying vectors, default : 0.0\n"
+    "  -R<RXX,RYY,RZZ>: resolution of X-Y-Z of the input,\n"
+    "                    default 0.9766x0.9766x1.5\n "
+    "  -G<GAP>  : the gap to draw the mesh, default = 5\n"
+    "  -U<float,float,float>: the vector value to be ignored, i.e. when a vector's\n"
+    "             X==Y==Z == this value, regard it as UNDEFINED.\n"
+    "             Default: -5000\n"
+    "  -S: to switch the x and y of the vector coordinates\n"
+    "  -T: indicate the data are displacement, need to be translated\n"
+    "  -Z<float>: a factor to zoom the vector, default: 1.5\n"
+    "  -H       : print help information\n "
+    "\n\n  In the window, <Esc> exit, <space bar> toggle vector/mesh\n\n"
+    " For visualizing vector field in 3D demonstration:\n"
+    "     type : " PROGRAM " -S \n\n\n\n\n";
 
 constexpr char help[] =
     "\n------------------------------------------\n\n\n\n"
@@ -94,7 +94,7 @@ void readOptions(int argc, char **argv) {
                    {'T', &plane.ABSOLUTE_POS, false},
                    number('Z', plane.ZOOMS),
                    {'H', [&] {
-                      printUsage(argv[0]);
+                      fputs(usage, stdout);
                       exit(0);
                     }}});
   requirePositive('D', dX, dY);
@@ -111,7 +111,7 @@ Volume<Fvector3d> readField(const std::string &path) {
   announceOpenFailure(path, "rb", "\nWarpVoluem::loadVolume():file open ERROR: " + path + "\n");
   const long long length = InputFile(path).length(), vectors = length / sizeof(Fvector3d);
   printf("total= %lld\n", length);
-  auto field = ReadImg<Fvector3d>(path, dY, dX);
+  Volume<Fvector3d> field = ReadOblongField(path, dY, dX);
   printf("\n Got memory for vector volume data\n\n");
   printf("\n\n WarpVolume size = %lld; should read = %lld, while read =%lld\n", length, vectors,
          vectors);
@@ -154,19 +154,15 @@ void drawBox() {
   prString3D(0, 0, 78, "Z");
 }
 
-// The window's lower left corner is (0, 0). The text does not turn with the volume.
-void prString(int x, int y, const char *text) {
-  glPushMatrix();
-  glLoadIdentity();
-  prString3D(x - 256, y - 256, 80, text);
-  glPopMatrix();
-}
-
+// In the upper left corner of the window. The text does not turn with the volume.
 void drawPageNum() {
   char text[40];
   snprintf(text, sizeof text, "%c SLICE = %d", plane.VIEW, plane.zSlice);
   glColor3f(1, 0.42f, 1);
-  prString(12, 520, text);
+  glPushMatrix();
+  glLoadIdentity();
+  prString3D(int(56 - visible.x), int(visible.y - 36), 80, text);
+  glPopMatrix();
 }
 
 void onDisplay() {
@@ -193,11 +189,14 @@ void onDisplay() {
   glPopMatrix();
 }
 
+// The shorter side shows 600 units, the longer one as much more as it is longer.
 void onReshape(int w, int h) {
+  const float unit = 300.0f / std::max(1, std::min(w, h));
+  visible = {w * unit, h * unit};
   glViewport(0, 0, w, h);
   glMatrixMode(GL_PROJECTION);
   glLoadIdentity();
-  glOrtho(-300, 300, -300, 300, 1, 480);
+  glOrtho(-visible.x, visible.x, -visible.y, visible.y, 1, 480);
   gluLookAt(0, 0, 240, 0, 0, 0, 0, 1, 0);
   glMatrixMode(GL_MODELVIEW);
   glLoadIdentity();
@@ -206,35 +205,64 @@ void onReshape(int w, int h) {
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
-// Asks until the answer consists of numbers. False at the end of the input.
-template <class... Number>
-bool ask(const char *question, const char *format, Number *...numbers) {
-  for (;;) {
-    fputs(question, stdout);
-    fflush(stdout);
-    const int given = scanf(format, numbers...);
-    if (given == int(sizeof...(numbers))) return true;
-    if (given == EOF) return false;
-    for (int c; (c = getchar()) != '\n';)
-      if (c == EOF) return false;
-  }
+// What the terminal is asked for, while the window goes on.
+struct Question {
+  const char *text;
+  int numbers;
+  bool (*isSettledBy)(const float *numbers);  // otherwise it is asked again
+  const char *end;
+};
+
+bool setThreshold(const float *numbers) {
+  plane.THRESH_LEN = numbers[0];
+  planeIsCurrent = false;
+  glutPostRedisplay();
+  return true;
 }
 
-void informationDesk() {
-  printf("You've entered inquery mode\n\n");
-  float x, y, z;
-  while (ask("\n-------------\n input grid location (X Y Z) : \n"
-             " (Example 2  51  33 , and 0 0 0 to finish)\n",
-             "%f %f %f", &x, &y, &z) &&
-         !(x == 0 && y == 0 && z == 0)) {
-    const int column = limitToVoxel<int>(x), row = limitToVoxel<int>(y),
-              slice = limitToVoxel<int>(z);
-    const Fvector3d v =
-        vec.contains(slice, row, column) ? vec[slice][row][column] : Fvector3d{0, 0, 0};
-    printf("  --- the Vector is: (%g,%g,%g)\n", v.x, v.y, v.z);
+bool tellVector(const float *position) {
+  if (position[0] == 0 && position[1] == 0 && position[2] == 0) return true;
+  const int column = limitToVoxel<int>(position[0]), row = limitToVoxel<int>(position[1]),
+            slice = limitToVoxel<int>(position[2]);
+  const Fvector3d v =
+      vec.contains(slice, row, column) ? vec[slice][row][column] : Fvector3d{0, 0, 0};
+  printf("  --- the Vector is: (%g,%g,%g)\n", v.x, v.y, v.z);
+  return false;
+}
+
+constexpr Question threshold = {"\n\nInput threshold length for display vector:\n", 1, setThreshold,
+                                "\n"},
+                   informationDesk = {
+                       "\n-------------\n input grid location (X Y Z) : \n"
+                       " (Example 2  51  33 , and 0 0 0 to finish)\n",
+                       3, tellVector, "\n\n"};
+
+const Question *question = nullptr;  // the one that is open
+
+// Takes up what has been typed, and looks again as long as a question is open.
+void listen(int) {
+  static TypedNumbers terminal;
+  while (question) {
+    float numbers[3];
+    const TypedNumbers::Answer answer = terminal.take(numbers, question->numbers);
+    if (answer == TypedNumbers::nothingYet) {
+      glutTimerFunc(100, listen, 0);
+      break;
+    }
+    const bool settled = answer == TypedNumbers::endOfInput ||
+                         (answer == TypedNumbers::numbers && question->isSettledBy(numbers));
+    fputs(settled ? question->end : question->text, stdout);
+    if (settled) question = nullptr;
   }
-  printf("\n\n");
   fflush(stdout);
+}
+
+void ask(const Question &next) {
+  const bool listening = question != nullptr;
+  question = &next;
+  fputs(next.text, stdout);
+  fflush(stdout);
+  if (!listening) listen(0);
 }
 
 void onKeyStroke(unsigned char key, int, int) {
@@ -267,17 +295,15 @@ void onKeyStroke(unsigned char key, int, int) {
       fflush(stdout);
       break;
     case 'q':
-      informationDesk();
+      printf("You've entered inquery mode\n\n");
+      ask(informationDesk);
       break;
     case 'r':
       plane.ZOOMS = -plane.ZOOMS;
       planeIsCurrent = false;
       break;
     case 't':
-      ask("\n\nInput threshold length for display vector:\n", "%f", &plane.THRESH_LEN);
-      printf("\n");
-      fflush(stdout);
-      planeIsCurrent = false;
+      ask(threshold);
       break;
     case 'x':
     case 'X':
@@ -324,8 +350,9 @@ void onMouseMove(int x, int y) {
   } else if (wBut == right) {
     // Towards where the pointer goes around the middle; the farther, the faster.
     const bool upright = abs(dx) <= abs(dy);
-    turn = {0, 0,
-            float(upright ? (x <= 256 ? dy / 10 : -dy / 10) : (y <= 256 ? -dx / 10 : dx / 10))};
+    const bool left = x <= glutGet(GLUT_WINDOW_WIDTH) / 2,
+               above = y <= glutGet(GLUT_WINDOW_HEIGHT) / 2;
+    turn = {0, 0, float(upright ? (left ? dy / 10 : -dy / 10) : (above ? -dx / 10 : dx / 10))};
   }
   glutPostRedisplay();
 }
@@ -349,6 +376,8 @@ void InitEnvironment() {
 }
 
 }  // namespace
+
+const char *const helpText = usage;
 
 int main(int argc, char **argv) {
   readOptions(argc, argv);

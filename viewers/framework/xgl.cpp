@@ -6,8 +6,10 @@
 #include <Xm/Form.h>
 #include <Xm/Frame.h>
 
+#include <cerrno>
 #include <clocale>
 #include <cstdlib>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -130,6 +132,13 @@ void initialiseDrawing() {
   glDepthFunc(GL_LESS);
 }
 
+// The program and its files.
+std::string titleOf(int argc, char **argv) {
+  std::string title = program_invocation_short_name;
+  for (int i = 1; i < argc && argv[i][0] != '-'; i++) title += std::string(" ") + argv[i];
+  return title;
+}
+
 }  // namespace
 
 void xglInit(int width, int height, int argc, char **argv,
@@ -155,9 +164,9 @@ void xglInit(int width, int height, int argc, char **argv,
   if (!gl) fail("the display '%s' gives no OpenGL context", XDisplayName(nullptr));
   const Colormap colours =
       XCreateColormap(display, RootWindow(display, visual->screen), visual->visual, AllocNone);
-  const Widget shell =
-      XtVaAppCreateShell(nullptr, "proj", applicationShellWidgetClass, display, XmNvisual,
-                         visual->visual, XmNdepth, visual->depth, XmNcolormap, colours, nullptr);
+  const Widget shell = XtVaAppCreateShell(
+      nullptr, "proj", applicationShellWidgetClass, display, XmNvisual, visual->visual, XmNdepth,
+      visual->depth, XmNcolormap, colours, XmNtitle, titleOf(argc, argv).c_str(), nullptr);
 
   const Widget form = XtVaCreateManagedWidget("form", xmFormWidgetClass, shell, XmNwidth, width,
                                               XmNheight, height, nullptr);

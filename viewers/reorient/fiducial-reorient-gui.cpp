@@ -90,6 +90,7 @@ int main(int argc, char **argv) {
   int names = 1;
   const Widget shell = XtVaOpenApplication(&context, const_cast<char *>("test"), nullptr, 0, &names,
                                            argv, nullptr, applicationShellWidgetClass, nullptr);
+  XtVaSetValues(shell, XmNtitle, (PROGRAM " " + settings.display.input).c_str(), nullptr);
   setlocale(LC_NUMERIC, "C");  // the toolkit has taken over the user's decimal comma
   ReorientWindow window(shell, orientation, settings.display);
   XtRealizeWidget(shell);

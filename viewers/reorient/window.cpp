@@ -73,9 +73,10 @@ ReorientWindow::ReorientWindow(Widget shell, Orientation &orientation,
                 orientation.viewHeight(sagittal) + 290});
   form_ = XtVaCreateManagedWidget("main window", xmFormWidgetClass, shell, XmNwidth, windowWidth,
                                   XmNheight, windowHeight, nullptr);
-  puts(!settings.colourMap.empty() && canOpen(settings.colourMap)
-           ? "colormap file opened successfully"
-           : "Color map not specified or can not open. Using gray scale...");
+  const bool mapped = !settings.colourMap.empty() && canOpen(settings.colourMap);
+  if (!mapped && !settings.colourMap.empty()) perror(settings.colourMap.c_str());
+  puts(mapped ? "colormap file opened successfully"
+              : "Color map not specified or can not open. Using gray scale...");
   buildLookup();
   buildView(transverse, "drawing_a");
   buildView(sagittal, "drawing_asag");
