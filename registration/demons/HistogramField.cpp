@@ -7,6 +7,7 @@
 
 #include "lib/image/image_files.h"
 #include "lib/program/file_list.h"
+#include "lib/program/progress.h"
 
 void RowOfRuns::clear() {
   starts_.assign(1, {0, 0});
@@ -112,10 +113,12 @@ void MultiChannelImage<D>::LoadFromList(const std::string &listFile) {
 
 template <unsigned D>
 void MultiChannelImage<D>::WriteToFiles(const std::string &base) const {
+  Progress progress("writing channels", channels_);
   forEach(channels_, [&](size_t n) {
     char ending[32];
     snprintf(ending, sizeof ending, "%04zu.mha", n);
     writeImage(base + ending, GetNthChannel(n), Voxels::compressed);
+    progress.step();
   });
 }
 

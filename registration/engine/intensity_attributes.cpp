@@ -88,23 +88,24 @@ int contrastOf(long long brightSum, int bright, long long darkSum, int dark) {
   return (bright ? Real(brightSum) / bright : 0) - (dark ? Real(darkSum) / dark : 0);
 }
 
-bool isMeant(const IntensityAttribute &a, Voxels voxels) {
-  return voxels == Voxels::all || a.grey != 0;
+bool isMeant(const IntensityAttribute &a, Background background) {
+  return background == Background::counts || a.grey != 0;
 }
 
 template <class Attributes, class Use>
-void forEachInnerVoxel(Attributes &attributes, const Margins &margins, Voxels voxels, Use use) {
+void forEachInnerVoxel(Attributes &attributes, const Margins &margins, Background background,
+                       Use use) {
   for (int k = margins.slices; k < attributes.slices() - margins.slices; k++)
     for (int i = margins.inSlice; i < attributes.rows() - margins.inSlice; i++)
       for (int j = margins.inSlice; j < attributes.columns() - margins.inSlice; j++)
-        if (isMeant(attributes[k][i][j], voxels)) use(attributes[k][i][j]);
+        if (isMeant(attributes[k][i][j], background)) use(attributes[k][i][j]);
 }
 
-float countOf(const IntensityFrames &frames, Voxels voxels) {
+float countOf(const IntensityFrames &frames, Background background) {
   long long n = 0;
   for (const Volume<IntensityAttribute> *frame : frames)
     n += std::count_if(frame->begin(), frame->end(),
-                       [&](const IntensityAttribute &a) { return isMeant(a, voxels); });
+                       [&](const IntensityAttribute &a) { return isMeant(a, background); });
   return n;
 }
 
@@ -112,7 +113,7 @@ float countOf(const IntensityFrames &frames, Voxels voxels) {
 
 void describeGreyValues(Volume<IntensityAttribute> &attributes,
                         const std::vector<Fvector3d> &offsets, const Margins &margins,
-                        Voxels voxels, bool inSeries) {
+                        Background background, bool inSeries) {
   const std::vector<Place> places = placesOf(offsets, attributes);
   const auto grey = byteOf(attributes, &IntensityAttribute::grey);
   const int n = offsets.size();
@@ -121,7 +122,7 @@ void describeGreyValues(Volume<IntensityAttribute> &attributes,
     for (int i = margins.inSlice; i < grey.rows() - margins.inSlice; i++)
       for (int j = margins.inSlice; j < grey.columns() - margins.inSlice; j++) {
         IntensityAttribute &a = attributes[k][i][j];
-        if (!isMeant(a, voxels)) continue;
+        if (!isMeant(a, background)) continue;
         const unsigned char *here = &grey[k][i][j];
         // All sums are whole numbers.
         long long sum = 0, squares = 0;
@@ -151,7 +152,7 @@ void describeGreyValues(Volume<IntensityAttribute> &attributes,
 IntensityAttribute greatestAttributes(const IntensityFrames &frames, const Margins &margins) {
   IntensityAttribute greatest = {1, 1, 1, 1, 1};
   for (const Volume<IntensityAttribute> *frame : frames)
-    forEachInnerVoxel(*frame, margins, Voxels::grey, [&](const IntensityAttribute &a) {
+    forEachInnerVoxel(*frame, margins, Background::leftOut, [&](const IntensityAttribute &a) {
       greatest = {std::max(greatest.grey, a.grey), std::max(greatest.mean, a.mean),
                   std::max(greatest.deviation, a.deviation),
                   std::max(greatest.contrast, a.contrast), std::max(greatest.edge, a.edge)};
@@ -163,8 +164,8 @@ IntensityAttribute greatestAttributes(const IntensityFrames &frames, const Margi
 }
 
 void normaliseAttributes(Volume<IntensityAttribute> &attributes, const Margins &margins,
-                         const IntensityAttribute &greatest, Voxels voxels) {
-  forEachInnerVoxel(attributes, margins, voxels, [&](IntensityAttribute &a) {
+                         const IntensityAttribute &greatest, Background background) {
+  forEachInnerVoxel(attributes, margins, background, [&](IntensityAttribute &a) {
     a = {atMost255(a.grey * 255 / greatest.grey), atMost255(a.mean * 255 / greatest.mean),
          atMost255(a.deviation * 255 / greatest.deviation),
          atMost255(a.contrast * 255 / greatest.contrast), atMost255(a.edge * 255 / greatest.edge)};
@@ -173,8 +174,8 @@ void normaliseAttributes(Volume<IntensityAttribute> &attributes, const Margins &
 
 void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const IntensityFrames &frames,
                                                            IntensityThresholds &thresholds,
-                                                           float share, Voxels voxels) {
-  const float n = countOf(frames, voxels);
+                                                           float share, Background background) {
+  const float n = countOf(frames, background);
   ByteCounts edges = {}, deviations = {};
   for (const Volume<IntensityAttribute> *frame : frames)
     for (const IntensityAttribute &a : *frame) edges[a.edge]++;
@@ -188,10 +189,10 @@ void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const IntensityFrames
   lowerThreshold(deviations, 0, found, n, share, thresholds.Variance_UP);
 }
 
-float CannyEdgePercentInImg(const IntensityFrames &frames, Voxels voxels) {
+float CannyEdgePercentInImg(const IntensityFrames &frames, Background background) {
   long long edges = 0;
   for (const Volume<IntensityAttribute> *frame : frames)
     edges += std::count_if(frame->begin(), frame->end(),
                            [](const IntensityAttribute &a) { return a.edge != 0; });
-  return edges / countOf(frames, voxels);
+  return edges / countOf(frames, background);
 }

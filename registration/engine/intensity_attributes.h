@@ -64,27 +64,28 @@ float lowerThreshold(const ByteCounts &values, int least, float others, float n,
                      unsigned char &threshold);
 
 // Most functions leave the background out: voxels of grey value 0.
-enum class Voxels { grey, all };
+enum class Background { leftOut, counts };
 
 // The mean, deviation and contrast of the grey values at the offsets around each voxel, but for the
 // margins. The contrast is the mean of the values above the mean less that of the others. Without
 // any above, it is negative and its low byte is kept; in a series it is then 0.
 void describeGreyValues(Volume<IntensityAttribute> &attributes,
                         const std::vector<Fvector3d> &offsets, const Margins &margins,
-                        Voxels voxels = Voxels::grey, bool inSeries = false);
+                        Background background = Background::leftOut, bool inSeries = false);
 
 // The largest of each byte outside the margins, at least 1; and the attributes scaled so that it
 // becomes 255.
 IntensityAttribute greatestAttributes(const IntensityFrames &frames, const Margins &margins);
 void normaliseAttributes(Volume<IntensityAttribute> &attributes, const Margins &margins,
-                         const IntensityAttribute &greatest, Voxels voxels = Voxels::grey);
+                         const IntensityAttribute &greatest,
+                         Background background = Background::leftOut);
 
 // Lowers the thresholds until more than a share of the voxels passes them: that for edges first,
 // but not below the weakest edge kept.
-void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const IntensityFrames &frames,
-                                                           IntensityThresholds &thresholds,
-                                                           float share,
-                                                           Voxels voxels = Voxels::grey);
+void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(
+    const IntensityFrames &frames, IntensityThresholds &thresholds, float share,
+    Background background = Background::leftOut);
 
 // The voxels on an edge as a share.
-float CannyEdgePercentInImg(const IntensityFrames &frames, Voxels voxels = Voxels::grey);
+float CannyEdgePercentInImg(const IntensityFrames &frames,
+                            Background background = Background::leftOut);

@@ -9,7 +9,7 @@ void GreyPair::lowerThresholds(const Volume<IntensityAttribute> &model,
                                const IntensityThresholds &atStart, double share) {
   MdlThreshold.CannyMinimalRequiredEdgeValue = share * atStart.CannyMinimalRequiredEdgeValue;
   SearchThresholdForObtainingTopXPercentOfDrivingVoxels({&model}, MdlThreshold,
-                                                        CurrentRequirePercent, sharesOf_);
+                                                        CurrentRequirePercent, backgroundInShares_);
 }
 
 void GreyPair::saveWarped(const Run &run, const Stage &stage) const {

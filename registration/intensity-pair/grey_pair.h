@@ -47,7 +47,7 @@ struct GreyPair : EdgeDrivenPair<IntensityAttribute, IntensityThresholds> {
                       isModel ? MdlThreshold : ObjThreshold);
   }
   float shareOfEdges(const Volume<IntensityAttribute> &model) const override {
-    return CannyEdgePercentInImg({&model}, sharesOf_);
+    return CannyEdgePercentInImg({&model}, backgroundInShares_);
   }
   void lowerThresholds(const Volume<IntensityAttribute> &model, const IntensityThresholds &atStart,
                        double share) override;
@@ -76,7 +76,7 @@ struct GreyPair : EdgeDrivenPair<IntensityAttribute, IntensityThresholds> {
   void saveWarped(const Run &run, const Stage &stage) const override;
 
  protected:
-  Voxels sharesOf_ = Voxels::grey;  // what shares of driving voxels refer to
+  Background backgroundInShares_ = Background::leftOut;  // of driving voxels
 
   // The subject, too, is measured by the model, which comes first.
   const IntensityAttribute &greatestOfModel(const Volume<IntensityAttribute> &attributes,

@@ -62,7 +62,7 @@ struct PlanarPair final : GreyPair {
     settings.edges.leastStartPercent = 0.05f;
     modelRead = "modle image";
     subjectRead = "object image";
-    sharesOf_ = Voxels::all;
+    backgroundInShares_ = Background::counts;
     mostSubjectVoxels = 5000;
     dimensions = 2;
     localDivisor = 1;
@@ -112,7 +112,7 @@ struct PlanarPair final : GreyPair {
         disc.end());
     printf("bubble_size=%d, pixelNumInBubble=%d\n", radius, int(disc.size()));
     const Margins margins = {0, radius};
-    describeGreyValues(attributes, disc, margins, Voxels::all);
+    describeGreyValues(attributes, disc, margins, Background::counts);
     auto strengths = Volume<unsigned char>::like(attributes);
     detectInPlanes(grey, Planes::slices, strengths, ByteEdges(settings.edges.CannyGuassianSigma));
     thresholds.CannyMinimalRequiredEdgeValue =
@@ -120,10 +120,10 @@ struct PlanarPair final : GreyPair {
     setByte(attributes, &IntensityAttribute::edge, strengths);
     IntensityAttribute greatest = greatestOfModel(attributes, margins, role);
     greatest.grey = 255;  // grey values stay as they are
-    normaliseAttributes(attributes, margins, greatest, Voxels::all);
+    normaliseAttributes(attributes, margins, greatest, Background::counts);
     clearBorder(attributes);
-    SearchThresholdForObtainingTopXPercentOfDrivingVoxels({&attributes}, thresholds,
-                                                          settings.edges.StartPercent, Voxels::all);
+    SearchThresholdForObtainingTopXPercentOfDrivingVoxels(
+        {&attributes}, thresholds, settings.edges.StartPercent, Background::counts);
     return attributes;
   }
   void printSearchArea() const override { offsetsInPlane(settings.search_resolution / 2 * 2 + 3); }

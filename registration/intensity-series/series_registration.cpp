@@ -130,7 +130,7 @@ void SeriesRun::describe() {
   const EdgeSettings &settings = settings_.edges;
   ByteCounts strengths = {};
   for (Volume<IntensityAttribute> &frame : series_.attributes) {
-    describeGreyValues(frame, ball, margins, Voxels::grey, true);
+    describeGreyValues(frame, ball, margins, Background::leftOut, true);
     const auto grey = byteOf(frame, &IntensityAttribute::grey);
     const auto edges = program_.edgesAcrossSlices
                            ? Cubic_edgeDetectionBythree2DcannyMethod(

@@ -75,7 +75,7 @@ TEST(IntensityAttributes, DescribeTheBallAroundAVoxel) {
       attributes[2][1][1].grey = c.here;
       attributes[2][2][1].grey = c.below;
       attributes[3][1][1].grey = c.behind;
-      describeGreyValues(attributes, pair, {1, 1}, Voxels::grey, inSeries);
+      describeGreyValues(attributes, pair, {1, 1}, Background::leftOut, inSeries);
       const IntensityAttribute &a = attributes[2][1][1];
       EXPECT_EQ(a.mean, c.mean);
       EXPECT_EQ(a.deviation, c.deviation);
@@ -104,7 +104,7 @@ TEST(IntensityAttributes, ThresholdsFollowTheShare) {
     EXPECT_EQ(thresholds.Variance_UP, c.deviation) << c.share;
   }
   EXPECT_FLOAT_EQ(CannyEdgePercentInImg({&attributes}), 0.3f);
-  EXPECT_FLOAT_EQ(CannyEdgePercentInImg({&attributes}, Voxels::all), 0.15f);
+  EXPECT_FLOAT_EQ(CannyEdgePercentInImg({&attributes}, Background::counts), 0.15f);
 
   ByteCounts even = {1000};
   for (int v = 1; v <= 100; v++) even[v] = 3;
