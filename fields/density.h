@@ -6,7 +6,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "fields/landings.h"
+#include "lib/field/pieces.h"
 #include "lib/volume/volume_files.h"
 
 // Spreads every piece's share over the voxels around the position that the piece moves to.
@@ -16,14 +16,13 @@ inline void DistributingVolume(PieceScatter<float> &scatter, const Pieces &piece
       [](int) { return 1.0f; });
 }
 
-// Gives it whole to the nearest voxel. Both fill a part of a map with this many slices.
-inline void DistributingVolume_HardCase(Volume<float> &part, int firstSlice, int slices,
-                                        const Pieces &pieces, float share) {
+// Gives it whole to the nearest voxel.
+inline void DistributingVolume_HardCase(Volume<float> &map, const Pieces &pieces, float share) {
   for (int p = 0; p < pieces.count; p++) {
-    const int i = nearestIndex(pieces.row[p] + pieces.x[p], part.rows());
-    const int j = nearestIndex(pieces.column[p] + pieces.y[p], part.columns());
-    const int k = nearestIndex(pieces.slice[p] + pieces.z[p], slices);
-    if (k >= 0 && part.contains(k - firstSlice, i, j)) part[k - firstSlice][i][j] += share;
+    const int i = nearestIndex(pieces.row[p] + pieces.x[p], map.rows());
+    const int j = nearestIndex(pieces.column[p] + pieces.y[p], map.columns());
+    const int k = nearestIndex(pieces.slice[p] + pieces.z[p], map.slices());
+    if (i >= 0 && j >= 0 && k >= 0) map[k][i][j] += share;
   }
 }
 
@@ -31,29 +30,23 @@ inline void DistributingVolume_HardCase(Volume<float> &part, int firstSlice, int
 template <class T, class Content>
 Volume<float> carryContent(const Volume<T> &subject, const Volume<Fvector3d> &field, int s,
                            bool soft, Content content) {
-  const int rows = subject.rows(), columns = subject.columns(), slices = subject.slices();
   printf("interval=%f SampleNum=%d\n", pieceInterval(s), s);
-  for (int z = 0; z < slices; z++) printf("z=%d\n", z);
-  Volume<float> map(rows, columns, slices);
+  auto map = Volume<float>::like(subject);
+  PieceWalk walk(field, s);
+  PieceScatter<float> scatter(map, 0, true, walk.paddedPieces());
   const double pieceShare = 8 / std::pow(4 * s + 2, 3);
-  // Without neighbours to look at, a piece can move like the one before it, wherever that was.
-  const bool split = s > 0 && std::min({rows, columns, slices}) > 1;
-  fillInThreads(
-      field, s, slices, split, [&](int k, int i, int j) { return content(subject[k][i][j]) != 0; },
-      [&](int first, int end, auto walk) {
-        // A piece is spread over two slices, so there is one more on each side.
-        const int from = std::max(first - 1, 0), to = std::min(end + 1, slices);
-        Volume<float> part(rows, columns, to - from);
-        PieceScatter<float> scatter(part, 0, true, walk.paddedPieces(), from, slices);
-        walk.visitAll([&](int k, int i, int j, const Pieces &pieces) {
-          const float share = float(pieceShare * content(subject[k][i][j]));
+  for (int z = 0; z < subject.slices(); z++) {
+    printf("z=%d\n", z);
+    walk.slice(
+        z, [&](int i, int j) { return content(subject[z][i][j]) != 0; },
+        [&](int i, int j, const Pieces &pieces) {
+          const float share = float(pieceShare * content(subject[z][i][j]));
           if (soft)
             DistributingVolume(scatter, pieces, share);
           else
-            DistributingVolume_HardCase(part, from, slices, pieces, share);
+            DistributingVolume_HardCase(map, pieces, share);
         });
-        std::copy_n(part[first - from][0], size_t(end - first) * rows * columns, map[first][0]);
-      });
+  }
   return map;
 }
 

@@ -1,5 +1,3 @@
-#include <omp.h>
-
 #include <algorithm>
 
 #include "lib/field/field_files.h"
@@ -93,7 +91,7 @@ void blend(const std::vector<float> &a, float shareA, float b, std::vector<int> 
 
 // The frames from `first` on, as many as `frames` has room for.
 void buildFrames(const Image &a, const Image &b, const Volume<Fvector3d> &field, int s, int first,
-                 int last, Image *frames, int count) {
+                 int last, std::vector<Image> &frames) {
   PieceWalk walk(field, s);
   Targets source(walk, a), target(walk, a);
   std::vector<float> fromA(walk.paddedPieces());
@@ -107,8 +105,8 @@ void buildFrames(const Image &a, const Image &b, const Volume<Fvector3d> &field,
           for (int p = 0; p < pieces.count; p++)
             fromA[p] = source.inside(p) ? source.voxel(a, p) : -1;
           const float fromB = b[z][i][j];
-          for (int f = 0; f < count; f++) {
-            const float shareB = shareOfB(first + f, last), shareA = 1 - shareB;
+          for (size_t f = 0; f < frames.size(); f++) {
+            const float shareB = shareOfB(first + int(f), last), shareA = 1 - shareB;
             target.find(pieces, shareA, allInside);
             blend(fromA, shareA, shareB * fromB, blended);
             for (int p = 0; p < pieces.count; p++)
@@ -139,13 +137,7 @@ int main(int argc, char **argv) {
     std::vector<Image> frames;
     for (int i = first; i <= std::min(last, first + framesAtOnce - 1); i++)
       frames.emplace_back(side, side, a.slices());
-    // Every thread builds some of them.
-    const int count = frames.size(), shares = std::min(omp_get_max_threads(), count);
-#pragma omp parallel for schedule(static, 1)
-    for (int t = 0; t < shares; t++) {
-      const int from = count * t / shares, to = count * (t + 1) / shares;
-      buildFrames(a, b, field, s, first + from, last, &frames[from], to - from);
-    }
+    buildFrames(a, b, field, s, first, last, frames);
     for (size_t i = 0; i < frames.size(); i++) {
       printf("output image %d\n", first + int(i));
       WriteImg(argv[4] + (".interp" + std::to_string(first + i)), frames[i]);

@@ -1,9 +1,13 @@
+#include <omp.h>
+
 #include <algorithm>
 #include <climits>
+#include <cmath>
 
-#include "fields/landings.h"
 #include "lib/field/field_files.h"
+#include "lib/field/pieces.h"
 #include "lib/program/command_line.h"
+#include "lib/program/progress.h"
 
 namespace {
 
@@ -18,24 +22,65 @@ const char usage[] =
 // Marks voxels of the target grid that no piece reaches.
 constexpr float noInverse = 100000;
 
+const auto everyVoxel = [](int, int) { return true; };
+
+// Where the pieces of a field's rows land: between which slices.
+class Landings {
+ public:
+  Landings(const Volume<Fvector3d> &field, int s)
+      : rows_(field.rows()), spans_(size_t(field.slices()) * field.rows()) {
+#pragma omp parallel
+    {
+      PieceWalk walk(field, s);
+#pragma omp for
+      for (int z = 0; z < field.slices(); z++)
+        walk.slice(z, everyVoxel, [&](int row, int, const Pieces &pieces) {
+          Span &span = spans_[z * rows_ + row];
+          for (int p = 0; p < pieces.count; p++) {
+            const float slice = pieces.slice[p] + pieces.z[p];
+            span.lowest = std::min(span.lowest, slice);
+            span.highest = std::max(span.highest, slice);
+          }
+        });
+    }
+  }
+
+  bool touch(int slice, int row, int first, int end) const {
+    const Span &span = spans_[slice * rows_ + row];
+    return span.highest > first - 2 && span.lowest < end + 1;
+  }
+
+ private:
+  struct Span {
+    float lowest = INFINITY, highest = -INFINITY;
+  };
+  size_t rows_;
+  std::vector<Span> spans_;
+};
+
 // Fills the inverse from slice `first` to before `end` with the mean way back of the pieces that
-// land around each voxel.
-template <class Walk>
-void invertInto(Volume<Fvector3d> &inverse, int first, int end, Walk &walk) {
+// land around each voxel. Of the field only the voxels that chosen(slice, row) picks are looked at.
+template <class Chosen>
+void invertInto(Volume<Fvector3d> &inverse, int first, int end, const Volume<Fvector3d> &field,
+                int s, Progress &progress, Chosen chosen) {
   // Pieces beyond the border still count for the voxels inside, so the grid gets a margin. The
   // fourth lane sums the weights.
   constexpr int margin = 2;
-  Volume<Lanes> sums(inverse.rows() + 2 * margin, inverse.columns() + 2 * margin,
+  Volume<Lanes> sums(field.rows() + 2 * margin, field.columns() + 2 * margin,
                      end - first + 2 * margin);
+  PieceWalk walk(field, s);
   PieceScatter<Lanes> scatter(sums, margin, false, walk.paddedPieces(), first,
                               inverse.slices() + 2 * margin);
-  walk.visitAll([&](int, int, int, const Pieces &pieces) {
-    scatter.add(
-        pieces, [](float r, float c, float s) { return r * c * s; },
-        [&](int p) {
-          return Lanes{pieces.x[p], pieces.y[p], pieces.z[p], 1};
+  for (int z = 0; z < field.slices(); z++, progress.step())
+    walk.slice(
+        z, [&](int row, int) { return chosen(z, row); },
+        [&](int, int, const Pieces &pieces) {
+          scatter.add(
+              pieces, [](float r, float c, float s) { return r * c * s; },
+              [&](int p) {
+                return Lanes{pieces.x[p], pieces.y[p], pieces.z[p], 1};
+              });
         });
-  });
 
   for (int k = first; k < end; k++)
     for (int i = 0; i < inverse.rows(); i++)
@@ -51,10 +96,23 @@ Volume<Fvector3d> EstimateInverseDeformationField(const Volume<Fvector3d> &field
                                                   int slices) {
   for (int z = 0; z < field.slices(); z++) printf("z=%d\n", z);
   Volume<Fvector3d> inverse(field.rows(), field.columns(), slices);
-  const bool split = field.rows() > 1;  // or pieces move like those of other slices
-  fillInThreads(
-      field, s, slices, split, [](int, int, int) { return true; },
-      [&](int first, int end, auto walk) { invertInto(inverse, first, end, walk); });
+  // Every thread owns some slices of the result and adds to them in the order of the pieces, so
+  // that the sums are the same for any number of threads.
+  const int threads = std::min(omp_get_max_threads(), slices);
+  Progress progress("inverting", (long long)threads * field.slices());
+  if (threads == 1 || field.rows() == 1) {
+    invertInto(inverse, 0, slices, field, s, progress, everyVoxel);
+    return inverse;
+  }
+  const Landings landings(field, s);
+#pragma omp parallel for schedule(static, 1)
+  for (int t = 0; t < threads; t++) {
+    const int first = (long long)slices * t / threads, end = (long long)slices * (t + 1) / threads;
+    invertInto(inverse, first, end, field, s, progress, [&](int slice, int row) {
+      // In the last slice a piece can move like the one before it, be that in another row.
+      return slice == field.slices() - 1 || landings.touch(slice, row, first, end);
+    });
+  }
   return inverse;
 }
 
