@@ -2,6 +2,7 @@
 // biopsy-plan-packed can improve the plan afterwards by a local search.
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"

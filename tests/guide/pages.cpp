@@ -24,6 +24,7 @@ Page::Page(const std::string &name) {
   fs::create_directory(project);
   fs::create_directory_symlink(BUILD_FOLDER, project + "/build");
   fs::create_directory_symlink(PROJECT_FOLDER "/guide", project + "/guide");
+  fs::create_symlink(PROJECT_FOLDER "/GUIDE.md", project + "/GUIDE.md");
   fs::current_path(project);
   setenv("HOME", home.c_str(), 1);
 

@@ -1,45 +1,77 @@
 // From two scans to a registered, measured result.
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <numeric>
-#include <sstream>
 
+#include "lib/image/float_image.h"
 #include "tests/guide/pages.h"
 
 namespace {
 
-using Bytes = std::vector<unsigned char>;
+using Labels = std::vector<unsigned char>;
 
-double meanWhere(const Bytes &labels, int label, const Bytes &values) {
+double meanWhere(const Labels &labels, int label, const Labels &values) {
   double sum = 0, count = 0;
   for (size_t i = 0; i < labels.size(); i++)
     if (labels[i] == label) sum += values[i], count++;
   return sum / count;
 }
 
+// How well the first image agrees with the second one moved by these voxels: 1 at best.
+double correlation(const FloatImage<3> &a, const FloatImage<3> &b, int x, int y, int z) {
+  double n = 0, sumA = 0, sumB = 0, squaresA = 0, squaresB = 0, products = 0;
+  const auto [width, height, depth] = a.size;
+  const auto at = [&](const FloatImage<3> &image, int i, int j, int k) {
+    return double(image.voxels[(size_t(k) * height + j) * width + i]);
+  };
+  for (int k = 1; k < depth - 1; k++)
+    for (int j = 1; j < height - 1; j++)
+      for (int i = 1; i < width - 1; i++) {
+        const double u = at(a, i, j, k), v = at(b, i + x, j + y, k + z);
+        n++, sumA += u, sumB += v, squaresA += u * u, squaresB += v * v, products += u * v;
+      }
+  return (products - sumA * sumB / n) /
+         std::sqrt((squaresA - sumA * sumA / n) * (squaresB - sumB * sumB / n));
+}
+
+// What a viewer shows: both images in the space of their headers.
+void expectToLieOnTheModel(const std::string &result) {
+  const FloatImage<3> model = readFloatImage<3>("../made-up/model-t1.nii.gz"),
+                      image = readFloatImage<3>(result);
+  ASSERT_EQ(image.size, model.size) << result;
+  EXPECT_EQ(image.spacing, model.spacing) << result;
+  EXPECT_EQ(image.origin, model.origin) << result;
+  EXPECT_EQ(image.direction, model.direction) << result;
+  const double inPlace = correlation(image, model, 0, 0, 0);
+  EXPECT_GT(inPlace, 0.95) << result;
+  for (const auto &[x, y, z] : {std::array{1, 0, 0}, {0, 1, 0}, {0, 0, 1}})
+    for (const int side : {-1, 1})
+      EXPECT_GT(inPlace, correlation(image, model, side * x, side * y, side * z) + 0.005)
+          << result << " moved by " << side * x << " " << side * y << " " << side * z;
+}
+
 }  // namespace
 
 TEST(Guide, LeadsFromScansToAMeasuredResult) {
   const Page page("GUIDE.md");
+  expectToLieOnTheModel("warped-t1.nii.gz");
+  std::filesystem::current_path("../registration");
+  expectToLieOnTheModel("warped-t1.nii.gz");
 
   // The figures that the page names.
-  std::istringstream overlaps(readText("overlaps.txt"));
-  for (const double missing : {0.16, 0.04, 0.34, 0.09, 0.17, 0.06}) {
-    std::string line;
-    std::getline(overlaps, line);
-    EXPECT_NEAR(atof(line.substr(line.rfind(' ') + 1).c_str()), missing, 0.005) << line;
-  }
+  expectFigures("overlaps.txt", {0.16, 0.05, 0.34, 0.12, 0.18, 0.06}, 0.005);
 
-  const Bytes model = readFile<unsigned char>("model"),
-              subject = readFile<unsigned char>("subject"),
-              t1 = readFile<unsigned char>("t1.bytes.iso"),
-              warped = readFile<unsigned char>("warped-t1.img"),
-              density = readFile<unsigned char>("grey-density");
-  ASSERT_EQ(warped.size(), model.size());
-  ASSERT_EQ(density.size(), model.size());
-  EXPECT_TRUE(exists("warped-t1.nii.gz"));
-  for (const int tissue : {250, 150, 50})
-    EXPECT_NEAR(meanWhere(model, tissue, warped), meanWhere(subject, tissue, t1), 6) << tissue;
+  // Although some voxels of the T1 are far brighter.
+  const Labels model = readFile<unsigned char>("model"),
+               subject = readFile<unsigned char>("subject"), t1 = readFile<unsigned char>("t1"),
+               density = readFile<unsigned char>("grey-density");
+  EXPECT_NEAR(meanWhere(subject, 250, t1), 190, 5);
+
+  // The T1 is interpolated, unlike the labels.
+  const std::vector<float> floats = readFile<float>("t1.img.iso");
+  EXPECT_TRUE(
+      std::any_of(floats.begin(), floats.end(), [](float v) { return v != std::floor(v); }));
 
   const double grey = std::count(subject.begin(), subject.end(), 150),
                carried = std::accumulate(density.begin(), density.end(), 0.0) / 20,

@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <regex>
+#include <string_view>
 
 #include "lib/image/float_image.h"
 #include "tests/support/stand_ins.h"
@@ -39,7 +40,7 @@ const std::vector<Program> programs = {
     {"patch-vote-descriptor", channels, true, 1, true, {}, true},
 };
 
-const Program &find(const std::string &name) {
+const Program &find(std::string_view name) {
   return *std::find_if(programs.begin(), programs.end(),
                        [&](const Program &program) { return program.name == name; });
 }
