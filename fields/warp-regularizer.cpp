@@ -1,6 +1,7 @@
 #include "fields/regularization.h"
 #include "lib/field/field_files.h"
 #include "lib/program/command_line.h"
+#include "lib/program/waiting_threads.h"
 
 namespace {
 
@@ -17,6 +18,7 @@ Example: warp-regularizer Field.1.img.Subj2Mdl subject_segmented.img Field.1.img
 }  // namespace
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   int side = 256;
   RegularizationSettings settings;
   readCommandLine(argc, argv, 3, usage,
