@@ -1,4 +1,5 @@
 // Compares two byte volumes voxel by voxel.
+#include <algorithm>
 #include <cmath>
 #include <string>
 #include <vector>

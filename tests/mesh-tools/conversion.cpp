@@ -1,4 +1,5 @@
 // From text to mesh files and back; point lists and tag points.
+#include <algorithm>
 #include <random>
 
 #include "lib/mesh/text_surface.h"

@@ -1,4 +1,5 @@
 // Tools that look at the parts of a mesh and at the shape around its vertices.
+#include <algorithm>
 #include <random>
 
 #include "lib/mesh/vertex_colours.h"

@@ -1,4 +1,5 @@
 // Tools between meshes and volumes.
+#include <algorithm>
 #include <random>
 
 #include "tests/support/support.h"

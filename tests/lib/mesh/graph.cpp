@@ -1,4 +1,5 @@
 // Walks, parts, links, normals, nearest points and samples of triangles.
+#include <algorithm>
 #include <random>
 
 #include "lib/mesh/mesh_graph.h"
