@@ -70,13 +70,3 @@ void writeContours(const Settings &s, const Volume<Fvector3d> &displacement,
   file.write(points.data(), points.size());
   file.close();
 }
-
-void find_jacobian(const Volume<Fvector3d> &displacement, const Volume<float> &weights) {
-  for (int k = 0; k < displacement.slices() - 1; k++)
-    for (int i = 0; i < displacement.rows() - 1; i++)
-      for (int j = 0; j < displacement.columns() - 1; j++) {
-        const float weight = weights[k][i][j],
-                    change = volumeChange(displacement, k, i, j) * weight;
-        if (weight > 0 && change <= 0) printf("OOOps!: %f\n", change);
-      }
-}

@@ -17,7 +17,3 @@ void writeFields(const Settings &settings, const Volume<Lanes> &position,
 // Writes the contour points as they are carried into the target.
 void writeContours(const Settings &settings, const Volume<Fvector3d> &displacement,
                    std::vector<Fvector3d> points);
-
-// Prints the volume change, times its weight, of every weighted grid point where the body is
-// folded.
-void find_jacobian(const Volume<Fvector3d> &displacement, const Volume<float> &weights);

@@ -36,25 +36,23 @@ void placeLandmarks(const Settings &s) {
   rename(convertedLandmarks.c_str(), mixedLandmarks.c_str());
 }
 
-// A text as one word of a shell script.
-std::string quoted(const std::string &text) {
-  std::string word = "'";
-  for (char letter : text) word += letter == '\'' ? "'\\''" : std::string(1, letter);
-  return word + "'";
-}
-
-// Leaves the placed landmarks, followed by those of the point files, in the split files.
+// Leaves the two ends of the placed landmarks in the split files.
 void splitLandmarks(const Settings &s) {
   removeFiles({splitSources, splitTargets});
   startProgram(
       {"split_markers", mixedLandmarks, splitSources, splitTargets, std::to_string(s.window)});
   requireFrom("split_markers", splitSources);
   requireFrom("split_markers", splitTargets);
-  OutputFile script(infoFile);
-  script.print("cat -- %s >> %s\ncat -- %s >> %s\n", quoted(s.sourcePoints).c_str(),
-               splitSources.c_str(), quoted(s.targetPoints).c_str(), splitTargets.c_str());
-  script.close();
-  startProgram({"sh", "./" + infoFile});
+}
+
+// The placed points, if there are any, followed by those of the point file.
+std::vector<Fvector3d> readPoints(const Settings &s, const std::string &placed,
+                                  const std::string &path) {
+  std::vector<Fvector3d> points;
+  if (s.placeLandmarks) points = readItems<Fvector3d>(placed);
+  const auto given = readItems<Fvector3d>(path);
+  points.insert(points.end(), given.begin(), given.end());
+  return points;
 }
 
 // Whole grid coordinates, as the springs store them; the slices count the grid's empty ones.
@@ -75,13 +73,12 @@ std::vector<Landmark> readLandmarks(const Settings &s) {
     if (!s.reuseLandmarks) placeLandmarks(s);
     splitLandmarks(s);
   }
-  const std::string &sourcePath = s.placeLandmarks ? splitSources : s.sourcePoints,
-                    &targetPath = s.placeLandmarks ? splitTargets : s.targetPoints;
-  const auto sources = readItems<Fvector3d>(sourcePath), targets = readItems<Fvector3d>(targetPath);
+  const auto sources = readPoints(s, splitSources, s.sourcePoints),
+             targets = readPoints(s, splitTargets, s.targetPoints);
   const int count = int(sources.size());
   if (targets.size() < sources.size())
-    fail("%s: %d points for the %d of %s", targetPath.c_str(), int(targets.size()), count,
-         sourcePath.c_str());
+    fail("%s: %d points for the %d of %s", s.targetPoints.c_str(), int(targets.size()), count,
+         s.sourcePoints.c_str());
   printf("Total number of corresponding points: %d\nDONE\n", count);
   puts("READING CORRESPONDENCE FILES...DONE");
   if (s.placeLandmarks) removeFiles({infoFile, splitSources, splitTargets});

@@ -48,21 +48,8 @@ constexpr char usage[] =
 -E (solves the reference map instead of the forward transformation
 )";
 
-// Scripts rely on the lenient reading of numbers: a text that is no number gives 0.
-template <class Number>
-Number numberIn(char letter, const char *value) {
-  Number number = 0;
-  if (readNumbers(value, &number) < 0) failForOption(letter, value);
-  return number;
-}
-
-template <class Number>
-Option number(char letter, Number *target) {
-  return {letter, [=](const char *value) { *target = numberIn<Number>(letter, value); }};
-}
-
 void readOffset(const char *value, Settings &s) {
-  s.offset = numberIn<int>('o', value);
+  s.offset = numberOrZero<int>('o', value);
   if (s.offset != 0) return;
   puts("^G^G\n Offset must be >=1 --- Setting offset to 1");
   s.offset = 1;
@@ -74,7 +61,7 @@ void expectStrain(Settings &s) {
 }
 
 void readPressure(const char *value, Settings &s) {
-  const float number = numberIn<float>('p', value);
+  const float number = numberOrZero<float>('p', value);
   s.strain = s.numberIsStrain ? number : strainOfRatio(number);
   s.strainGiven = s.numberIsStrain || number != 0;
 }
@@ -82,19 +69,19 @@ void readPressure(const char *value, Settings &s) {
 void readSourceMask(const char *value, Settings &s) {
   s.ventricles = true;
   s.sourceMask = value;
-  s.elasticity = numberIn<float>('V', value);
+  s.elasticity = numberOrZero<float>('V', value);
   printf("Will allow vetricular enlargement by an elasticity factor %f\n", s.elasticity);
 }
 
 void readPullWeight(const char *value, Settings &s) {
-  const float percent = numberIn<float>('G', value);
+  const float percent = numberOrZero<float>('G', value);
   s.boundaryPull = true;
   s.pullWeight = std::fabs(percent) < 1 ? 1 : percent / 100;
   printf("Will allow gradient forces of weight %f\n", s.pullWeight);
 }
 
 void readGapFilling(const char *value, Settings &s) {
-  const int filling = numberIn<int>('g', value);
+  const int filling = numberOrZero<int>('g', value);
   if (filling >= Settings::none && filling <= Settings::copied) s.gapFilling = filling;
 }
 
@@ -147,50 +134,50 @@ Settings readSettings(int argc, char **argv) {
   bool talairach = false;
   readCommandLine(
       argc, argv, 5, usage,
-      {number('N', &s.side),
+      {lenientOption('N', &s.side),
        ignoredOption('C', true),
-       number('L', &lambda),
+       lenientOption('L', &lambda),
        ignoredOption('M', true),
-       {'I', [&](const char *value) { s.sweeps = std::max(numberIn<int>('I', value), 0); }},
+       {'I', [&](const char *value) { s.sweeps = std::max(numberOrZero<int>('I', value), 0); }},
        {'o', with(readOffset)},
-       number('s', &s.display),
-       number('b', &s.boundary),
+       lenientOption('s', &s.display),
+       lenientOption('b', &s.boundary),
        {'V', with(readSourceMask)},
        {'v', &s.targetMask},
-       number('t', &s.voxelRatio),
+       lenientOption('t', &s.voxelRatio),
        {'G', with(readPullWeight)},
        {'F', &s.reuseLandmarks},
-       number('R', &s.largestRadius),
-       number('r', &s.smallestRadius),
+       lenientOption('R', &s.largestRadius),
+       lenientOption('r', &s.smallestRadius),
        {'p', with(readPressure)},
-       number('d', &s.spacing),
+       lenientOption('d', &s.spacing),
        switchWithValue('T', &talairach),
        switchWithValue('H', &s.scaledStiffness),
-       number('w', &s.omega),
-       number('m', &s.smallestMass),
+       lenientOption('w', &s.omega),
+       lenientOption('m', &s.smallestMass),
        {'f', &s.writeFields},
        {'l',
         [&](const char *value) {
           s.placeLandmarks = true;
-          s.window = numberIn<int>('l', value);
+          s.window = numberOrZero<int>('l', value);
         }},
        {'n', &s.useNormals},
-       number('z', &s.sliceRatio),
-       number('i', &s.interpolation),
-       number('a', &s.fineness),
-       number('e', &s.closing),
+       lenientOption('z', &s.sliceRatio),
+       lenientOption('i', &s.interpolation),
+       lenientOption('a', &s.fineness),
+       lenientOption('e', &s.closing),
        {'c', &s.tumour},
        {'g', with(readGapFilling)},
        {'D',
         [&](const char *value) {
           s.writeDeformation = true;
-          s.deformationScale = numberIn<float>('D', value);
+          s.deformationScale = numberOrZero<float>('D', value);
         }},
-       number('S', &s.smoothing),
+       lenientOption('S', &s.smoothing),
        {'W', &s.contours},
        {'A', &s.tissueMaps},
        {'P', &s.countMap},
-       number('B', &s.roundOffScale),
+       lenientOption('B', &s.roundOffScale),
        {'Q', [&] { expectStrain(s); }},
        {'E', &s.referenceMap},
        {'O', &s.contoursOnly},

@@ -60,13 +60,13 @@ int main(int argc, char **argv) {
   switch (operation) {
     case dilate:
       puts("Opening operation");
-      tools.OpeningOperationOnBinary3DImage(mask, radius);
+      tools.dilate(mask, radius);
       break;
     case erode:
       printf("Closing operation\n%s read ok\n", input);
       printf("bounding box: (%d, %d, %d) --> (%d, %d, %d)\n", min.x, min.y, min.z, max.x, max.y,
              max.z);
-      tools.ClosingOperationOnBinary3DImage(mask, radius);
+      tools.erode(mask, radius);
       break;
     case growRegions:
       tools.region_growing(mask, 255, minimum);

@@ -1,5 +1,6 @@
 // Removes from a skull-stripped brain what the stripping left behind, and closes its holes and
 // bays.
+#include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/brain_cleanup.h"
 
@@ -26,7 +27,7 @@ int main(int argc, char **argv) {
   if (OneVoxelContraction < 0 || OneVoxelContraction > INT_MAX - 3) showUsage(usage.c_str());
 
   printf("image_size=%d\n", image_size);
-  Mask volume = run.readInput(image_size), grey = volume.copy();
+  GreyVolume volume = run.readInput(image_size), grey = volume.copy();
   const float mean = run.RemoveFatVoxel_ByCheckingHistogram(grey);
   const MaskTools &tools = run.tools;
   run.tools.content = FindBoundingBox(grey);
@@ -42,11 +43,11 @@ int main(int argc, char **argv) {
   const auto write = [&](const char *name) { run.temporary.write(step += name, mask); };
 
   // What hangs on the brain by a thin bridge is cut off, and small detached pieces go.
-  tools.ClosingOperationOnBinary3DImage(mask, 3);
+  tools.erode(mask, 3);
   write(".close");
   run.removeSmallRegions(mask);
   write(".grow");
-  tools.OpeningOperationOnBinary3DImage(mask, 3);
+  tools.dilate(mask, 3);
   write(".open");
 
   // The same again with darker tissue, now without the bright voxels cut off.
@@ -54,14 +55,14 @@ int main(int argc, char **argv) {
     if (grey.data()[i] > threshold && !mask.data()[i]) grey.data()[i] = 0;
   mask = ThresholdingInput3DImage(grey, threshold / 3);
   tools.RemovingNoisesInBinary3DImage(mask, 1, 0.3);
-  tools.ClosingOperationOnBinary3DImage(mask, 3);
+  tools.erode(mask, 3);
   run.removeSmallRegions(mask);
   write(".close");
-  tools.OpeningOperationOnBinary3DImage(mask, 3);
+  tools.dilate(mask, 3);
   write(".open");
   if (!young) {
     puts("We processing old subjects!");
-    tools.OpeningOperationOnBinary3DImage(mask, 1);
+    tools.dilate(mask, 1);
   }
 
   run.fillHoles(mask, 3000);
@@ -73,9 +74,9 @@ int main(int argc, char **argv) {
     for (unsigned char &voxel : mask) voxel = ~voxel;
   };
   complement();
-  tools.ClosingOperationOnBinary3DImage(mask, 5);
+  tools.erode(mask, 5);
   printf("OneVoxelContraction=%d\n", OneVoxelContraction);
-  tools.OpeningOperationOnBinary3DImage(mask, OneVoxelContraction + 3);
+  tools.dilate(mask, OneVoxelContraction + 3);
   complement();
   tools.FillConcaveRegionsInBinary3DImageBy2dViews(mask, 3, 0.6);
 

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "lib/program/freed_memory.h"
+#include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 
 void BrainCleanup::readCommandLine(int argc, char **argv, const std::string &usage,
@@ -18,15 +19,14 @@ void BrainCleanup::readCommandLine(int argc, char **argv, const std::string &usa
   output = argv[2];
 }
 
-Mask BrainCleanup::readInput(int side) const {
+GreyVolume BrainCleanup::readInput(int side) const {
   const std::string line(55, '-');
   printf("%s\nimage: %s ....\n%s\n", line.c_str(), input.c_str(), line.c_str());
   return ReadImg<unsigned char>(input, side, side);
 }
 
-float BrainCleanup::RemoveFatVoxel_ByCheckingHistogram(Mask &volume) const {
-  long long histogram[256] = {};
-  for (unsigned char grey : volume) histogram[grey]++;
+float BrainCleanup::RemoveFatVoxel_ByCheckingHistogram(GreyVolume &volume) const {
+  const ValueCounts histogram = countValues(volume);
   const int HistThreshold = (volume.size() - histogram[0]) / 10000;
   printf("HistThreshold=%d\n", HistThreshold);
 

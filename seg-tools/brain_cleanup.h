@@ -24,11 +24,11 @@ struct BrainCleanup {
   void readCommandLine(int argc, char **argv, const std::string &usage,
                        std::vector<Option> options);
 
-  Mask readInput(int side) const;
+  GreyVolume readInput(int side) const;
 
   // Clears the voxels that are brighter than nearly all, such as fat and skin, and returns the mean
   // of the others.
-  float RemoveFatVoxel_ByCheckingHistogram(Mask &volume) const;
+  float RemoveFatVoxel_ByCheckingHistogram(GreyVolume &volume) const;
 
   void removeSmallRegions(Mask &mask) { tools.region_growing(mask, 255, RegionPointNum); }
   // Holes with fewer voxels become foreground, first those closed within their slice.

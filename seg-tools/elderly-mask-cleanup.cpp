@@ -1,5 +1,6 @@
 // Removes from a skull-stripped brain what the stripping left behind. For the brains of older
 // subjects, whose spaces of CSF are wider.
+#include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/brain_cleanup.h"
 
@@ -20,13 +21,13 @@ void cutOffPieces(BrainCleanup &run, Mask &mask, int pass, int radius) {
     run.temporary.write(run.output + ".bin." + name + "." + std::to_string(pass), step);
   };
   const Mask before = mask.copy();
-  run.tools.ClosingOperationOnBinary3DImage(mask, radius);
+  run.tools.erode(mask, radius);
   write("close", mask);
   Mask large = mask.copy();
   run.removeSmallRegions(large);
   Mask pieces = combine(large, mask, [](int kept, int eroded) { return !kept && eroded; });
   run.tools.region_growing(pieces, 255, 10);
-  run.tools.OpeningOperationOnBinary3DImage(pieces, radius);
+  run.tools.dilate(pieces, radius);
   write("closeTemp", pieces);
   mask = combine(before, pieces, [](int voxel, int piece) { return voxel && !piece; });
   run.tools.RemovingNoisesInBinary3DImage(mask, 2, 0.33);
@@ -47,7 +48,7 @@ int main(int argc, char **argv) {
   run.readCommandLine(argc, argv, usage,
                       {{'t', &csf}, ignoredOption('Y', false), ignoredOption('C', true)});
 
-  Mask volume = run.readInput(256), grey = volume.copy();
+  GreyVolume volume = run.readInput(256), grey = volume.copy();
   run.RemoveFatVoxel_ByCheckingHistogram(grey);
   run.temporary.write(run.input + ".FAT",
                       combine(volume, grey, [](int before, int after) { return before != after; }));
@@ -67,7 +68,7 @@ int main(int argc, char **argv) {
 
   // The mask grows into dark voxels only.
   const Mask inner = mask.copy();
-  tools.OpeningOperationOnBinary3DImage(mask, 3);
+  tools.dilate(mask, 3);
   for (size_t i = 0; i < mask.size(); i++)
     if (!inner.data()[i] && volume.data()[i] > csf) mask.data()[i] = 0;
   run.fillHoles(mask, 5000);

@@ -1,6 +1,7 @@
 // Separates the head from the dark background and its noise.
 #include "lib/program/command_line.h"
 #include "lib/program/freed_memory.h"
+#include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/mask.h"
 
@@ -42,9 +43,9 @@ int main(int argc, char **argv) {
   tools.RemovingNoisesInBinary3DImage(mask, 1, 0.3);
   write(".bin.smooth");
   tools.content = wholeVolume(mask);
-  tools.OpeningOperationOnBinary3DImage(mask, 2);
+  tools.dilate(mask, 2);
   write(".bin.smooth.open");
-  tools.ClosingOperationOnBinary3DImage(mask, 2);
+  tools.erode(mask, 2);
   write(".bin.smooth.open.close");
 
   tools.GrowingOnPlan = Z_PLN;
@@ -53,9 +54,9 @@ int main(int argc, char **argv) {
   tools.region_growing(mask, 255, RegionPointNum);
   write(".bin.smooth.grow.ext");
 
-  tools.ClosingOperationOnBinary3DImage(mask, 3);
+  tools.erode(mask, 3);
   write(".bin.smooth.Finalclose");
-  tools.OpeningOperationOnBinary3DImage(mask, 3);
+  tools.dilate(mask, 3);
   write(".bin.smooth.Finalopen");
 
   for (int plane : {X_PLN, Y_PLN}) {
@@ -66,7 +67,7 @@ int main(int argc, char **argv) {
   tools.region_growing(mask, 255, 9000);
   if (extension) {
     printf("radius=%d: opening for making the extracted region bigger\n", extension);
-    tools.OpeningOperationOnBinary3DImage(mask, extension);
+    tools.dilate(mask, extension);
   }
 
   clearOutside(volume, mask);

@@ -7,6 +7,7 @@
 
 #include "lib/program/command_line.h"
 #include "lib/program/file_list.h"
+#include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 
@@ -28,12 +29,9 @@ using Subject = std::array<LabelCounts, sources>;
 LabelCounts GetLabelsFromImg(const std::string &path) {
   InputFile file(path);
   const auto image = ReadImg<unsigned char>(path, 256, 256, sliceCount(file, 256, 256, 1));
-  // Neighbouring voxels mostly carry one label. Counted apart they need not wait for each other.
-  long long apart[4][256] = {};
-  for (size_t i = 0; i < image.size(); i++) apart[i % 4][image.data()[i]]++;
+  const ValueCounts values = countValues(image);
   LabelCounts counts = {};
-  for (int label = 1; label < 256; label++)
-    for (const auto &part : apart) counts[label] += part[label];
+  std::copy(values.begin() + 1, values.end(), counts.begin() + 1);
   return counts;
 }
 

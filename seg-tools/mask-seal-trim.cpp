@@ -19,12 +19,12 @@ int main(int argc, char **argv) {
   tools.content = wholeVolume(mask);
   tools.sliceScale = 1.5;
   if (SEALS) {
-    tools.OpeningOperationOnBinary3DImage(mask, radius);
-    tools.ClosingOperationOnBinary3DImage(mask, radius);
-    tools.OpeningOperationOnBinary3DImage(mask, extension + 1);
+    tools.dilate(mask, radius);
+    tools.erode(mask, radius);
+    tools.dilate(mask, extension + 1);
   } else {
-    tools.ClosingOperationOnBinary3DImage(mask, radius);
-    tools.OpeningOperationOnBinary3DImage(mask, radius);
+    tools.erode(mask, radius);
+    tools.dilate(mask, radius);
   }
   WriteImg(argv[2], mask);
 }

@@ -10,8 +10,8 @@
 
 namespace {
 
-// A cross, as far as it reaches within the mask. Thick slices put several of its entries on one
-// voxel, thin ones leave gaps.
+// A cross, not the cube that the routine for fields of this name gives, as far as it reaches within
+// the mask. Thick slices put several of its entries on one voxel, thin ones leave gaps.
 std::vector<Ivector3d> calculate_hood_byIncreasingRadius(const Mask &mask, int radius,
                                                          float sliceScale) {
   const double longest =
@@ -134,15 +134,7 @@ void growRegions(Mask &mask, int firstSlice, int lastSlice, const FloodReach &re
 
 }  // namespace
 
-Mask ThresholdingInput3DImage(const Mask &volume, int threshold) {
-  printf("\n\nBinarize 3D image. thresholding=%d\n\n", threshold);
-  Mask mask = Mask::like(volume);
-  std::transform(volume.begin(), volume.end(), mask.begin(),
-                 [threshold](unsigned char voxel) { return voxel > threshold ? 255 : 0; });
-  return mask;
-}
-
-Extent FindBoundingBox(const Mask &volume) {
+Extent FindBoundingBox(const GreyVolume &volume) {
   puts("looking the bounding box!");
   const Extent box = contentExtent(volume, 0, 0, 0);
   printf("x=(%d,%d) y=(%d,%d) z=(%d,%d)\n", box.min.x, box.max.x, box.min.y, box.max.y, box.min.z,
@@ -154,7 +146,7 @@ Extent wholeVolume(const Mask &mask) {
   return {{0, 0, 0}, {mask.rows() - 1, mask.columns() - 1, mask.slices() - 1}};
 }
 
-void clearOutside(Mask &volume, const Mask &mask) {
+void clearOutside(GreyVolume &volume, const Mask &mask) {
   for (size_t i = 0; i < volume.size(); i++)
     if (!mask.data()[i]) volume.data()[i] = 0;
 }

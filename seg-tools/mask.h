@@ -1,6 +1,4 @@
 // Binary masks, changed in place: 0 is background, 255 foreground.
-//
-// The programs build openings and closings by calling dilation and erosion in sequence.
 #pragma once
 
 #include <climits>
@@ -9,24 +7,22 @@
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
 
+using GreyVolume = Volume<unsigned char>;
 using Mask = Volume<unsigned char>;
 
-// 255 where the volume is above the threshold.
-Mask ThresholdingInput3DImage(const Mask &volume, int threshold);
-
 // The box of the voxels that are not 0; (0,0) on every axis when there are none.
-Extent FindBoundingBox(const Mask &volume);
+Extent FindBoundingBox(const GreyVolume &volume);
 
 Extent wholeVolume(const Mask &mask);
 
 // Clears the volume where the mask is 0.
-void clearOutside(Mask &volume, const Mask &mask);
+void clearOutside(GreyVolume &volume, const Mask &mask);
 
 // Writes the steps on the way to a result, unless that is switched off.
 struct TemporaryResults {
   bool areWritten = true;
-  void write(const std::string &path, const Mask &mask) const {
-    if (areWritten) WriteImg(path, mask);
+  void write(const std::string &path, const Volume<unsigned char> &volume) const {
+    if (areWritten) WriteImg(path, volume);
   }
 };
 
@@ -46,9 +42,10 @@ struct MaskTools {
   // there.
   int lastSingleSlice = INT_MAX;
 
-  // Dilation and erosion by a cross with arms of radius - 1 voxels.
-  void OpeningOperationOnBinary3DImage(Mask &mask, int radius) const;
-  void ClosingOperationOnBinary3DImage(Mask &mask, int radius) const;
+  // By a cross with arms of radius - 1 voxels. The printed lines call the first an opening and the
+  // second a closing, as the routines behind them do.
+  void dilate(Mask &mask, int radius) const { OpeningOperationOnBinary3DImage(mask, radius); }
+  void erode(Mask &mask, int radius) const { ClosingOperationOnBinary3DImage(mask, radius); }
 
   // Foreground stays where it fills at least this fraction of the box around it.
   void RemovingNoisesInBinary3DImage(Mask &mask, int radius, float fraction) const;
@@ -63,6 +60,8 @@ struct MaskTools {
   void region_growing(Mask &mask, unsigned char grey, int minimum) const;
 
  private:
+  void OpeningOperationOnBinary3DImage(Mask &mask, int radius) const;
+  void ClosingOperationOnBinary3DImage(Mask &mask, int radius) const;
   Extent examined(const Mask &mask, long long margin) const;
   int slicesWithin(int radius) const;
   float boxVolume(int radius) const;

@@ -39,9 +39,7 @@ void Smoothing3DimageWithGuassian(Frame &frame, float sigma) {
   printf("Smooth_Sigma=%f\n", sigma);
   const GaussianFilter filter = makeGaussianFilter(sigma, 0.005, true);
   filter.print();
-  auto grey = Volume<float>::like(frame);
-  std::copy(frame.begin(), frame.end(), grey.begin());
-  const auto smooth = filterVolume(filter, grey, [](int row) {
+  const auto smooth = filterVolume(filter, Volume<float>::of(frame), [](int row) {
     if (row % 30 == 0) printf("i=%d\n", row);
   });
   std::transform(smooth.begin(), smooth.end(), frame.begin(),

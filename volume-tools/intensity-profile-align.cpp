@@ -1,7 +1,7 @@
 // Maps the grey values of one volume linearly so that its histogram matches that of another.
-#include <array>
-#include <climits>
+#include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <string>
 
 #include "lib/program/command_line.h"
@@ -26,22 +26,14 @@ Bytes readImage(const std::string &path, int rows, int columns, int threshold, c
   return volume;
 }
 
-// The shares of the grey values among the voxels that are not 0, made smooth.
-GreyShares makeHistogram(const Bytes &volume, const char *path, char name) {
-  std::array<double, 256> counts = {};
-  for (unsigned char voxel : volume) counts[voxel]++;
-  double total = 0;
-  GreyShares h;
-  for (int v = 0; v < 256; v++) {
-    total += v * counts[v];
-    h[v] = counts[v] / volume.size();
-  }
-  printf("TotalIntensity%c=%f   NonZeroPnts=%f\n", name, total, volume.size() - counts[0]);
-  for (int v = 1; v < 256; v++) h[v] /= 1 - h[0];
-  h[0] = 0;
-  LinearlyInterpolateHistogram(h);
-  smooth_histogram_byMedianFilter(h);
-  Vector_Normalization(h);
+double totalIntensity(const Bytes &volume) {
+  return std::accumulate(volume.begin(), volume.end(), 0LL);
+}
+
+GreyShares histogramOf(const Bytes &volume, const char *path, char name) {
+  printf("TotalIntensity%c=%f   NonZeroPnts=%f\n", name, totalIntensity(volume),
+         double(volume.size() - std::count(volume.begin(), volume.end(), 0)));
+  const GreyShares h = makeHistogram(volume, EqualValues::kept);
   if (std::isnan(h[0])) fail("%s: too few grey values for a histogram", path);
   return h;
 }
@@ -68,7 +60,7 @@ int main(int argc, char **argv) {
   Bytes otherImage;
   if (other) otherImage = ReadImg<unsigned char>(OtherImgFileNam, rowsA, columnsA, A.slices());
 
-  const GreyShares hA = makeHistogram(A, argv[1], 'A'), hB = makeHistogram(B, argv[2], 'B');
+  const GreyShares hA = histogramOf(A, argv[1], 'A'), hB = histogramOf(B, argv[2], 'B');
   puts("\n\nhistogram created");
   const GreyMap map = findMap(hA, hB, MaximalAllowedScale);
   if (map.distance == 1e8f)
@@ -78,9 +70,7 @@ int main(int argc, char **argv) {
          map.distance);
 
   applyMap(A, map);
-  double total = 0;
-  for (unsigned char voxel : A) total += voxel;
-  printf("new TotalIntensityA=%f\n", total);
+  printf("new TotalIntensityA=%f\n", totalIntensity(A));
   WriteImg(argv[3], A);
   if (other) {
     printf("%s read ok\n", OtherImgFileNam.c_str());

@@ -6,9 +6,9 @@
 #include <string>
 
 #include "lib/program/command_line.h"
+#include "lib/volume/gabor.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
-#include "volume-tools/gabor.h"
 
 constexpr char usage[] =
     "USAGE: oriented-filter-edges <input_file> <output_edgeMap_file>\n"
@@ -151,7 +151,7 @@ ByteImage edgesOfTexture(const Settings &s, const ByteImage &image) {
 ByteImage edgesOfIntensity(const Settings &s, const ByteImage &image) {
   puts("Get edge map from intensity image!");
   Features features(image.rows(), image.columns(), 1);
-  std::copy(image.begin(), image.end(), features.real.begin());
+  features.real = Volume<double>::of(image);
   return DetectEdgeFromGaborFeatureVectors(features, 1, s.edgeSigma);
 }
 

@@ -17,6 +17,7 @@ int main(int argc, char **argv) {
   build.showsSizes = true;
   build.levelFactor = 2.5f;
   build.reflectHeading = "Reflect 3D image by y=image_ySize/2.";
-  build.headingGap = "\n";
+  build.edgeLog = {"\n%c dimension\n", ".", 10, "\n"};
+  build.edgeGap = "\n";
   return runMultitool(argc, argv, build);
 }

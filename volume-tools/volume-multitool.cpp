@@ -22,6 +22,5 @@ int main(int argc, char **argv) {
   build.showsSizes = false;
   build.levelFactor = 1.5f;
   build.reflectHeading = "Reflect 3D image by y=image_size/2.";
-  build.headingGap = "\n\n";
   return runMultitool(argc, argv, build);
 }

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <vector>
 
+#include "lib/volume/byte_values.h"
+
 void LinearlyInterpolateHistogram(GreyShares &h) {
   int lower = 0;
   while (lower < 256 && h[lower] == 0) lower++;
@@ -72,6 +74,18 @@ void Vector_Normalization(GreyShares &h) {
   float sum = 0;
   for (float value : h) sum += value;
   for (float &value : h) value /= sum;
+}
+
+GreyShares makeHistogram(const Volume<unsigned char> &volume, EqualValues equalValues) {
+  const ValueCounts counts = countValues(volume);
+  GreyShares h;
+  for (int v = 0; v < 256; v++) h[v] = counts[v] / float(volume.size());
+  for (int v = 1; v < 256; v++) h[v] = h[v] / (1.0 - h[0]);
+  h[0] = 0;
+  LinearlyInterpolateHistogram(h);
+  smooth_histogram_byMedianFilter(h, equalValues);
+  Vector_Normalization(h);
+  return h;
 }
 
 float vector_distance(const GreyShares &a, const GreyShares &b) {

@@ -22,6 +22,10 @@ enum class EqualValues { kept, dropped };
 void smooth_histogram_byMedianFilter(GreyShares &h, EqualValues equalValues = EqualValues::kept);
 
 void Vector_Normalization(GreyShares &h);
+
+// The shares of the grey values among the voxels that are not 0, made smooth.
+GreyShares makeHistogram(const Volume<unsigned char> &volume, EqualValues equalValues);
+
 float vector_distance(const GreyShares &a, const GreyShares &b);
 
 // The histogram as the map changes it, and as its inverse does.

@@ -24,12 +24,14 @@ Volume<unsigned char> Cubic_edgeDetectionBy2DcannyMethod(const Volume<unsigned c
 }
 
 Volume<unsigned char> Cubic_edgeDetectionBythree2DcannyMethod(const Volume<unsigned char> &volume,
-                                                              double sigma, bool inColumns) {
-  printf("\n\nthree 2D Canny edge detector for 3D application, with Guassian sigma=%f\n\n", sigma);
+                                                              double sigma, bool inColumns,
+                                                              const PlaneLog &log,
+                                                              const char *gap) {
+  printf("%sthree 2D Canny edge detector for 3D application, with Guassian sigma=%f%s", gap, sigma,
+         gap);
   const ByteEdges detect(sigma);
-  auto strengths = detectInSlicesAndRows(volume, detect);
-  puts("\n\nY dimension");
-  printPlanes(volume.columns());
+  auto strengths = detectInSlicesAndRows(volume, detect, log);
+  log.print('Y', volume.columns());
   if (inColumns) detectInPlanes(volume, Planes::columns, strengths, detect);
   return strengths;
 }

@@ -59,6 +59,13 @@ void detectInPlanes(const Volume<T> &volume, Planes planes, Volume<unsigned char
 struct PlaneLog {
   const char *heading = "\n\n%c dimension\n", *line = "%dth slice\n";
   int rowInterval = 10;
+  const char *end = "";  // behind the lines of an axis
+
+  void print(char axis, int planes, int interval = 10) const {
+    printf(heading, axis);
+    printPlanes(planes, interval, line);
+    fputs(end, stdout);
+  }
 };
 
 // The strengths in slices and in planes of equal row.
@@ -66,11 +73,9 @@ template <class T, class Detect>
 Volume<unsigned char> detectInSlicesAndRows(const Volume<T> &volume, Detect detect,
                                             const PlaneLog &log = {}) {
   auto strengths = Volume<unsigned char>::like(volume);
-  printf(log.heading, 'Z');
-  printPlanes(volume.slices(), 10, log.line);
+  log.print('Z', volume.slices());
   detectInPlanes(volume, Planes::slices, strengths, detect);
-  printf(log.heading, 'X');
-  printPlanes(volume.rows(), log.rowInterval, log.line);
+  log.print('X', volume.rows(), log.rowInterval);
   detectInPlanes(volume, Planes::rows, strengths, detect);
   return strengths;
 }
@@ -88,11 +93,13 @@ class ByteEdges {
 };
 
 // Edges in slices only; or also across them, in planes of equal row and, when asked, of equal
-// column.
+// column. `gap` sets the title off.
 Volume<unsigned char> Cubic_edgeDetectionBy2DcannyMethod(const Volume<unsigned char> &volume,
                                                          double sigma);
 Volume<unsigned char> Cubic_edgeDetectionBythree2DcannyMethod(const Volume<unsigned char> &volume,
-                                                              double sigma, bool inColumns = false);
+                                                              double sigma, bool inColumns = false,
+                                                              const PlaneLog &log = {},
+                                                              const char *gap = "\n\n");
 
 // Gives inner voxels without a strength the mean of their neighbours that have one.
 void BluringCannyEdge(Volume<unsigned char> &strengths);

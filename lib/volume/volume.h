@@ -19,6 +19,13 @@ class Volume {
   static Volume like(const Volume<Other> &other) {
     return {other.rows(), other.columns(), other.slices()};
   }
+  // With the values of another one: auto greys = Volume<float>::of(image);
+  template <class Other>
+  static Volume of(const Volume<Other> &other) {
+    Volume result = like(other);
+    std::copy(other.begin(), other.end(), result.begin());
+    return result;
+  }
   // For programs with a message of their own: without voxels when the memory cannot be had.
   static Volume tryMake(int rows, int columns, int slices) {
     const int sizes[] = {slices, rows, columns};
@@ -32,11 +39,7 @@ class Volume {
   }
   ~Volume() { freeArray(table_); }
 
-  Volume copy() const {
-    Volume result = like(*this);
-    std::copy(begin(), end(), result.begin());
-    return result;
-  }
+  Volume copy() const { return of(*this); }
 
   int rows() const { return rows_; }
   int columns() const { return columns_; }

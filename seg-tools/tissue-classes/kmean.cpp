@@ -1,30 +1,7 @@
 #include "seg-tools/tissue-classes/kmean.h"
 
 #include <algorithm>
-
-OtherNeighbours::OtherNeighbours(const Labels &labels, int slice, int row, int column,
-                                 int classes) {
-  const int up = std::max(slice - 1, 0), down = std::min(slice + 1, labels.slices() - 1);
-  const int left = std::max(column - 1, 0), right = std::min(column + 1, labels.columns() - 1);
-  const int before = std::max(row - 1, 0), behind = std::min(row + 1, labels.rows() - 1);
-  std::fill_n(same_, classes + 1, 0);
-  const auto count = [&](int kind, unsigned char label) { same_[label] += 1u << 8 * kind; };
-
-  const unsigned char *const *here = labels[slice];
-  for (unsigned char label :
-       {here[before][column], here[behind][column], here[row][left], here[row][right]})
-    count(0, label);
-  for (unsigned char label :
-       {here[before][left], here[before][right], here[behind][left], here[behind][right]})
-    count(1, label);
-  for (int other : {up, down}) {
-    const unsigned char *const *there = labels[other];
-    count(2, there[row][column]);
-    for (unsigned char label :
-         {there[before][column], there[behind][column], there[row][left], there[row][right]})
-      count(3, label);
-  }
-}
+#include <cstdlib>
 
 namespace {
 
@@ -34,6 +11,24 @@ struct KmeanClasses {
   std::vector<double> Kmean_Sum;
   std::vector<int> Kmean_Count;
 };
+
+// The neighbours of a voxel that carry another label; those along a diagonal count less. What the
+// volume lacks is replaced by the voxel itself.
+double otherNeighbours(const Labels &labels, int slice, int row, int column, int label,
+                       bool throughPlane) {
+  int near = 0, far = 0;
+  for (int z = -throughPlane; z <= throughPlane; z++)
+    for (int x = -1; x <= 1; x++)
+      for (int y = -1; y <= 1; y++) {
+        const int k = std::clamp(slice + z, 0, labels.slices() - 1),
+                  i = std::clamp(row + x, 0, labels.rows() - 1),
+                  j = std::clamp(column + y, 0, labels.columns() - 1);
+        const int steps = std::abs(z) + std::abs(x) + std::abs(y);
+        near += steps == 1 && labels[k][i][j] != label;
+        far += steps == 2 && labels[k][i][j] != label;
+      }
+  return near + 0.707 * far;
+}
 
 class Classifier {
  public:
@@ -121,15 +116,9 @@ class Classifier {
     for (int i = 0; i < n; i++) {
       float energy = dataEnergy(echoes_, slice, row, column,
                                 [&](size_t echo) { return classes_[echo].K_Mean[i]; });
-      if (settings_.GibbsPotential != 0) {
-        const OtherNeighbours others(labels_, slice, row, column, settings_.NoRegion);
-        int near = others.beside(i + 1), far = others.diagonal(i + 1);
-        if (settings_.throughPlane) {
-          near += others.above(i + 1);
-          far += others.slanted(i + 1);
-        }
-        energy += settings_.GibbsPotential * (near + 0.707 * far);
-      }
+      if (settings_.GibbsPotential != 0)
+        energy += settings_.GibbsPotential *
+                  otherNeighbours(labels_, slice, row, column, i + 1, settings_.throughPlane);
       if (i > 0 && !(energy < least)) continue;
       least = energy;
       winner = i;

@@ -1,10 +1,9 @@
 // The tissue segmentation's first stage: classes whose means are the same everywhere.
 #pragma once
 
-#include <cstdint>
 #include <vector>
 
-#include "seg-tools/tissue-classes/slice_images.h"
+#include "lib/volume/slice_images.h"
 
 // One of the one or two co-registered volumes that are classified together.
 struct Echo {
@@ -30,24 +29,10 @@ float dataEnergy(const Echoes &echoes, int slice, int row, int column, Mean mean
   return energy;
 }
 
-// How many neighbours of a voxel carry another label. What the volume lacks is replaced by the
-// voxel itself.
-class OtherNeighbours {
- public:
-  OtherNeighbours(const Labels &labels, int slice, int row, int column, int classes);
-
-  int beside(int label) const { return 4 - (same_[label] & 255); }
-  int diagonal(int label) const { return 4 - (same_[label] >> 8 & 255); }
-  int above(int label) const { return 2 - (same_[label] >> 16 & 255); }
-  int slanted(int label) const { return 8 - int(same_[label] >> 24); }
-
- private:
-  uint32_t same_[256];  // four counts in the bytes of each number
-};
-
 struct KmeanSettings {
   int NoRegion = 5;
-  float Perturb = 0.01, Epsilon = 0.02, GibbsPotential = 0;
+  float Perturb = 0.01, Epsilon = 0.02;
+  float GibbsPotential = 0;   // what a neighbour of another class costs
   bool throughPlane = false;  // neighbours in other slices count, too
 };
 

@@ -6,6 +6,7 @@
 #include "lib/program/result_log.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/tissue-classes/adaptive_kmean.h"
+#include "seg-tools/tissue-classes/option_scanner.h"
 
 namespace {
 

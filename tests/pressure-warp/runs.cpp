@@ -1,7 +1,6 @@
 #include <cmath>
 #include <filesystem>
 
-#include "pressure-warp/grid_results.h"
 #include "tests/pressure-warp/fixture.h"
 
 namespace {
@@ -223,16 +222,4 @@ TEST_F(Warp, ResultsDoNotDependOnThreads) {
   };
   EXPECT_TRUE(results("1") == results("5"));
   setenv("OMP_NUM_THREADS", threads.c_str(), 1);
-}
-
-TEST(FindJacobian, TellsWhereTheBodyIsFolded) {
-  Volume<Fvector3d> displacement(3, 3, 3);
-  Volume<float> weights(3, 3, 3);
-  for (float &weight : weights) weight = 2;
-  // The point is pushed past the next row's.
-  displacement[0][1][1].x = 1.5f;
-  const auto report = [&] { return runHere([&] { find_jacobian(displacement, weights); }).out; };
-  EXPECT_EQ(report(), "OOOps!: -1.000000\n");
-  weights[0][1][1] = 0;
-  EXPECT_EQ(report(), "");
 }

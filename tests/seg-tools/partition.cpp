@@ -3,8 +3,7 @@
 #include <random>
 
 #include "seg-tools/tissue-classes/adaptive_kmean.h"
-#include "seg-tools/tissue-classes/bounded_arrays.h"
-#include "seg-tools/tissue-classes/slice_filters.h"
+#include "seg-tools/tissue-classes/option_scanner.h"
 #include "tests/support/support.h"
 
 namespace {
@@ -237,91 +236,4 @@ TEST(TissueOptions, AreFoundBeforeTheLastWord) {
     EXPECT_EQ(optsarg, c.value);
     EXPECT_EQ(optsind, c.next);
   }
-}
-
-TEST(SliceImages, AreRoundedToTheirType) {
-  WorkingFolder folder;
-  const struct {
-    int type;
-    float value, stored;
-  } cases[] = {{1, 255.5, 255}, {1, 254.5, 255},    {1, -0.2f, 0},  {2, 70000, 65535},
-               {4, -1.5, -2},   {-2, 40000, 32767}, {-2, -2.5, -3}, {-4, 0.25, 0.25}};
-  for (const auto &c : cases) {
-    auto image = alloc_img(2, 3), copy = alloc_img(2, 3);
-    image[0][1][2] = c.value;
-    std::string name = "image";
-    put_matrix(name, image[0], 2, 3, c.type);
-    EXPECT_EQ(readText(name).size(), 6u * std::abs(c.type));
-    get_matrix(name, copy[0], 2, 3, c.type);
-    EXPECT_EQ(copy[0][1][2], c.stored) << c.type << ' ' << c.value;
-  }
-}
-
-TEST(BoundedArrays, HoldTheirElementsInOneRun) {
-  WorkingFolder folder;
-  writeText("volume", "abcdefghijklmnopqrstuvwx");
-  unsigned char ***cube = bndBcube(1, 2, -1, 1, 5, 8);
-  EXPECT_EQ(bndReadByte(&cube[1][-1][5], 24, "volume"), 0);
-  EXPECT_EQ(cube[1][0][6], 'f');
-  EXPECT_EQ(cube[2][1][8], 'x');
-  bndFreeBcube(cube, 1);
-  double **matrix = bndDmatrix(3, 3, -2, 2);
-  matrix[3][-2] = matrix[3][2] = 1;
-  bndFreeDmatrix(matrix, 3);
-  float *vector = bndFvector(1, 10);
-  vector[1] = vector[10] = 1;
-  bndFreeFvector(vector, 1);
-  EXPECT_EQ(bndReadUshort(nullptr, 0, "absent"), -1);
-
-  volatile long end = 1L << 30;
-  const Outcome outcome = runHere([&] { bndD3dmatrix(1, end, 1, end); });
-  EXPECT_EQ(outcome.status, 1);
-  EXPECT_NE(outcome.err.find("allocation failure 1 in bndD3dmatrix()\n"), std::string::npos);
-}
-
-TEST(SliceFilters, SmoothTheInterior) {
-  const struct {
-    int type, reach;
-    double centre, corner;  // the weights of a voxel at the centre and at the kernel's corner
-  } cases[] = {{1, 1, 1 / 9., 1 / 9.},
-               {2, 1, 1 / 4., 0.25 / 4},
-               {3, 2, 1 / 25., 1 / 25.},
-               {4, 2, 1 / 11.69092864, 0.16777216 / 11.69092864},
-               {5, 3, 1 / 23.88316952, 0.150094635 / 23.88316952}};
-  for (const auto &c : cases) {
-    auto in = alloc_img(13, 13), out = alloc_img(13, 13), flat = alloc_img(13, 13);
-    in[0][6][6] = 100;
-    smoothing(in[0], out[0], 13, 13, c.type);
-    EXPECT_FLOAT_EQ(out[0][6][6], 100 * c.centre);
-    EXPECT_FLOAT_EQ(out[0][6 - c.reach][6 + c.reach], 100 * c.corner);
-    std::fill(flat.begin(), flat.end(), 50);
-    smoothing(flat[0], out[0], 13, 13, c.type);
-    for (float value : out) EXPECT_NEAR(value, 50, 1e-4);
-  }
-}
-
-TEST(SliceFilters, ScaleAndSplit) {
-  auto image = alloc_img(1, 4), out = alloc_img(1, 4);
-  std::copy_n(std::vector<float>{-5, 0, 255, 510}.begin(), 4, image.begin());
-  EXPECT_EQ(Scale2Char(image[0], out[0], 1, 4), 510);
-  EXPECT_EQ(std::vector<float>(out.begin(), out.end()), (std::vector<float>{0, 0, 128, 255}));
-  image[0][0][3] = 255.7f;
-  auto bytes = alloc_3Dchar(1, 4, 1);
-  Scale2Char3D(image, bytes, 0);
-  EXPECT_EQ(bytes[0][0][3], 255);
-
-  // Two groups of grey values: the threshold is the last bin below the upper one.
-  Volume<unsigned char> volume(10, 10, 2), binary(10, 10, 2);
-  for (int i = 0; i < 200; i++) volume.data()[i] = i < 50 ? 0 : i < 120 ? 20 + i % 3 : 180 + i % 5;
-  float histogram[256], mean, deviation;
-  EXPECT_EQ(histogram3D(volume, histogram), 150);
-  const float threshold = select_threshold(histogram);
-  EXPECT_EQ(threshold, 179);
-  EXPECT_NEAR(histo_mean(histogram, threshold), 182 / 21., 0.01);
-  EXPECT_EQ(histo_mean(histogram, 200), 1e25f);
-  MeanStd(histogram, 180, &mean, &deviation);
-  EXPECT_FLOAT_EQ(mean, 182);
-  EXPECT_NEAR(deviation, std::sqrt(2), 1e-4);
-  BinaryImg3D(volume, binary, "n");
-  for (int i = 0; i < 200; i++) EXPECT_EQ(binary.data()[i], volume.data()[i] >= 179 ? 255 : 0) << i;
 }

@@ -1,4 +1,4 @@
-#include "volume-tools/gabor.h"
+#include "lib/volume/gabor.h"
 
 #include <algorithm>
 #include <cmath>
@@ -129,23 +129,6 @@ TEST(Gabor, AnglesAreRoundedButNotTheirCosine) {
   ByteImage image(12, 12, 1);
   image[0][8][7] = 1;
   EXPECT_EQ(polarImage(image, {10, 6})[0][11 - 2][11 - 2], 1);
-}
-
-TEST(Gabor, WritesItsPiecesForALook) {
-  WorkingFolder folder;
-  GaborBank bank;
-  bank.halfWidth = 1;
-  const Outcome outcome = runHere([&] {
-    PolarizeImg(stripes(8, 0.1, 0), {7, 4});
-    CalculateAndSaveGaborFilters_ForVisualEffect(bank);
-  });
-  EXPECT_EQ(outcome.out.find("Polariing image ... finished\nGetGabor (0, 0)\nGetGabor (0, 1)\n"),
-            0u);
-  EXPECT_EQ(readBytes("PolarImg.img").size(), 64u);
-  const std::string text = readText("Gabor.view.text");
-  EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), 24 * 2 * 5);
-  EXPECT_EQ(text.find("Real (S,O)=(0, 0)\n"), 0u);
-  EXPECT_NE(text.find("\n\nImginary (S,O)=(3, 5)\n"), std::string::npos);
 }
 
 TEST(OrientedFilterEdges, FindAStepAndNothingInAConstantImage) {

@@ -5,7 +5,6 @@
 #include "lib/numeric/vectors.h"
 #include "lib/volume/canny.h"
 #include "tests/support/support.h"
-#include "volume-tools/multitool/operations.h"
 
 namespace {
 
@@ -352,20 +351,6 @@ TEST(MultitoolGeometry, ZoomsAboutTheCentre) {
             "center.x=5.000000 center.y=5.000000 center.z=5.000000\nwrite cropping result ...\n");
   // Rows 4 to 6, column 5 and slices 1 to 6 remain.
   EXPECT_EQ(total(result()), 9 * 100 + 9 * 10);
-}
-
-TEST(MultitoolGeometry, HasATrilinearZoomThatNoOptionRuns) {
-  WorkingFolder folder;
-  writeInput([](int k, int i, int j) { return 20 + 4 * k + 2 * i + j; });
-  const Outcome outcome = runHere([] {
-    MultitoolBuild build = {};
-    Tool tool = {build, "in", "out", side, side};
-    Scale3DImageByLinearInterpolation(tool, 2);
-  });
-  EXPECT_EQ(outcome.status, 0) << outcome.err;
-  // The centre (7.5, 7.5, 5.5) comes to (8, 8, 6).
-  EXPECT_EQ(result()[at(6, 9, 8)], 65);    // 20 + 22 + 16 + 7.5
-  EXPECT_EQ(result()[at(10, 9, 10)], 70);  // 20 + 26 + 16 + 8.5
 }
 
 TEST(MultitoolMeasurements, ArePrinted) {

@@ -30,49 +30,18 @@ void CannyLikedEdgeDetectionWithGuassianSmoothing(Tool &tool, float sigma) {
   WriteImg(tool.output, result);
 }
 
-namespace {
-
-void showSlice(int slice) {
-  if (slice % 10 == 0) printf("%dth slice\n", slice);
-}
-
-void report(int planes, void (*show)(int)) {
-  for (int plane = 0; plane < planes; plane++) show(plane);
-}
-
-}  // namespace
-
-void Cubic_edgeDetectionBy2DcannyMethod(Tool &tool, float sigma) {
-  const ByteVolume input = readInput(tool);
-  printf("\n\n2D Canny edge detector for 3D application, with Guassian sigma=%f\n\n", sigma);
-  auto result = ByteVolume::like(input);
-  report(input.slices(), showSlice);
-  detectInPlanes(input, Planes::slices, result, ByteEdges(sigma));
+void findEdgesInSlices(Tool &tool, float sigma) {
+  const ByteVolume edges = Cubic_edgeDetectionBy2DcannyMethod(readInput(tool), sigma);
   puts("Write file!");
-  WriteImg(tool.output, result);
+  WriteImg(tool.output, edges);
 }
 
-void Cubic_edgeDetectionBythree2DcannyMethod(Tool &tool, float sigma) {
-  const ByteVolume input = readInput(tool);
-  const char *gap = tool.build.headingGap;
-  printf("%sthree 2D Canny edge detector for 3D application, with Guassian sigma=%f%s", gap, sigma,
-         gap);
-  auto result = ByteVolume::like(input);
-  const struct {
-    char name;
-    Planes planes;
-    int count;
-  } axes[] = {{'Z', Planes::slices, input.slices()},
-              {'X', Planes::rows, input.rows()},
-              {'Y', Planes::columns, input.columns()}};
-  for (const auto &[name, planes, count] : axes) {
-    printf("%s%c dimension\n", gap, name);
-    report(count, tool.build.showsRows ? showSlice : showDot);
-    if (!tool.build.showsRows) printf("\n");
-    detectInPlanes(input, planes, result, ByteEdges(sigma));
-  }
+void findEdgesAlongAllAxes(Tool &tool, float sigma) {
+  const MultitoolBuild &build = tool.build;
+  const ByteVolume edges = Cubic_edgeDetectionBythree2DcannyMethod(readInput(tool), sigma, true,
+                                                                   build.edgeLog, build.edgeGap);
   puts("Write file!");
-  WriteImg(tool.output, result);
+  WriteImg(tool.output, edges);
 }
 
 namespace {

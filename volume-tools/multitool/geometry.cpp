@@ -111,18 +111,6 @@ void Dig3DpartANDscaleIt(Tool &tool) {
   WriteImg(tool.output, result);
 }
 
-void Scale3DImageByLinearInterpolation(Tool &tool, float ratio) {
-  const ByteVolume input = readInput(tool);
-  printf("enlarge rate=%f\n", ratio);
-  const Fvector3d centre = printCentre(input).mean();
-  printf("Z_THICKINK=%f", sliceThickness);
-  const ByteVolume result = zoomed(input, centre, ratio, [&](float row, float column, float slice) {
-    return InterpolatedIntensity(input, row, column, slice);
-  });
-  puts("Write sampled file!");
-  WriteImg(tool.output, result);
-}
-
 void CropPartOfImgAroundCenterOfImg(Tool &tool, int rows, int columns, int slices) {
   ByteVolume volume = readInput(tool);
   printf("sX=%d sY=%d sZ=%d\n\n\n%s\n", rows, columns, slices, tool.input.c_str());

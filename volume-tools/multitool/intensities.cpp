@@ -7,6 +7,7 @@
 
 #include "lib/numeric/matrix_numeric.h"
 #include "lib/program/fail.h"
+#include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 #include "volume-tools/multitool/operations.h"
@@ -34,9 +35,10 @@ long limited(long value) {
 
 }  // namespace
 
-void ThresholdingInput3DImage(Tool &tool, int threshold) {
-  printf("\n\nBinarize 3D image. thresholding=%d\n\nWrite file!\n", threshold);
-  writeMask(tool, [=](int voxel) { return voxel > threshold; });
+void binarize(Tool &tool, int threshold) {
+  const ByteVolume mask = ThresholdingInput3DImage(readInput(tool), threshold);
+  puts("Write file!");
+  WriteImg(tool.output, mask);
 }
 
 void ExtractInterestingPart(Tool &tool) {

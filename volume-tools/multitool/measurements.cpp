@@ -4,17 +4,17 @@
 #include "lib/field/field_files.h"
 #include "lib/program/fail.h"
 #include "lib/program/files.h"
+#include "lib/volume/byte_values.h"
 #include "volume-tools/multitool/operations.h"
 
 namespace {
 
-struct Histogram {
-  int counts[256] = {};  // how often each value occurs
-  int number = 0;        // of the voxels above 0
+struct Values {
+  ValueCounts counts;
+  long long number = 0;  // of the voxels above 0
   double sum = 0;
 
-  explicit Histogram(const ByteVolume &volume) {
-    for (unsigned char voxel : volume) counts[voxel]++;
+  explicit Values(const ByteVolume &volume) : counts(countValues(volume)) {
     for (int value = 1; value < 256; value++) {
       number += counts[value];
       sum += double(value) * counts[value];
@@ -27,10 +27,10 @@ struct Histogram {
 
 void FindMaxMinFromImg(Tool &tool) {
   puts(tool.input.c_str());
-  const Histogram histogram(readInput(tool));
+  const Values values(readInput(tool));
   int max = 0, min = 1000;
   for (int value = 1; value < 256; value++)
-    if (histogram.counts[value]) {
+    if (values.counts[value]) {
       max = value;
       min = std::min(min, value);
     }
@@ -39,48 +39,48 @@ void FindMaxMinFromImg(Tool &tool) {
 
 void TaotalValuesInImage(Tool &tool) {
   puts(tool.input.c_str());
-  const Histogram histogram(readInput(tool));
-  printf("TotalIntensities=%f\naverage Intensities=%f\ntotal number in the regions: %d\n",
-         histogram.sum, histogram.mean(), histogram.number);
+  const Values values(readInput(tool));
+  printf("TotalIntensities=%f\naverage Intensities=%f\ntotal number in the regions: %lld\n",
+         values.sum, values.mean(), values.number);
 }
 
 void GetVolumeOfVoxelsWithCertainLabel(Tool &tool, int label) {
   printf("%s", tool.input.c_str());
-  const Histogram histogram(readInput(tool));
+  const Values values(readInput(tool));
   const bool exists = label >= 0 && label < 256;
-  printf("                                 Label=%d   ->  Volume=%d\n", label,
-         exists ? histogram.counts[label] : 0);
+  printf("                                 Label=%d   ->  Volume=%lld\n", label,
+         exists ? values.counts[label] : 0LL);
 }
 
 void FindTheSizeOfHead(Tool &tool) {
   puts(tool.input.c_str());
-  const Histogram histogram(readInput(tool));
-  const int white = histogram.counts[250], grey = histogram.counts[150];
-  printf("%s: Total WM and GM voxel number=%d\n", tool.input.c_str(), white + grey);
-  printf("WM voxel number=%d\nGM voxel number=%d\n", white, grey);
+  const Values values(readInput(tool));
+  const long long white = values.counts[250], grey = values.counts[150];
+  printf("%s: Total WM and GM voxel number=%lld\n", tool.input.c_str(), white + grey);
+  printf("WM voxel number=%lld\nGM voxel number=%lld\n", white, grey);
 }
 
 void Histogram_Distribution(Tool &tool) {
   puts(tool.input.c_str());
-  Histogram histogram(readInput(tool));
-  histogram.counts[0] = 0;
-  printf("average uintensity in the skull-stripped brain=%f\n", histogram.mean());
+  Values values(readInput(tool));
+  values.counts[0] = 0;
+  printf("average uintensity in the skull-stripped brain=%f\n", values.mean());
   for (int value = 0; value < 256; value++)
-    printf("Number of intensity %d: %d\n", value, histogram.counts[value]);
+    printf("Number of intensity %d: %lld\n", value, values.counts[value]);
 
   puts(tool.output.c_str());
   OutputFile shares(tool.output);
-  const float number = std::max(histogram.number, 1);
+  const float number = std::max(values.number, 1LL);
   for (int value = 0; value < 256; value++)
-    shares.print("%d:      %f\n", value, histogram.counts[value] / number);
+    shares.print("%d:      %f\n", value, values.counts[value] / number);
   shares.close();
 
   OutputFile volumes("LabelVol_Results.txt");
   volumes.print("labels              %s\n", tool.input.c_str());
   for (int value = 0; value < 256; value++)
-    if (histogram.counts[value]) volumes.print("%3d %22d \n", value, histogram.counts[value]);
+    if (values.counts[value]) volumes.print("%3d %22lld \n", value, values.counts[value]);
   volumes.close();
-  printf("total number in the regions: %d\n", histogram.number);
+  printf("total number in the regions: %lld\n", values.number);
 }
 
 // The positions of all voxels of white matter, grey matter and CSF.

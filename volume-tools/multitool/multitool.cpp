@@ -13,12 +13,6 @@ ByteVolume readInput(const Tool &tool) {
   return ReadImg<unsigned char>(tool.input, tool.rows, tool.columns);
 }
 
-void showDot(int index) {
-  if (index % 10 != 0) return;
-  putchar('.');
-  fflush(stdout);
-}
-
 namespace {
 
 std::string usageText(const MultitoolBuild &build) {
@@ -186,12 +180,12 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
       integer('E', EroseImageFrom0Background),
 
       real('f', CannyLikedEdgeDetectionWithGuassianSmoothing),
-      real('c', Cubic_edgeDetectionBy2DcannyMethod),
-      real('k', Cubic_edgeDetectionBythree2DcannyMethod),
+      real('c', findEdgesInSlices),
+      real('k', findEdgesAlongAllAxes),
       integer('g', GetEdgeFrom3DimageWithoutSmoothing),
       integer('w', Denoising3DedgeImage),
 
-      integer('t', ThresholdingInput3DImage),
+      integer('t', binarize),
       {'s', text(pickValue)},
       {'l', text(pickRange)},
       list('P', SelectCertainRangeIntensities),

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "lib/volume/volume.h"
+#include "lib/volume/plane_edges.h"
 
 // What the two builds of the program differ in.
 struct MultitoolBuild {
@@ -17,7 +17,9 @@ struct MultitoolBuild {
   bool showsRows;          // as lines, else dots
   bool showsSizes;
   float levelFactor;  // of -L
-  const char *reflectHeading, *headingGap;
+  const char *reflectHeading;
+  PlaneLog edgeLog;  // of -k
+  const char *edgeGap = "\n\n";
 };
 
 using ByteVolume = Volume<unsigned char>;

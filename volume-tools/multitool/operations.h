@@ -6,9 +6,6 @@
 
 ByteVolume readInput(const Tool &tool);
 
-// Progress: a dot for every tenth row or slice.
-void showDot(int index);
-
 // smoothing.cpp
 void Smoothing3DimageWithGuassian(Tool &tool);
 void Smoothing3DimageWithShapeBasedGuassian(Tool &tool);
@@ -17,13 +14,13 @@ void EroseImageFrom0Background(Tool &tool, int times);
 
 // edges.cpp
 void CannyLikedEdgeDetectionWithGuassianSmoothing(Tool &tool, float sigma);
-void Cubic_edgeDetectionBy2DcannyMethod(Tool &tool, float sigma);
-void Cubic_edgeDetectionBythree2DcannyMethod(Tool &tool, float sigma);
+void findEdgesInSlices(Tool &tool, float sigma);
+void findEdgesAlongAllAxes(Tool &tool, float sigma);
 void GetEdgeFrom3DimageWithoutSmoothing(Tool &tool, int threshold);
 void Denoising3DedgeImage(Tool &tool, int halfWidth);
 
 // intensities.cpp
-void ThresholdingInput3DImage(Tool &tool, int threshold);
+void binarize(Tool &tool, int threshold);
 void ExtractInterestingPart(Tool &tool);
 void ExtractInterestingPartWithVariation(Tool &tool);
 void SelectCertainRangeIntensities(Tool &tool, int min, int max);
@@ -42,7 +39,6 @@ void AverageOfSamples(Tool &tool, int samples);
 void Reflect3DImageByHalfY(Tool &tool, int column);
 void Scale3DsegmentedImage(Tool &tool, float ratio);
 void Dig3DpartANDscaleIt(Tool &tool);
-void Scale3DImageByLinearInterpolation(Tool &tool, float ratio);  // no option runs it
 void CropPartOfImgAroundCenterOfImg(Tool &tool, int rows, int columns, int slices);
 void CropCertainSliceAndZoomItOutputIt(Tool &tool, char axis, int index, float zoom);
 void SampleDownImg(Tool &tool, float rate, float sliceRate);

@@ -24,6 +24,11 @@ Volume<float> toFloats(const ByteVolume &volume, Value value) {
 void showLine(int row) {
   printf("i=%d\n", row);
 }
+void showDot(int row) {
+  if (row % 10 != 0) return;
+  putchar('.');
+  fflush(stdout);
+}
 
 struct Content {
   double sum = 0;
@@ -58,8 +63,7 @@ void Smoothing3DimageWithGuassian(Tool &tool) {
 
   if (!tool.build.showsRows) printf("working ");
   const Volume<float> smooth =
-      filterVolume(filter, toFloats(input, [](int voxel) { return voxel; }),
-                   tool.build.showsRows ? showLine : showDot);
+      filterVolume(filter, Volume<float>::of(input), tool.build.showsRows ? showLine : showDot);
   if (!tool.build.showsRows) printf(" write file ");
   writeRounded(tool, smooth);
   if (!tool.build.showsRows) printf("done\n");

@@ -53,7 +53,3 @@ Features GetGaborFeatureOfOneImage_ThroughPolarCoordinate(const GaborBank &bank,
 
 // Edges of the first channels taken together.
 ByteImage DetectEdgeFromGaborFeatureVectors(const Features &features, int channels, float sigma);
-
-// For a look at the pieces; no option of a program runs them.
-void PolarizeImg(const ByteImage &image, Fvector2d centre);
-void CalculateAndSaveGaborFilters_ForVisualEffect(const GaborBank &bank);

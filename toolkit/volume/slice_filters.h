@@ -1,7 +1,27 @@
-// Smoothing, scaling and automatic thresholds for slice images.
+// Smoothing, scaling and automatic thresholds for slice images, and more ways to make, copy, read
+// and write them.
 #pragma once
 
-#include "seg-tools/tissue-classes/slice_images.h"
+#include <algorithm>
+
+#include "lib/volume/slice_images.h"
+
+inline Volume<double> alloc_imgdouble(int rows, int cols) {
+  return allocateOrEnd<double>(rows, cols, 1, " <<< ERROR (alloc_img) <<< Cannot allocate memory.");
+}
+inline Volume<unsigned char> alloc_char(int rows, int cols) {
+  return allocateOrEnd<unsigned char>(rows, cols, 1, "alloc_char <<< Cannot allocate memory.");
+}
+
+template <class T>
+int copy_matrix(const T *const *source, T **target, int rows, int cols) {
+  for (int i = 0; i < rows; i++) std::copy_n(source[i], cols, target[i]);
+  return rows * cols;
+}
+
+// Files with one slice.
+void get_matrix(std::string &name, float **image, int rows, int cols, int type);
+void put_matrix(std::string &name, const float *const *image, int rows, int cols, int type);
 
 // Smooths all but the border by one of five kernels; another type copies.
 void smoothing(const float *const *in, float **out, int rows, int cols, int type);

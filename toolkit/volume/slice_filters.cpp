@@ -1,4 +1,4 @@
-#include "seg-tools/tissue-classes/slice_filters.h"
+#include "toolkit/volume/slice_filters.h"
 
 #include <cmath>
 #include <cstring>
@@ -62,6 +62,19 @@ struct Bins {
 };
 
 }  // namespace
+
+void get_matrix(std::string &name, float **image, int rows, int cols, int type) {
+  open_file(name, "r");
+  InputFile file(name);
+  read_matrix(file, image, rows, cols, type);
+}
+
+void put_matrix(std::string &name, const float *const *image, int rows, int cols, int type) {
+  open_file(name, "a");
+  OutputFile file(name);
+  write_matrix(file, image, rows, cols, type);
+  file.close();
+}
 
 void smoothing(const float *const *in, float **out, int rows, int cols, int type) {
   copy_matrix(in, out, rows, cols);

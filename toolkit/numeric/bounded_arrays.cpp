@@ -1,4 +1,4 @@
-#include "seg-tools/tissue-classes/bounded_arrays.h"
+#include "toolkit/numeric/bounded_arrays.h"
 
 #include <cstdio>
 #include <cstdlib>

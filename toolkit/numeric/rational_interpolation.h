@@ -1,4 +1,4 @@
-// Small routines that no program needs so far.
+// Interpolation by rational functions, and a way to look at the numbers.
 #pragma once
 
 #include <cmath>

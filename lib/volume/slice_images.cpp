@@ -1,30 +1,11 @@
-#include "seg-tools/tissue-classes/slice_images.h"
+#include "lib/volume/slice_images.h"
 
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
 #include <iostream>
 #include <vector>
 
 #include "lib/volume/voxel_value.h"
-
-int optsind = 1;
-std::string optsarg;
-
-int getopts(int argc, char **argv, const char *letters) {
-  int option = optsind;
-  while (option < argc - 1 && argv[option][0] != '-') option++;
-  if (option >= argc - 1) return -1;
-  const char *word = argv[option];
-  optsind = option + 1;
-  const char *letter = word[1] && word[1] != ':' ? strchr(letters, word[1]) : nullptr;
-  if (!letter) return '?';
-  if (letter[1] == ':') {
-    const std::string value = word[2] ? word + 2 : argv[optsind++];
-    optsarg = value.substr(0, value.find(' '));
-  }
-  return *letter;
-}
 
 void err_msg(const char *message) {
   printf("\n <<< ERROR <<< %s \n", message);
@@ -96,17 +77,4 @@ void read_matrix(InputFile &file, float **image, int rows, int cols, int type) {
 void write_matrix(OutputFile &file, const float *const *image, int rows, int cols, int type) {
   if (!isImageType(type)) err_msg("(write_matrix): unknown image type.");
   forType(type, [&](auto number) { writeAs<decltype(number)>(file, image, rows, cols); });
-}
-
-void get_matrix(std::string &name, float **image, int rows, int cols, int type) {
-  open_file(name, "r");
-  InputFile file(name);
-  read_matrix(file, image, rows, cols, type);
-}
-
-void put_matrix(std::string &name, const float *const *image, int rows, int cols, int type) {
-  open_file(name, "a");
-  OutputFile file(name);
-  write_matrix(file, image, rows, cols, type);
-  file.close();
 }

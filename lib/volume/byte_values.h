@@ -1,0 +1,30 @@
+// The values of a volume of bytes: how often each occurs, and the mask of the high ones.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+
+#include "lib/volume/volume.h"
+
+using ValueCounts = std::array<long long, 256>;
+
+inline ValueCounts countValues(const Volume<unsigned char> &volume) {
+  // Neighbouring voxels mostly have one value. Counted apart they need not wait for each other.
+  ValueCounts apart[4] = {};
+  for (size_t i = 0; i < volume.size(); i++) apart[i % 4][volume.data()[i]]++;
+  ValueCounts counts;
+  for (int value = 0; value < 256; value++)
+    counts[value] = apart[0][value] + apart[1][value] + apart[2][value] + apart[3][value];
+  return counts;
+}
+
+// 255 where the volume is above the threshold, else 0.
+inline Volume<unsigned char> ThresholdingInput3DImage(const Volume<unsigned char> &volume,
+                                                      int threshold) {
+  printf("\n\nBinarize 3D image. thresholding=%d\n\n", threshold);
+  auto mask = Volume<unsigned char>::like(volume);
+  std::transform(volume.begin(), volume.end(), mask.begin(),
+                 [threshold](unsigned char voxel) { return voxel > threshold ? 255 : 0; });
+  return mask;
+}
