@@ -49,8 +49,8 @@ void write(const std::string &name, const Volume<T> &volume) {
   WriteImg(name, volume);
 }
 
-// A thread works on so many slices at a time, each two rows behind the one before: then they have
-// nothing in common, and none waits for the sums of another.
+// A thread works on so many slices at a time, each two rows behind the one before: these rows have
+// nothing in common, and while one waits for its last sum the others go on.
 constexpr int lanes = 4;
 
 // What a row's neighbours add to its forces, but for the new force of the voxel before.
@@ -69,12 +69,11 @@ void sumNeighbours(const Forces &forces, int slice, int row, float *__restrict s
 
 // Moves the weak forces of some rows toward those around them. Each voxel sees the new force of the
 // one before it.
-template <int count>
-void diffuseRows(const Ivector3d *places, Forces &forces, const Volume<unsigned char> &status,
-                 float rate, std::vector<float> &buffer) {
-  const int columns = forces.columns(), numbers = 3 * columns;
-  float *force[count], *others[count], before[count][3];
-  const unsigned char *strong[count];
+void diffuseRows(const std::vector<Ivector3d> &places, Forces &forces,
+                 const Volume<unsigned char> &status, float rate, std::vector<float> &buffer) {
+  const int columns = forces.columns(), numbers = 3 * columns, count = places.size();
+  float *force[lanes], *others[lanes], before[lanes][3];
+  const unsigned char *strong[lanes];
   for (int l = 0; l < count; l++) {
     const int slice = places[l].z, row = places[l].x;
     force[l] = &forces[slice][row][0].x;
@@ -101,16 +100,12 @@ void Interpolation_Gradient(Forces &forces, const Volume<unsigned char> &status,
     orderedPipeline((slices + lanes - 1) / lanes, rows + 2 * (lanes - 1), 2 * lanes - 1, [&] {
       return [&, buffer = std::vector<float>(3 * (lanes + 1) * forces.columns())](
                  int group, int step) mutable {
-        Ivector3d places[lanes];
-        int count = 0;
+        std::vector<Ivector3d> places;
         for (int l = 0; l < lanes; l++) {
           const int slice = group * lanes + l, row = step - 2 * l;
-          if (slice < slices && row >= 0 && row < rows) places[count++] = {row + 1, 0, slice + 1};
+          if (slice < slices && row >= 0 && row < rows) places.push_back({row + 1, 0, slice + 1});
         }
-        if (count == lanes)
-          diffuseRows<lanes>(places, forces, status, rate, buffer);
-        else
-          for (int l = 0; l < count; l++) diffuseRows<1>(places + l, forces, status, rate, buffer);
+        diffuseRows(places, forces, status, rate, buffer);
       };
     });
   }

@@ -3,22 +3,16 @@
 
 #include "lib/volume/volume.h"
 
-// The voxel at line p and place q of the plane. Along 'x' the plane is one row of every slice,
-// along 'y' one column, both with a line for each slice; along 'z' it is a slice.
-template <class AnyVolume>
-auto &voxelOfPlane(AnyVolume &volume, char axis, int index, int p, int q) {
-  return axis == 'x'   ? volume[p][index][q]
-         : axis == 'y' ? volume[p][q][index]
-                       : volume[index][p][q];
-}
-
-// The plane as a volume of one slice.
+// The plane as a volume of one slice. Along 'x' it is one row of every slice, along 'y' one column,
+// both with a line for each slice; along 'z' it is a slice.
 template <class T>
 Volume<T> planeOf(const Volume<T> &volume, char axis, int index) {
   Volume<T> plane(axis == 'z' ? volume.rows() : volume.slices(),
                   axis == 'y' ? volume.rows() : volume.columns(), 1);
   for (int p = 0; p < plane.rows(); p++)
     for (int q = 0; q < plane.columns(); q++)
-      plane[0][p][q] = voxelOfPlane(volume, axis, index, p, q);
+      plane[0][p][q] = axis == 'x'   ? volume[p][index][q]
+                       : axis == 'y' ? volume[p][q][index]
+                                     : volume[index][p][q];
   return plane;
 }

@@ -1,6 +1,7 @@
 #include "seg-tools/tissue-classes/adaptive_kmean.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <numeric>
 
 #include "lib/program/ordered_pipeline.h"
@@ -84,6 +85,7 @@ void WindowMeanGrid::interpolate(int slice, int row, int begin, int end, float *
           fraction(float(voxel - cell * spacing) / spacing) {}
   };
   const Axis z(slice, sliceSpacing_, labels_.slices()), x(row, spacing_, labels_.rows());
+  // A cell of the grid at a time: in it only the column's share changes.
   for (int first = begin, last; first < end; first = last) {
     const Axis y(first, spacing_, labels_.columns());
     last = std::min(end, (y.cell + 1) * spacing_);
@@ -109,14 +111,14 @@ void WindowMeanGrid::interpolate(int slice, int row, int begin, int end, float *
         std::fill(result + first, result + last, totals_[c]);
         continue;
       }
-      float at[8];
-      for (int k = 0; k < 8; k++) at[k] = corners[k][c];
+      float values[8];
+      for (int k = 0; k < 8; k++) values[k] = corners[k][c];
       for (int j = first; j < last; j++) {
         const float behind = float(j - y.cell * spacing_) / spacing_, before = 1 - behind;
-        result[j] = weights[0] * before * at[0] + weights[1] * behind * at[1] +
-                    weights[2] * behind * at[2] + weights[3] * before * at[3] +
-                    weights[4] * before * at[4] + weights[5] * behind * at[5] +
-                    weights[6] * behind * at[6] + weights[7] * before * at[7];
+        result[j] = weights[0] * before * values[0] + weights[1] * behind * values[1] +
+                    weights[2] * behind * values[2] + weights[3] * before * values[3] +
+                    weights[4] * before * values[4] + weights[5] * behind * values[5] +
+                    weights[6] * behind * values[6] + weights[7] * before * values[7];
       }
     }
   }
@@ -137,87 +139,77 @@ constexpr Rules rulesByEchoes[] = {
     {7, 0.3, 50, {0, 2, 1, 3, 3, 2}, "in adpKmean3D_2"},
 };
 
-// The neighbours of a row's voxels that carry each label, counted for the whole row at once. What
-// the volume lacks is replaced by the voxel itself.
+// How many neighbours of each voxel in a row carry each label, counted for the whole row at once.
+// What the volume lacks is replaced by the voxel itself.
 class NeighbourCounts {
  public:
-  // Two counts in a number: the nearer neighbours times `nearer`, and the others.
-  static constexpr int nearerInSlice = 5, nearerAcross = 9;
+  // Two counts in a number: the nearer neighbours times this, and the diagonal ones.
+  static constexpr int nearer = 9;
 
   NeighbourCounts(int columns, int classes)
-      : columns_(columns), lines_(9 * (columns + 2)), counts_(2 * (classes + 1) * columns) {}
+      : columns_(columns), classes_(classes), line_(columns + 2), counts_(2 * classes * columns) {}
 
   void take(const Labels &labels, int slice, int row) {
-    const int slices[] = {slice, std::max(slice - 1, 0), std::min(slice + 1, labels.slices() - 1)},
-              rows[] = {row, std::max(row - 1, 0), std::min(row + 1, labels.rows() - 1)};
-    for (int s = 0; s < 3; s++)
-      for (int r = 0; r < 3; r++) {
-        unsigned char *line = lineAt(s, r);
-        std::copy_n(labels[slices[s]][rows[r]], columns_, line);
-        line[-1] = line[0];
-        line[columns_] = line[columns_ - 1];
+    constexpr int weights[] = {0, nearer, 1, 0};  // by the steps along axes
+    std::fill(counts_.begin(), counts_.end(), 0);
+    ofNext_[false] = ofNext_[true] = 0;
+    for (int z : {-1, 0, 1})
+      for (int x : {-1, 0, 1}) {
+        const int k = std::clamp(slice + z, 0, labels.slices() - 1),
+                  i = std::clamp(row + x, 0, labels.rows() - 1);
+        std::copy_n(labels[k][i], columns_, &line_[1]);
+        line_.front() = line_[1];
+        line_.back() = line_[columns_];
+        const int steps = std::abs(z) + std::abs(x), same = weights[steps],
+                  next = weights[steps + 1];
+        for (int label = 1; label <= classes_; label++) add(label, same, next, of(label, z != 0));
+        if (k == slice && i == row) ofNext_[z != 0] += next;
       }
-    const int classes = counts_.size() / columns_ / 2 - 1;
-    for (int c = 1; c <= classes; c++) {
-      const unsigned char *const here = lineAt(0, 0), *const before = lineAt(0, 1),
-                                 *const behind = lineAt(0, 2);
-      unsigned char *const beside = inSlice(c), *const across = acrossSlices(c);
-      const unsigned char label = c;
-      for (int j = 0; j < columns_; j++)
-        beside[j] = nearerInSlice * ((before[j] == label) + (behind[j] == label) +
-                                     (here[j - 1] == label) + (here[j + 1] == label)) +
-                    (before[j - 1] == label) + (before[j + 1] == label) + (behind[j - 1] == label) +
-                    (behind[j + 1] == label);
-      std::fill_n(across, columns_, 0);
-      for (int s : {1, 2}) {
-        const unsigned char *const there = lineAt(s, 0), *const thereBefore = lineAt(s, 1),
-                                   *const thereBehind = lineAt(s, 2);
-        for (int j = 0; j < columns_; j++)
-          across[j] += nearerAcross * (there[j] == label) + (thereBefore[j] == label) +
-                       (thereBehind[j] == label) + (there[j - 1] == label) +
-                       (there[j + 1] == label);
-      }
-    }
-    // At the volume's border a row is its own neighbour.
-    weightInSlice_ = nearerInSlice + (rows[1] == row) + (rows[2] == row);
-    weightAcross_ = (slices[1] == slice) + (slices[2] == slice);
   }
 
-  // The next voxel has this one as a neighbour.
+  // The voxel is a neighbour of the next one.
   void change(int column, int before, int after) {
     if (column + 1 == columns_) return;
-    inSlice(before)[column + 1] -= weightInSlice_;
-    inSlice(after)[column + 1] += weightInSlice_;
-    acrossSlices(before)[column + 1] -= weightAcross_;
-    acrossSlices(after)[column + 1] += weightAcross_;
+    for (bool acrossSlices : {false, true}) {
+      of(before, acrossSlices)[column + 1] -= ofNext_[acrossSlices];
+      of(after, acrossSlices)[column + 1] += ofNext_[acrossSlices];
+    }
   }
 
-  unsigned char *inSlice(int label) { return &counts_[2 * label * columns_]; }
-  unsigned char *acrossSlices(int label) { return &counts_[(2 * label + 1) * columns_]; }
+  // For all columns, of the neighbours in the voxels' own slice or of those in the next ones.
+  unsigned char *of(int label, bool acrossSlices) {
+    return &counts_[(2 * (label - 1) + acrossSlices) * columns_];
+  }
 
  private:
-  unsigned char *lineAt(int slice, int row) {
-    return &lines_[(3 * slice + row) * (columns_ + 2) + 1];
+  // Adds the line's voxels with the label: those in the same column and in the ones beside it.
+  void add(unsigned char label, unsigned char same, unsigned char next,
+           unsigned char *counts) const {
+    const unsigned char *const line = &line_[1];
+    const int columns = columns_;  // a copy, which the counts cannot change
+    for (int j = 0; j < columns; j++) {
+      const unsigned char here = line[j] == label ? same : 0,
+                          before = line[j - 1] == label ? next : 0,
+                          after = line[j + 1] == label ? next : 0;
+      counts[j] = counts[j] + here + before + after;
+    }
   }
 
-  int columns_;
-  std::vector<unsigned char> lines_, counts_;
-  int weightInSlice_ = 0, weightAcross_ = 0;
+  int columns_, classes_;
+  int ofNext_[2];  // what a voxel counts for the next one
+  std::vector<unsigned char> line_, counts_;
 };
 
 // What the neighbours with other labels cost, by the counts of those with the same one.
 struct NeighbourCosts {
-  double inSlice[25], acrossSlices[27];
+  static constexpr int nearer = NeighbourCounts::nearer;
+  double inSlice[5 * nearer], acrossSlices[3 * nearer];
 
   NeighbourCosts(float beta, float betaZ) {
-    for (int near = 0; near <= 4; near++)
-      for (int far = 0; far <= 4; far++)
-        inSlice[NeighbourCounts::nearerInSlice * near + far] =
-            beta * ((4 - near) + 0.707 * (4 - far));
-    for (int near = 0; near <= 2; near++)
-      for (int far = 0; far <= 8; far++)
-        acrossSlices[NeighbourCounts::nearerAcross * near + far] =
-            betaZ * ((2 - near) + 0.707 * (8 - far));
+    for (int n = 0; n < 5 * nearer; n++)
+      inSlice[n] = beta * ((4 - n / nearer) + 0.707 * (4 - n % nearer));
+    for (int n = 0; n < 3 * nearer; n++)
+      acrossSlices[n] = betaZ * ((2 - n / nearer) + 0.707 * (8 - n % nearer));
   }
 };
 
@@ -359,8 +351,8 @@ class AdaptiveClassifier {
               double least = 0;
               int winner = 0;
               for (int c = 1; c <= classes_; c++) {
-                const double energy = costs.acrossSlices[counts.acrossSlices(c)[j]] +
-                                      costs.inSlice[counts.inSlice(c)[j]] + energies[c - 1];
+                const double energy = costs.acrossSlices[counts.of(c, true)[j]] +
+                                      costs.inSlice[counts.of(c, false)[j]] + energies[c - 1];
                 const bool isLess = c == 1 || energy < least;
                 least = isLess ? energy : least;
                 winner = isLess ? c : winner;
