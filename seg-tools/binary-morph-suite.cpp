@@ -33,7 +33,7 @@ int main(int argc, char **argv) {
   tools.nbrSize = 3;
   tools.GrowingOnPlan = ALLPLN;
   readCommandLine(argc, argv, 2, usage.c_str(),
-                  {{'t', &operation},
+                  {{'t', &operation, 0},
                    {'r', &radius, 0},
                    {'d', &rows, &columns},
                    {'v', &tools.sliceScale},
@@ -41,7 +41,8 @@ int main(int argc, char **argv) {
                    {'m', &tools.nbrSize, 1},
                    {'g', &tools.GrowingOnPlan},
                    {'l', &level}});
-  if (operation < 0 || operation >= operations) showUsage(usage.c_str());
+  if (operation < 0) showUsage(usage.c_str());
+  if (operation >= operations) fail("option -t: there is no operation %d", operation);
   requirePositive('d', rows, columns);
   requirePositive('v', tools.sliceScale);
   const char *input = argv[1], *output = argv[2];

@@ -1,4 +1,5 @@
 // Tests typed needle positions on new samples.
+#include "lib/program/program_start.h"
 #include "seg-tools/biopsy.h"
 
 constexpr char usage[] =
@@ -10,17 +11,23 @@ constexpr char usage[] =
     "\t -B <int>               : the order of beginning sample (i.e. 65) \n"
     "\t -h                     : help \n";
 
+const char *const helpText = usage;
+
+// Asks again when a line is no position.
 Fvector3d askForPosition(int number) {
-  printf("%dth needle position (x,y,z):", number);
-  fflush(stdout);
-  Fvector3d needle = {0, 0, 0};
-  const int given = scanf("%f,%f,%f", &needle.x, &needle.y, &needle.z);
-  if (given == EOF) fail("standard input ends before the position of needle %d", number);
-  // The rest of what cannot be understood is no position either.
-  if (given < 3)
+  while (true) {
+    printf("%dth needle position (x,y,z):", number);
+    fflush(stdout);
+    Fvector3d needle;
+    const int given = scanf("%f,%f,%f", &needle.x, &needle.y, &needle.z);
+    if (given == EOF) fail("standard input ends before the position of needle %d", number);
+    if (given == 3) {
+      printf("%f %f %f\n", needle.x, needle.y, needle.z);
+      return needle;
+    }
+    fputs("A position is three numbers with commas between them, such as 138,140,54\n", stderr);
     for (int c = getchar(); c != '\n' && c != EOF;) c = getchar();
-  printf("%f %f %f\n", needle.x, needle.y, needle.z);
-  return needle;
+  }
 }
 
 int main(int argc, char **argv) {

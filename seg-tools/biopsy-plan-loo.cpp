@@ -3,7 +3,16 @@
 #include <algorithm>
 
 #include "lib/program/files.h"
+#include "lib/program/program_start.h"
 #include "seg-tools/biopsy.h"
+
+const char *const helpText =
+    "USAGE: biopsy-plan-loo \n"
+    "\t -K <int>               : the number of needles \n"
+    "\t -M <int>               : the number of prostate samples \n"
+    "\t -C <file name>         : common file name for prostate samples \n"
+    "\t -R <int>               : needle radius\n"
+    "\t -S                     : smooth probability function for robustness \n";
 
 int main(int argc, char **argv) {
   GreedyPlanner planner;

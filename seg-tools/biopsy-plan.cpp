@@ -122,8 +122,8 @@ int main(int argc, char **argv) {
   std::string ResultedFile;
   const std::string fullUsage = std::string(usage) + (SEARCHES ? searchUsage : "") + "\n";
   std::vector<Option> options = {
-      {'K', &planner.needles},
-      {'M', &Num_Prostates},
+      {'K', &planner.needles, 0},
+      {'M', &Num_Prostates, 1},
       reader.option(),
       {'R', &NeedleRadius},
       {'S', &SmoothProbabilityFunction},
@@ -131,7 +131,6 @@ int main(int argc, char **argv) {
       {'B', [&](const char *value) { ResultedFile = SampleReader::firstWord(value); }}};
   if (SEARCHES) options.push_back({'s', &LocalSearch});
   readCommandLine(argc, argv, 1, fullUsage.c_str(), options);
-  if (planner.needles < 0 || Num_Prostates < 1) showUsage(fullUsage.c_str());
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%f\n SmoothProbabilityFunction=%d\n",
          planner.needles, Num_Prostates, NeedleRadius, SmoothProbabilityFunction);
   printf(" OutputNeedlePositionsIntoProbImg=%d\n ResultedFile=%s\n",

@@ -22,6 +22,8 @@ Sample SampleReader::read(int number) {
     for (int i = 0; i < biopsySide; i++)
       for (int j = 0; j < biopsySide; j++)
         if (volume[k][i][j] == 10) sample.push_back({i, j, k});
+  if (sample.empty())
+    fprintf(stderr, "%s: no voxel has the value 10, which marks cancer\n", name(number).c_str());
   return sample;
 }
 

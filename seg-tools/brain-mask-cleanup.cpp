@@ -22,9 +22,10 @@ int main(int argc, char **argv) {
                           Option('t', &threshold).apply(value);
                         }},
                        {'Y', &young},
-                       {'C', &OneVoxelContraction},
+                       {'C', &OneVoxelContraction, 0},
                        {'X', &image_size, 1}});
-  if (OneVoxelContraction < 0 || OneVoxelContraction > INT_MAX - 3) showUsage(usage.c_str());
+  if (OneVoxelContraction > INT_MAX - 3)
+    fail("option -C: %d voxels are too many", OneVoxelContraction);
 
   printf("image_size=%d\n", image_size);
   GreyVolume volume = run.readInput(image_size), grey = volume.copy();

@@ -11,9 +11,8 @@ void BrainCleanup::readCommandLine(int argc, char **argv, const std::string &usa
                                    std::vector<Option> options) {
   options.insert(
       options.end(),
-      {{'n', &tools.nbrSize}, {'R', &RegionPointNum}, {'O', &temporary.areWritten, false}});
+      {{'n', &tools.nbrSize, 1}, {'R', &RegionPointNum}, {'O', &temporary.areWritten, false}});
   ::readCommandLine(argc, argv, 2, usage.c_str(), options);
-  if (tools.nbrSize < 1) showUsage(usage.c_str());
   keepFreedMemory();
   input = argv[1];
   output = argv[2];

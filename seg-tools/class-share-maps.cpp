@@ -9,6 +9,7 @@
 #include "lib/image/guard.h"
 #include "lib/program/fail.h"
 #include "lib/program/file_list.h"
+#include "lib/program/files.h"
 #include "lib/program/freed_memory.h"
 
 namespace {
@@ -24,16 +25,15 @@ struct Arguments {
 };
 
 void read_labels(const std::string &path, std::vector<SegLabel> &labels) {
+  announceOpenFailure(path, "r", "failed to open the label file:" + path + "\n");
+  InputFile{path};  // ends the program when it is none
   std::ifstream file(path);
-  if (!file) {
-    printf("failed to open the label file:%s\n", path.c_str());
-    return;
-  }
   int count = 0, taken = 0;
   file >> count;
   for (SegLabel label; taken < count && file >> label.value >> label.name; taken++)
     labels.push_back(label);
   if (taken < count) printf("labels not correctly read, expecting:%d got:%d\n", count, taken);
+  if (taken == 0) fprintf(stderr, "%s: no labels to map\n", path.c_str());
 }
 
 void print_labels(const std::vector<SegLabel> &labels) {
@@ -83,7 +83,7 @@ void CountLabels(const Arguments &arguments) {
     grid = plain;
   }
   std::string folder = arguments.outputFolder;
-  if (folder.empty() || (folder.back() != '/' && folder.back() != '\\')) folder += '/';
+  if (folder.back() != '/' && folder.back() != '\\') folder += '/';
   const auto write = [&](const std::string &name, FloatImage<D> &map) {
     static_cast<ImageGrid<D> &>(map) = grid;
     writeFloatImage(folder + name + ".hdr", map);
@@ -104,6 +104,7 @@ int main(int argc, char **argv) {
     return 1;
   }
   Arguments arguments = {argv[2], argv[3], {}};
+  if (arguments.outputFolder.empty()) fail("the output folder has no name");
   if (argc > 4) {
     read_labels(argv[4], arguments.labels);
     print_labels(arguments.labels);

@@ -117,7 +117,7 @@ int main(int argc, char **argv) {
   readCommandLine(
       argc, argv, 2, usage,
       {{'t', &threshold}, {'i', &iterations, 0}, {'s', &sigma}, {'r', &readsForces}, {'l', &rate}});
-  if (!(sigma > 0)) showUsage(usage);
+  requirePositive('s', sigma);
   printf("threshold=%d\niter=%d\nlearning=%f\nSigma=%f\nreead=%d\n\n", threshold, iterations, rate,
          sigma, readsForces);
   const auto volume = ReadImg<unsigned char>(argv[1], 256, 256);

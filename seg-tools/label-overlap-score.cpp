@@ -81,7 +81,9 @@ std::string NumberoFDifferentPoints(const Settings &settings, char **names) {
   const Counts counts =
       countVoxels(first, second, std::min(first.slices(), second.slices()), settings.end_bias,
                   [&](const Labels &labels, int k, int i, int j) {
-                    return std::abs(labels[k][i][j] - settings.LableValue) < 40;
+                    // Background is near the low labels, but not part of a structure.
+                    const int value = labels[k][i][j], label = settings.LableValue;
+                    return std::abs(value - label) < 40 && (value != 0 || label == 0);
                   });
   printf("volume difference percent %f\n", std::llabs(counts.first - counts.second) * 2 /
                                                double(float(counts.first + counts.second)));

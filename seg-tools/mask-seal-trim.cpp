@@ -10,8 +10,8 @@ constexpr char usage[] = "USAGE: " PROGRAM
 
 int main(int argc, char **argv) {
   int radius = 3, extension = 0;
-  readCommandLine(argc, argv, 2, usage, {{'n', &radius}, {'T', &extension, 0}});
-  if (radius < 1 || extension == INT_MAX) showUsage(usage);
+  readCommandLine(argc, argv, 2, usage, {{'n', &radius, 1}, {'T', &extension, 0}});
+  if (extension == INT_MAX) fail("option -T: %d voxels are too many", extension);
   printf("nbrSize=%d    OutExtend=%d\n", radius, extension);
 
   auto mask = ReadImg<unsigned char>(argv[1], 256, 256);

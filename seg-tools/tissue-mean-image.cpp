@@ -12,11 +12,12 @@ constexpr char usage[] =
 int main(int argc, char **argv) {
   float XY_Enlarge = 1.8, Z_THICKINK = 2;
   readCommandLine(argc, argv, 3, usage, {partialOption('z', &XY_Enlarge, &Z_THICKINK)});
-  if (!(XY_Enlarge > 0 && Z_THICKINK > 0)) showUsage(usage);
+  requirePositive('z', XY_Enlarge, Z_THICKINK);
   const auto grey = ReadImg<unsigned char>(argv[1], 256, 256);
   const auto tissues = ReadImg<unsigned char>(argv[2], 256, 256, grey.slices());
 
   auto means = Volume<unsigned char>::like(grey);
+  bool hasTissue = false;
   for (int tissue : {150, 250, 50}) {
     long long sum = 0, count = 0;
     for (size_t i = 0; i < grey.size(); i++)
@@ -26,7 +27,10 @@ int main(int argc, char **argv) {
       }
     for (size_t i = 0; i < grey.size(); i++)
       if (tissues.data()[i] == tissue) means.data()[i] = sum / count;
+    hasTissue |= count > 0;
   }
+  if (!hasTissue)
+    fprintf(stderr, "%s: no voxel has the value of a tissue (150, 250 or 50)\n", argv[2]);
 
   const Centroid head = contentCentroid(grey, 10);
   const Fvector3d center =

@@ -63,8 +63,7 @@ int main(int argc, char **argv) {
   int image_size = 256, times = 5;
   Ivector3d point = {-1, -1, -1};
   readCommandLine(argc, argv, 1, usage,
-                  {{'v', &image_size, 1}, {'t', &times}, {'p', &point.x, &point.y, &point.z}});
-  if (times < 1) showUsage(usage);
+                  {{'v', &image_size, 1}, {'t', &times, 1}, {'p', &point.x, &point.y, &point.z}});
   printf("image_size=%d\n(sx,sy,sz)=(%d,%d,%d)\n", image_size, point.x, point.y, point.z);
 
   std::vector<Frame> frames = readFrames(argv[1], times, image_size);

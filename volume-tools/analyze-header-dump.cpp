@@ -75,6 +75,10 @@ int main(int argc, char **argv) {
 
   if (!canOpen(path)) fail("Can't open:<%s>", path);
   dsr header = InputFile(path).value<dsr>();
+  int32_t size = header.hk.sizeof_hdr, turned = size;
+  reverseBytes(turned);
+  if (size != sizeof header && turned != sizeof header)
+    fail("%s: no Analyze header, which begins with its length of 348 bytes", path);
   if (header.dime.dim[0] < 0 || header.dime.dim[0] > 15) {
     swap_hdr(header);
     puts("This file has a different Endian type as your current program");

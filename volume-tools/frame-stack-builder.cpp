@@ -27,7 +27,7 @@ int main(int argc, char **argv) {
     printf("\n\nimage: %s\n", name.c_str());
     InputFile frame(name);
     frame.seek(collectedSlice * sliceSize);
-    frame.read(result[t][0], sliceSize);
+    readVoxels(frame, result[t][0], sliceSize);
   }
   WriteImg(argv[2], result);
 }

@@ -3,8 +3,7 @@
 #include <string>
 
 #include "lib/program/command_line.h"
-#include "lib/program/files.h"
-#include "lib/volume/volume.h"
+#include "lib/volume/volume_files.h"
 #include "volume-tools/series.h"
 
 constexpr char usage[] =
@@ -33,8 +32,10 @@ int main(int argc, char **argv) {
          total, volumeSlices);
 
   Volume<unsigned short> stack(side, side, total);
-  for (int k = 0; k < total; k++)
-    InputFile(fileName(k)).read(stack[k][0], size_t(side) * side * sizeof(unsigned short));
+  for (int k = 0; k < total; k++) {
+    InputFile file(fileName(k));
+    readVoxels(file, stack[k][0], size_t(side) * side * sizeof(unsigned short));
+  }
   ValueRange<unsigned short> voxels;
   voxels.include(stack);
   const ValueRange<int> range = wholeNumbers(voxels);

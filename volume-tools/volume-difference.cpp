@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "lib/program/command_line.h"
-#include "lib/program/files.h"
+#include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
     "Usage: volume-difference inp1 inp2 out \n"
@@ -27,7 +27,7 @@ struct Settings {
 std::vector<unsigned char> readVoxels(const std::string &path, size_t count) {
   InputFile file(path);
   std::vector<unsigned char> voxels(count);
-  file.read(voxels.data(), count);
+  readVoxels(file, voxels.data(), count);
   return voxels;
 }
 

@@ -103,15 +103,21 @@ GreyShares vector_InverseTransform(const GreyShares &h, int shift, float scale) 
 }
 
 GreyMap findMap(const GreyShares &hA, const GreyShares &hB, float maximalScale) {
-  GreyMap best;
   // Beyond twice the number of grey values every scale brings the same bins together.
   maximalScale = std::min(maximalScale, 512.0f);
-  for (float scale = 0.4; scale < maximalScale; scale = scale + 0.01)
+  std::vector<GreyMap> maps;  // the best of each scale
+  for (float scale = 0.4; scale < maximalScale; scale = scale + 0.01) maps.push_back({scale});
+#pragma omp parallel for schedule(dynamic)
+  for (GreyMap &best : maps)
     for (int shift = -150; shift < 150; shift++) {
-      const float distance = distanceTo(vector_transform(hB, shift, scale), hA) +
-                             distanceTo(vector_InverseTransform(hA, shift, scale), hB);
-      if (distance < best.distance) best = {scale, shift, distance};
+      const float there = distanceTo(vector_transform(hB, shift, best.scale), hA);
+      if (there >= best.distance) continue;
+      const float distance = there + distanceTo(vector_InverseTransform(hA, shift, best.scale), hB);
+      if (distance < best.distance) best = {best.scale, shift, distance};
     }
+  GreyMap best;
+  for (const GreyMap &map : maps)
+    if (map.distance < best.distance) best = map;
   return best;
 }
 

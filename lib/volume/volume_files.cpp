@@ -21,6 +21,12 @@ void tellShortFile(const InputFile &file, size_t bytes, size_t wanted) {
           file.path().c_str(), bytes, wanted);
 }
 
+size_t readVoxels(InputFile &file, void *voxels, size_t bytes) {
+  const size_t held = file.read(voxels, bytes);
+  if (held < bytes) tellShortFile(file, held, bytes);
+  return held;
+}
+
 void failWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {
   const std::string header = skip ? " behind a header of " + std::to_string(skip) : "";
   fail("%s: %lld bytes%s do not hold a slice of %d x %d voxels", file.path().c_str(),

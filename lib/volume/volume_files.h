@@ -29,6 +29,8 @@ void WriteImg(const std::string &path, const Volume<T> &volume,
 }
 
 void tellShortFile(const InputFile &file, size_t bytes, size_t wanted);
+// Reads up to this many bytes and tells when the file holds fewer. Returns how many it held.
+size_t readVoxels(InputFile &file, void *voxels, size_t bytes);
 [[noreturn]] void failWithoutSlice(const InputFile &file, int rows, int columns,
                                    long long skip = 0);
 
@@ -41,7 +43,6 @@ Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices, lo
   }
   Volume<T> volume(rows, columns, slices);
   file.seek(skip);
-  const size_t wanted = volume.size() * sizeof(T), bytes = file.read(volume.data(), wanted);
-  if (bytes < wanted) tellShortFile(file, bytes, wanted);
+  readVoxels(file, volume.data(), volume.size() * sizeof(T));
   return volume;
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "lib/program/command_line.h"
 #include "lib/program/result_log.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/tissue-classes/adaptive_kmean.h"
@@ -49,40 +50,41 @@ Settings readOptions(int argc, char **argv) {
     if (optsind >= argc) showUsage();
     return argv[optsind++];
   };
-  const auto number = [] { return atoi(optsarg.c_str()); };
-  const auto real = [] { return float(atof(optsarg.c_str())); };
   bool hasError = false;
+  const auto read = [&](const std::string &value, auto &number) {
+    if (readNumbers(value.c_str(), &number) != 1) hasError = true;
+  };
   for (int option; (option = getopts(argc, argv, "e:r:t:s:S:d:z:Z:v:")) != -1;) switch (option) {
       case 'e':
-        settings.echo_12 = number();
+        read(optsarg, settings.echo_12);
         break;
       case 'r':
-        settings.NoRegion = number();
+        read(optsarg, settings.NoRegion);
         break;
       case 't':
-        settings.type = number();
+        read(optsarg, settings.type);
         break;
       case 's':
-        settings.sigmas[0] = real();
+        read(optsarg, settings.sigmas[0]);
         break;
       case 'S':
-        settings.sigmas[0] = real();
-        settings.sigmas[1] = atof(nextWord());
+        read(optsarg, settings.sigmas[0]);
+        read(nextWord(), settings.sigmas[1]);
         break;
       case 'd':
-        settings.N = number();
-        settings.M = atoi(nextWord());
+        read(optsarg, settings.N);
+        read(nextWord(), settings.M);
         break;
       case 'z':
-        settings.First = number();
-        settings.Last = atoi(nextWord());
+        read(optsarg, settings.First);
+        read(nextWord(), settings.Last);
         break;
       case 'Z':
-        settings.Total = number();
+        read(optsarg, settings.Total);
         break;
       case 'v':
-        settings.voxel.inPlane = real();
-        settings.voxel.thickness = atof(nextWord());
+        read(optsarg, settings.voxel.inPlane);
+        read(nextWord(), settings.voxel.thickness);
         break;
       default:
         hasError = true;
@@ -101,6 +103,8 @@ Echo readEcho(std::string &name, const Settings &settings, float sigma) {
   const int voxelBytes = std::abs(settings.type);
   if (sliceCount(file, settings.N, settings.M, voxelBytes) == 0)
     failWithoutSlice(file, settings.N, settings.M);
+  const long long wanted = (long long)settings.N * settings.M * settings.Total * voxelBytes;
+  if (file.length() < wanted) tellShortFile(file, file.length(), wanted);
   Echo echo = {alloc_3Dimg(settings.N, settings.M, settings.Total), 1, 0.5f / (sigma * sigma)};
   for (int k = 0; k < settings.Total; k++)
     read_matrix(file, echo.volume[k], settings.N, settings.M, settings.type);

@@ -45,10 +45,11 @@ TEST_F(Warp, TissuesAndCountsKeepTheirAmount) {
 TEST_F(Warp, TissueThatStaysIsEvenlyDense) {
   const struct {
     std::vector<std::string> options;
-    int spacing, slices;
+    int spacing, slices, density = 20;
   } cases[] = {
       {{}, 4, slices},
       {{}, 3, slices},
+      {{"-B", "30"}, 4, slices, 30},
       {{"-T", "1"}, 4, 2 * slices},
       // Here the last slice has no next one to share with.
       {{"-i", "1"}, 4, slices - 1},
@@ -60,9 +61,20 @@ TEST_F(Warp, TissueThatStaysIsEvenlyDense) {
     setInput(side, [](int, int, int) { return 150; });
     warp(with({"-A", "-S", "0", "-d", std::to_string(c.spacing)}, c.options), 1);
     expectVolume("out.gm", c.slices > slices ? 2 * slices : slices, [&](int k, int i, int j) {
-      return k < c.slices && i < reached && j < reached ? 20 : 0;
+      return k < c.slices && i < reached && j < reached ? c.density : 0;
     });
   }
+}
+
+// Rows come twice as close together: every other one falls between two, and into no other column.
+TEST_F(Warp, CountsAreSharedAlongTheAxisOfTheMove) {
+  setInput(68, [](int, int, int j) { return j == 20 ? 100 : 0; });
+  setLandmarks({{0, 20, 8}, {64, 40, 16}}, {{0, 20, 8}, {32, 40, 16}});
+  warp({"-P", "-S", "0", "-i", "1"}, 1);
+  expectVolume<short>("out", slices, [&](int k, int i, int j) {
+    if (j != 20 || k == slices - 1 || i > 32) return 0;
+    return i == 0 ? 3000 : i == 32 ? 1000 : 4000;
+  });
 }
 
 TEST_F(Warp, TissueCarriedOutOfTheVolumeStaysAtItsEnds) {

@@ -120,6 +120,28 @@ TEST_F(Warp, TheBoundaryIsPulledOntoTheTargets) {
   EXPECT_GT(overlap("small", {"-G", "0", "-n"}), 0.95);
 }
 
+TEST_F(Warp, OptionsOfTheSolverCount) {
+  writeMask("small", ball(8));
+  writeMask("large", ball(11));
+  setInput(64, ball(8));
+  const auto result = [&](const std::vector<std::string> &options) {
+    warp(with({"-V", "small", "-v", "large", "-G", "0", "-f"}, options));
+    return readText("in.vector_field_pressure");
+  };
+  const std::string plain = result({});
+  const struct {
+    const char *option, *preset, *other;
+  } cases[] = {{"-L", "20000", "9000"},  {"-I", "100", "60"}, {"-t", "1.5", "3"},
+               {"-r", "2", "6"},         {"-R", "8", "2"},    {"-m", "3", "60"},
+               {"-z", "1.5957447", "3"}, {"-e", "1", "2"},    {"-w", "1", "1.2"}};
+  std::vector<std::string> presets;
+  for (const auto &c : cases) {
+    presets = with(presets, {c.option, c.preset});
+    EXPECT_TRUE(result({c.option, c.other}) != plain) << c.option;
+  }
+  EXPECT_TRUE(result(presets) == plain);
+}
+
 TEST(CenterDist, GrowsUntilThereIsEnoughBoundary) {
   Settings s;
   Ventricles ventricles;

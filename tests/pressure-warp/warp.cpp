@@ -127,6 +127,29 @@ TEST_F(Warp, StretchedVolumesHaveTheirGapsFilled) {
   EXPECT_EQ(readFile<unsigned char>("deformation"), Bytes(5 * 15 * 15, 300 - 256));
 }
 
+// Rows come twice as close together, so that two of them meet in one: four samples along the rows,
+// two along the columns and the slices. Beside the grid's points there are more.
+TEST_F(Warp, BlendedSamplesCountByTheirNearness) {
+  setTexture(68);
+  setLandmarks({{0, 20, 8}, {64, 40, 16}}, {{0, 20, 8}, {32, 40, 16}});
+  warp({"-i", "1"});
+  const Bytes voxels = readFile<unsigned char>(image);
+  for (int k = 1; k < 20; k += 2)
+    for (int i = 1; i < 32; i += 2)
+      for (int j = 1; j < 64; j += 2) {
+        double voxel = 0;
+        int sum = 0;
+        for (int sample = 0; sample < 16; sample++) {
+          const double x = sample / 4 * 0.25, y = sample / 2 % 2 * 0.5, z = sample % 2 * 0.5,
+                       weight = 10 / (x * x + 0.1 + y * y + z * z);
+          voxel =
+              int((sum * voxel + input(k, 2 * i + sample / 8, j) * weight) / (sum + weight) + 0.5);
+          sum = int(sum + weight) % 256;  // it is kept in a byte
+        }
+        ASSERT_EQ(voxels[(k * 68 + i) * 68 + j], voxel) << k << " " << i << " " << j;
+      }
+}
+
 TEST_F(Warp, OtherPointsFollowTheLandmarks) {
   const auto moved = [](const Fvector3d &p) {
     return Fvector3d{p.x + 5 * std::sin(p.y / 20) + 3, p.y + 4 * std::cos(p.x / 25),

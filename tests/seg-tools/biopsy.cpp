@@ -126,7 +126,11 @@ TEST(BiopsyPlan, SearchesForBetterNeedles) {
 
 TEST(BiopsyPlanLoo, TestsOnTheSampleLeftOut) {
   WorkingFolder folder;
-  writeSamples({{40}, {40}, {200}, {41}});
+  writeSamples({{40}, {40}, {200}});
+  // Two slices away: a needle is planned with one, but tested with a cube.
+  Bytes near(256 * 256 * slices);
+  near[at(4, 41, 60)] = 10;
+  writeFile("Pcancer4.img", near);
   expectText(run("biopsy-plan-loo", {"-M", "4", "-K", "1"}),
              "Failed in detecting cancer in the 2-th subject\n");
   EXPECT_EQ(readText("LeaveOneOutMethod_1_needle_From4Subjects.txt"),
@@ -139,12 +143,18 @@ TEST(BiopsyPlanHoldout, TestsTypedPositions) {
   WorkingFolder folder;
   writeSamples({{40}, {200}, {90}}, 0, 65);
   const std::vector<std::string> arguments = {"-M", "3", "-K", "2"};
-  // The cube reaches two slices up; what cannot be read of a position is 0.
-  const Outcome outcome = run("biopsy-plan-holdout", arguments, "42,61,4\n90;60;2\n");
+  // The cube reaches two slices up. What is no position is asked for once more.
+  const Outcome outcome = run("biopsy-plan-holdout", arguments, "42,61,4\n90 60 2\n90,60,0\n");
   expectText(outcome,
-             "position (x,y,z):90.000000 0.000000 0.000000\nPcancer65.img\nSucceed in "
-             "detecting cancer in the 65-th subject 1\n\nPcancer66.img\nFailed in");
-  expectText(outcome, "sucess: 1 out 3\n");
+             "2th needle position (x,y,z):2th needle position (x,y,z):90.000000 60.000000 "
+             "0.000000\nPcancer65.img\nSucceed in detecting cancer in the 65-th subject 1\n\n"
+             "Pcancer66.img\nFailed in");
+  expectText(outcome, "sucess: 2 out 3\n");
+  EXPECT_EQ(outcome.err,
+            "A position is three numbers with commas between them, such as 138,140,54\n");
+  writeFile("Pcancer65.img", Bytes(65536, 255));
+  EXPECT_EQ(run("biopsy-plan-holdout", {"-M", "1", "-K", "1"}, "42,61,4\n").err,
+            "Pcancer65.img: no voxel has the value 10, which marks cancer\n");
   const Outcome early = run("biopsy-plan-holdout", arguments, "42,61,4\n");
   EXPECT_EQ(early.status, 1);
   EXPECT_EQ(early.err, "standard input ends before the position of needle 2\n");

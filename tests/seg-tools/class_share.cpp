@@ -72,6 +72,9 @@ TEST(ClassShare, NeighbouringValuesCountInProportion) {
     const auto map = readFloatImage<2>(name);
     for (int i = 0; i < 4; i++) EXPECT_NEAR(map.voxels[i], expected[i], 1e-6) << name << ' ' << i;
   }
+  const Outcome none = run("class-share-maps", {"2", "list", ".", "list"});
+  EXPECT_EQ(none.status, 0);
+  EXPECT_EQ(none.err, "list: no labels to map\n");
   writeText("labels", "4 150 GM");
   EXPECT_EQ(run("class-share-plain", {"2", "list", ".", "labels"}).out.substr(0, 57),
             "labels not correctly read, expecting:4 got:1\nGM:150\nfiles");
@@ -94,6 +97,9 @@ TEST(ClassShare, RefusesWhatItCannotCount) {
       {{"3", "missing", "."}, "c.mha"},
       {{"4", "good", "."}, "Unsupported dimension"},
       {{"3", "good", "nowhere"}, "nowhere/label_010.hdr"},
+      {{"3", "good", ""}, "the output folder has no name"},
+      {{"3", "good", ".", "absent"}, "absent: No such file"},
+      {{"3", "good", ".", "."}, ".: Is a directory"},
       {{"3", "good"}, "imageDimension inputList outputFolder [inputLabelFile]"},
   };
   for (const auto &c : cases) {

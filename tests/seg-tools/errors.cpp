@@ -6,31 +6,32 @@ TEST(SegmentationTools, RefuseWhatTheyCannotUse) {
   using Options = std::vector<std::string>;
   const struct {
     std::string program;
-    std::vector<std::string> names;            // all but "out" exist
-    std::vector<Options> showUsage, complain;  // options that end the run
+    std::vector<std::string> names;  // all but "out" exist
+    std::vector<Options> options;    // each ends the run
   } programs[] = {
-      {"binary-morph-suite", {"in", "out"}, {{"-t", "6"}}, {{"-d", "0,9"}, {"-v", "0"}}},
-      {"biopsy-plan-greedy", {"in"}, {{"-K", "-1"}, {"-M", "0"}}, {}},
-      {"biopsy-plan-packed", {"in"}, {{"-K", "-1"}, {"-M", "0"}}, {}},
-      {"biopsy-track-raster", {"in", "out"}, {}, {{"-d", "0,1,1"}}},
+      {"binary-morph-suite",
+       {"in", "out"},
+       {{"-t", "6"}, {"-t", "-1"}, {"-d", "0,9"}, {"-v", "0"}}},
+      {"biopsy-plan-greedy", {"in"}, {{"-K", "-1"}, {"-M", "0"}}},
+      {"biopsy-plan-packed", {"in"}, {{"-K", "-1"}, {"-M", "0"}}},
+      {"biopsy-track-raster", {"in", "out"}, {{"-d", "0,1,1"}}},
       {"brain-mask-cleanup",
        {"in", "out"},
-       {{"-n", "0"}, {"-C", "-1"}, {"-C", "2147483647"}},
-       {{"-X", "0"}}},
-      {"edge-flow-field", {"in", "out"}, {{"-s", "0"}}, {{"-i", "-1"}}},
-      {"elderly-mask-cleanup", {"in", "out"}, {{"-n", "0"}}, {}},
-      {"foreground-region-mask", {"in", "out"}, {}, {{"-X", "0"}, {"-n", "0"}}},
-      {"label-overlap-score", {"in", "in"}, {}, {{"-s", "0"}}},
-      {"label-refine-tissue", {"in", "in", "out"}, {}, {{"-X", "0"}}},
-      {"lesion-trend-detect", {"in"}, {}, {{"-X", "0"}, {"-f", "3"}}},
-      {"mask-gap-seal", {"in", "out"}, {{"-n", "0"}, {"-T", "2147483647"}}, {{"-T", "-1"}}},
-      {"mask-majority-smooth", {"in", "out"}, {}, {{"-s", "-1"}, {"-s", "50000"}}},
-      {"mask-rim-extract", {"in", "out"}, {{"more"}}, {}},
-      {"mask-spur-trim", {"in", "out"}, {{"-n", "0"}}, {}},
-      {"seed-fill-volume", {"in", "out"}, {}, {{"-X", "0"}, {"-n", "-1"}}},
-      {"shared-support-count", {"in", "in", "out"}, {}, {{"-s", "0"}}},
-      {"tissue-mean-image", {"in", "in", "out"}, {{"-z", "0"}, {"-z", "1,-1"}}, {}},
-      {"tissue-timecourse-map", {"in"}, {{"-t", "0"}}, {{"-v", "0"}}},
+       {{"-n", "0"}, {"-C", "-1"}, {"-C", "2147483647"}, {"-X", "0"}}},
+      {"edge-flow-field", {"in", "out"}, {{"-s", "0"}, {"-i", "-1"}}},
+      {"elderly-mask-cleanup", {"in", "out"}, {{"-n", "0"}}},
+      {"foreground-region-mask", {"in", "out"}, {{"-X", "0"}, {"-n", "0"}}},
+      {"label-overlap-score", {"in", "in"}, {{"-s", "0"}}},
+      {"label-refine-tissue", {"in", "in", "out"}, {{"-X", "0"}}},
+      {"lesion-trend-detect", {"in"}, {{"-X", "0"}, {"-f", "3"}}},
+      {"mask-gap-seal", {"in", "out"}, {{"-n", "0"}, {"-T", "2147483647"}, {"-T", "-1"}}},
+      {"mask-majority-smooth", {"in", "out"}, {{"-s", "-1"}, {"-s", "50000"}}},
+      {"mask-rim-extract", {"in", "out"}, {}},
+      {"mask-spur-trim", {"in", "out"}, {{"-n", "0"}}},
+      {"seed-fill-volume", {"in", "out"}, {{"-X", "0"}, {"-n", "-1"}}},
+      {"shared-support-count", {"in", "in", "out"}, {{"-s", "0"}}},
+      {"tissue-mean-image", {"in", "in", "out"}, {{"-z", "0"}, {"-z", "1,-1"}}},
+      {"tissue-timecourse-map", {"in"}, {{"-t", "0"}, {"-v", "0"}}},
   };
   for (const auto &p : programs) {
     WorkingFolder folder;
@@ -45,14 +46,18 @@ TEST(SegmentationTools, RefuseWhatTheyCannotUse) {
     writeText("in.1", "no slice");
     if (p.program != "label-overlap-score") expectRefusal(p.program, arguments);
     writeText("in", std::string(1 << 17, '\1'));
-    for (const Options &options : p.showUsage)
-      expectRefusal(p.program, with(arguments, options), true);
-    for (const Options &options : p.complain) expectRefusal(p.program, with(arguments, options));
+    for (const Options &options : p.options) {
+      expectRefusal(p.program, with(arguments, options));
+      EXPECT_NE(run(p.program, with(arguments, options)).err.find("option " + options[0]),
+                std::string::npos)
+          << p.program;
+    }
   }
 }
 
-TEST(SegmentationTools, PlannersNeedSamples) {
+TEST(SegmentationTools, NeedTheirNamesAndSamples) {
   WorkingFolder folder;
+  expectRefusal("mask-rim-extract", {"in", "out", "more"}, true);
   writeText("atlas", std::string(65536, '\0'));
   expectRefusal("biopsy-plan-greedy", {"atlas"});
   expectRefusal("biopsy-plan-loo", {});

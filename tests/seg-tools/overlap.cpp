@@ -24,6 +24,8 @@ TEST(LabelOverlapScore, MeasuresTwoShiftedBlocks) {
   writeFile("a", block(2, 255));
   writeFile("b", block(3, 216));  // within 39 of the label
   writeText("c", "header" + std::string(1000, '\0'));
+  writeFile("low", block(2, 10));
+  writeFile("moved", block(3, 10));
   const struct {
     std::vector<std::string> arguments;
     const char *printed;
@@ -31,6 +33,15 @@ TEST(LabelOverlapScore, MeasuresTwoShiftedBlocks) {
       {{"a", "b"},
        "z_size1=10\nz_size2=10\noverlay point number is 48\npoint numbers in hipp1 is 64\n"
        "point numbers in hipp2 is 64\noverlap difference percent 0.250000\n"
+       "volume difference percent 0.000000\n"},
+      // The background is no part of a structure with a low label.
+      {{"low", "moved", "-L", "10"},
+       "overlay point number is 48\npoint numbers in hipp1 is 64\n"
+       "point numbers in hipp2 is 64\noverlap difference percent 0.250000\n"
+       "volume difference percent 0.000000\n"},
+      {{"a", "a", "-L", "0"},
+       "overlay point number is 936\npoint numbers in hipp1 is 936\n"
+       "point numbers in hipp2 is 936\noverlap difference percent 0.000000\n"
        "volume difference percent 0.000000\n"},
       {{"a", "b", "-e", "4"},
        "overlay point number is 24\npoint numbers in hipp1 is 32\npoint numbers in hipp2 is 32\n"
@@ -53,6 +64,8 @@ TEST(LabelOverlapScore, CountsInChosenTissues) {
   WorkingFolder folder;
   writeFile("a", block(2, 255));
   writeFile("b", block(3, 255));
+  writeText("a with header", "four" + readText("a"));
+  writeText("b with header", "header" + readText("b"));
   // Rows 0 to 3 are grey matter, row 4 white matter, row 5 CSF, row 6 ventricle.
   writeFile("tissues", makeVolume<unsigned char>(10, 10, 8, [](int, int i, int) {
               const int rows[] = {150, 150, 150, 150, 250, 10, 50, 0, 0, 0};
@@ -61,15 +74,19 @@ TEST(LabelOverlapScore, CountsInChosenTissues) {
   const struct {
     std::vector<std::string> options;
     const char *counts;
+    std::vector<std::string> names = {"a", "b"};
   } cases[] = {
       {{}, "is 16\npoint numbers in hipp1 is 32\npoint numbers in hipp2 is 16\n"},
+      {{"-h", "4", "-t", "6"},
+       "is 16\npoint numbers in hipp1 is 32\npoint numbers in hipp2 is 16\n",
+       {"a with header", "b with header"}},
       {{"-W"}, "is 32\npoint numbers in hipp1 is 48\npoint numbers in hipp2 is 32\n"},
       {{"-C"}, "is 32\npoint numbers in hipp1 is 48\npoint numbers in hipp2 is 48\n"},
       {{"-O", "-L", "7"}, "is 48\npoint numbers in hipp1 is 64\npoint numbers in hipp2 is 48\n"},
   };
   for (const auto &c : cases) {
     const Outcome outcome =
-        run("label-overlap-score", with({"a", "b", "-s", "10", "-S", "tissues"}, c.options));
+        run("label-overlap-score", with(c.names, with({"-s", "10", "-S", "tissues"}, c.options)));
     EXPECT_NE(outcome.out.find("z_size=8\nbrain volume:  400\n"), std::string::npos);
     EXPECT_NE(outcome.out.find(c.counts), std::string::npos) << outcome.out;
   }

@@ -86,6 +86,17 @@ TEST(TissueClassPartition, SeparatesBands) {
   }
 }
 
+// In heavy noise many labels hang on single neighbours. The counts come from a program that looks
+// at every voxel's neighbours anew.
+TEST(TissueClassPartition, EveryNeighbourCounts) {
+  WorkingFolder folder;
+  writeFile("head", makeHead<unsigned char>({60, 80, 160}, 45));
+  ASSERT_EQ(run("tissue-class-partition", with({"-r", "3"}, with(sizes, {"head"}))).status, 0);
+  EXPECT_EQ(readText("Vol_Measure.dat"),
+            "head: Voxel No. of tissue type 1  = 16732\nhead: Voxel No. of tissue type 2  = 14896\n"
+            "head: Voxel No. of tissue type 3  = 15188\n");
+}
+
 TEST(TissueClassPartition, TakesTwoEchoesAndAllVoxelTypes) {
   WorkingFolder folder;
   const std::vector<double> greys = {60, 80, 160};
@@ -158,6 +169,7 @@ TEST(TissueClassPartition, RefusesWhatItCannotClassify) {
       {{"-e", "2", "empty", "head"}, 255, "Kmean3D_2echo: zero image.", ""},
       {{"absent"}, 1, "I/O Error: could not read file 'absent'.\n", ""},
       {{"small"}, 1, "", "small: 9 bytes do not hold a slice of 64 x 64 voxels"},
+      {{"-Z", "99999999999", "head"}, 255, "parameter out of range", "-Z #"},
       {{"-z", "5", "6", "absent"}, 255, "Cannot open absent. Enter a new file name: ", ""},
   };
   for (const auto &c : cases) {
@@ -173,6 +185,29 @@ TEST(TissueClassPartition, RefusesWhatItCannotClassify) {
           .status,
       0);
   EXPECT_TRUE(exists("Adpml_head"));
+}
+
+// A few voxels of the second class are a little nearer to the first one.
+TEST(Kmean, NeighboursCanCount) {
+  for (const bool theyCount : {false, true}) {
+    Echoes echoes;
+    echoes.push_back({alloc_3Dimg(16, 16, 3), 1, 1});
+    Labels labels = alloc_3Dchar(16, 16, 3);
+    std::fill(labels.begin(), labels.end(), 1);
+    for (int k = 0; k < 3; k++)
+      for (int i = 0; i < 16; i++)
+        for (int j = 0; j < 16; j++)
+          echoes[0].volume[k][i][j] = i < 8 ? 10 : k == 1 && i % 4 == 1 && j % 4 == 1 ? 14.6 : 20;
+    KmeanSettings settings;
+    settings.NoRegion = 2;
+    settings.Perturb = 0.33;
+    settings.throughPlane = true;
+    if (theyCount) settings.GibbsPotential = 1;
+    testing::internal::CaptureStdout();
+    Kmean3D(echoes, labels, settings);
+    testing::internal::GetCapturedStdout();
+    EXPECT_EQ(std::count(labels.begin(), labels.end(), 1), 3 * 16 * 8 + (theyCount ? 0 : 8));
+  }
 }
 
 TEST(WindowMeanGrid, ReadsMeansAtAndBetweenItsPoints) {

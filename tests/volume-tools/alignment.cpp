@@ -1,5 +1,7 @@
+#include <cmath>
 #include <cstdlib>
 
+#include "lib/volume/histogram_match.h"
 #include "tests/support/support.h"
 
 namespace {
@@ -58,6 +60,35 @@ TEST(ShiftMatch, PicksTheFirstOfEqualShifts) {
   const Bytes s = readFile<unsigned char>("s");
   EXPECT_EQ(s[0], 0);
   EXPECT_EQ(s[side * 100 + 100], 5);
+}
+
+TEST(ProfileAlign, FindsTheBestOfAllMaps) {
+  const auto peaks = [](int first, int second, int width) {
+    GreyShares h;
+    for (int v = 0; v < 256; v++)
+      h[v] = 1 / (width + std::pow(v - first, 2)) + 0.6 / (width + std::pow(v - second, 2));
+    Vector_Normalization(h);
+    return h;
+  };
+  const GreyShares narrow = peaks(60, 120, 90), wide = peaks(50, 170, 200);
+  for (const auto &[a, b] : {std::pair{narrow, wide}, {wide, narrow}}) {
+    GreyMap best;
+    for (float scale = 0.4; scale < 2.5f; scale = scale + 0.01)
+      for (int shift = -150; shift < 150; shift++) {
+        GreyShares there = vector_transform(b, shift, scale),
+                  back = vector_InverseTransform(a, shift, scale);
+        for (GreyShares *h : {&there, &back}) {
+          LinearlyInterpolateHistogram(*h);
+          Vector_Normalization(*h);
+        }
+        const float distance = vector_distance(there, a) + vector_distance(back, b);
+        if (distance < best.distance) best = {scale, shift, distance};
+      }
+    const GreyMap found = findMap(a, b, 2.5);
+    EXPECT_EQ(found.scale, best.scale);
+    EXPECT_EQ(found.shift, best.shift);
+    EXPECT_EQ(found.distance, best.distance);
+  }
 }
 
 TEST(ProfileAlign, FindsALinearMap) {

@@ -42,7 +42,8 @@ TEST(AnalyzeHeader, IsWrittenAndPrinted) {
 
 TEST(AnalyzeHeader, TextFieldsEndWithTheirFieldOrANulByte) {
   WorkingFolder folder;
-  std::string bytes(348, '\0');
+  std::string bytes("\x5c\1", 2);  // 348
+  bytes.resize(348);
   bytes.replace(14, 18, std::string(18, 'n'));  // db_name runs on into extents
   bytes.replace(148, 80, std::string(80, 'd'));
   bytes.replace(228, 3, "aux");
@@ -52,6 +53,9 @@ TEST(AnalyzeHeader, TextFieldsEndWithTheirFieldOrANulByte) {
   EXPECT_NE(text.find("descrip: <" + std::string(80, 'd') + "> \naux_file: <aux> \n"),
             std::string::npos);
 
+  writeText("v.hdr", std::string(400, '\x1f'));
+  EXPECT_EQ(run("analyze-header-dump", {"v.hdr"}).err,
+            "v.hdr: no Analyze header, which begins with its length of 348 bytes\n");
   writeText("v.hdr", "short");
   EXPECT_EQ(run("analyze-header-dump", {"v.hdr"}).status, 1);
   EXPECT_EQ(run("analyze-header-dump", {"none"}).err, "Can't open:<none>\n");

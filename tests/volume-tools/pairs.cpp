@@ -68,7 +68,7 @@ TEST(Difference, SignedAbsoluteAndRestricted) {
     EXPECT_NE(outcome.out.find("zs=6\nTotalDiff=539.000000\n"), std::string::npos) << outcome.out;
     EXPECT_EQ(readFile<unsigned char>("out"), c.expected) << testing::PrintToString(c.options);
   }
-  EXPECT_EQ(run("volume-difference", {"a", "b", "out2", "-M", "none"}).err,
+  EXPECT_EQ(run("volume-difference", {"a", "a", "out2", "-M", "none"}).err,
             "none: No such file or directory\n");
   writeText("empty", "");
   EXPECT_EQ(run("volume-difference", {"empty", "b", "out2"}).err, "empty: the file is empty\n");

@@ -38,11 +38,11 @@ Volume<T> readInput(const std::string &path, long long header, const Settings &s
   auto volume = allocateVolume<T>(s.rows, s.columns, s.slices);
   file.seek(header);
   const size_t bytes = volume.size() * sizeof(T);
-  const bool complete = file.read(volume.data(), bytes) == bytes;
-  if (s.swapBytes) {
-    if (!complete) failWithStatus255(" Error in dataFormatEndianTypeConversionArray data reading");
-    flipByteOrder(volume.data(), sizeof(T), volume.size());
-  }
+  const size_t held = file.read(volume.data(), bytes);
+  if (held < bytes && s.swapBytes)
+    failWithStatus255(" Error in dataFormatEndianTypeConversionArray data reading");
+  if (held < bytes) tellShortFile(file, held, bytes);
+  if (s.swapBytes) flipByteOrder(volume.data(), sizeof(T), volume.size());
   return volume;
 }
 

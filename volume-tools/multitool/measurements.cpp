@@ -101,9 +101,10 @@ void PicKBrainRegionSaveIt(Tool &tool) {
 // The input is a deformation field of a fixed size.
 void TestInReadingFloat(Tool &tool, int row, int column, int slice) {
   printf("position (%d,%d,%d)\n%s\n", row, column, slice, tool.input.c_str());
-  const auto field = ReadField(tool.input, 128, 61);
-  if (!field.contains(slice, row, column))
+  constexpr int side = 128, slices = 61;
+  if (std::min({row, column, slice}) < 0 || std::max(row, column) >= side || slice >= slices)
     fail("option -T: the field has no vector at (%d,%d,%d)", row, column, slice);
+  const auto field = ReadField(tool.input, side, slices);
   const Fvector3d &v = field[slice][row][column];
   printf("def[%d][%d][%d]=(%f,%f,%f)\n", row, column, slice, v.x, v.y, v.z);
 }
