@@ -13,20 +13,6 @@ namespace {
 using Bytes = Volume<unsigned char>;
 using Sums = Volume<int>;
 
-// The shares of the grey values among the voxels that are not 0, made smooth.
-GreyShares makeHistogram(const Bytes &volume) {
-  std::array<int, 256> counts = {};
-  for (unsigned char voxel : volume) counts[voxel]++;
-  GreyShares h;
-  for (int v = 0; v < 256; v++) h[v] = counts[v] / float(volume.size());
-  for (int v = 1; v < 256; v++) h[v] = h[v] / (1.0 - h[0]);
-  h[0] = 0;
-  LinearlyInterpolateHistogram(h);
-  smooth_histogram_byMedianFilter(h, EqualValues::dropped);
-  Vector_Normalization(h);
-  return h;
-}
-
 constexpr int reach = 5, windowSize = 11 * 11 * 11;
 
 // Each voxel replaced by the sum over the eleven rows around its own, along slices or rows.
@@ -62,7 +48,8 @@ Sums sumWindows(const Bytes &image, Value value) {
 
 void matchHistogram(Bytes &source, const Bytes &reference) {
   constexpr float maximalScale = 2.5;
-  applyMap(source, findMap(makeHistogram(source), makeHistogram(reference), maximalScale));
+  applyMap(source, findMap(makeHistogram(source, EqualValues::dropped),
+                           makeHistogram(reference, EqualValues::dropped), maximalScale));
 }
 
 Volume<float> NormalizedIntensityImage(const Bytes &image) {

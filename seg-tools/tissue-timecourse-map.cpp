@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "lib/program/command_line.h"
+#include "lib/volume/float_volume.h"
 #include "lib/volume/gaussian_filter.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
@@ -39,7 +40,7 @@ void Smoothing3DimageWithGuassian(Frame &frame, float sigma) {
   printf("Smooth_Sigma=%f\n", sigma);
   const GaussianFilter filter = makeGaussianFilter(sigma, 0.005, true);
   filter.print();
-  const auto smooth = filterVolume(filter, Volume<float>::of(frame), [](int row) {
+  const auto smooth = filterVolume(filter, toFloats(frame), [](int row) {
     if (row % 30 == 0) printf("i=%d\n", row);
   });
   std::transform(smooth.begin(), smooth.end(), frame.begin(),

@@ -151,7 +151,7 @@ ByteImage edgesOfTexture(const Settings &s, const ByteImage &image) {
 ByteImage edgesOfIntensity(const Settings &s, const ByteImage &image) {
   puts("Get edge map from intensity image!");
   Features features(image.rows(), image.columns(), 1);
-  features.real = Volume<double>::of(image);
+  std::copy(image.begin(), image.end(), features.real.begin());
   return DetectEdgeFromGaborFeatureVectors(features, 1, s.edgeSigma);
 }
 

@@ -19,13 +19,6 @@ class Volume {
   static Volume like(const Volume<Other> &other) {
     return {other.rows(), other.columns(), other.slices()};
   }
-  // With the values of another one: auto greys = Volume<float>::of(image);
-  template <class Other>
-  static Volume of(const Volume<Other> &other) {
-    Volume result = like(other);
-    std::copy(other.begin(), other.end(), result.begin());
-    return result;
-  }
   // For programs with a message of their own: without voxels when the memory cannot be had.
   static Volume tryMake(int rows, int columns, int slices) {
     const int sizes[] = {slices, rows, columns};
@@ -39,7 +32,11 @@ class Volume {
   }
   ~Volume() { freeArray(table_); }
 
-  Volume copy() const { return of(*this); }
+  Volume copy() const {
+    Volume result = like(*this);
+    std::copy(begin(), end(), result.begin());
+    return result;
+  }
 
   int rows() const { return rows_; }
   int columns() const { return columns_; }

@@ -76,7 +76,7 @@ TEST(ProfileAlign, FindsTheBestOfAllMaps) {
     for (float scale = 0.4; scale < 2.5f; scale = scale + 0.01)
       for (int shift = -150; shift < 150; shift++) {
         GreyShares there = vector_transform(b, shift, scale),
-                  back = vector_InverseTransform(a, shift, scale);
+                   back = vector_InverseTransform(a, shift, scale);
         for (GreyShares *h : {&there, &back}) {
           LinearlyInterpolateHistogram(*h);
           Vector_Normalization(*h);

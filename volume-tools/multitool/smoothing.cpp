@@ -5,6 +5,7 @@
 
 #include "lib/program/fail.h"
 #include "lib/volume/extent.h"
+#include "lib/volume/float_volume.h"
 #include "lib/volume/gaussian_filter.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
@@ -15,7 +16,7 @@ namespace {
 
 // The volume of value(voxel).
 template <class Value>
-Volume<float> toFloats(const ByteVolume &volume, Value value) {
+Volume<float> mapped(const ByteVolume &volume, Value value) {
   auto result = Volume<float>::like(volume);
   std::transform(volume.begin(), volume.end(), result.begin(), value);
   return result;
@@ -63,7 +64,7 @@ void Smoothing3DimageWithGuassian(Tool &tool) {
 
   if (!tool.build.showsRows) printf("working ");
   const Volume<float> smooth =
-      filterVolume(filter, Volume<float>::of(input), tool.build.showsRows ? showLine : showDot);
+      filterVolume(filter, toFloats(input), tool.build.showsRows ? showLine : showDot);
   if (!tool.build.showsRows) printf(" write file ");
   writeRounded(tool, smooth);
   if (!tool.build.showsRows) printf("done\n");
@@ -79,9 +80,9 @@ void Smoothing3DimageWithShapeBasedGuassian(Tool &tool) {
   filter.print();
 
   // Voxels that do not take part count as 0 in both sums of the weighted mean.
-  const auto inside = toFloats(input, [=](int voxel) { return voxel > focus; });
+  const auto inside = mapped(input, [=](int voxel) { return voxel > focus; });
   const auto weights = filterVolume(filter, inside, [](int) {});
-  auto current = toFloats(input, [=](int voxel) { return voxel > focus ? voxel : 0; });
+  auto current = mapped(input, [=](int voxel) { return voxel > focus ? voxel : 0; });
   for (int t = 0; t < tool.smoothTimes; t++) {
     if (tool.build.showsRows)
       printf("The %dth smoothing time ...\n", t);
