@@ -2,6 +2,7 @@
 // target's ventricles pull into shape.
 #include <cmath>
 
+#include "lib/program/waiting_threads.h"
 #include "lib/volume/volume_files.h"
 #include "pressure-warp/boundary_pull.h"
 #include "pressure-warp/count_maps.h"
@@ -67,6 +68,7 @@ Volume<Fvector3d> displacementOf(const Volume<Lanes> &position) {
 }  // namespace
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   Settings s = readSettings(argc, argv);
   measureVolumes(s);
   printf("READING DATA.....");

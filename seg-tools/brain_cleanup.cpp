@@ -4,11 +4,13 @@
 #include <cstdio>
 
 #include "lib/program/freed_memory.h"
+#include "lib/program/waiting_threads.h"
 #include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 
 void BrainCleanup::readCommandLine(int argc, char **argv, const std::string &usage,
                                    std::vector<Option> options) {
+  letWaitingThreadsSleep(argv);
   options.insert(
       options.end(),
       {{'n', &tools.nbrSize, 1}, {'R', &RegionPointNum}, {'O', &temporary.areWritten, false}});

@@ -8,6 +8,7 @@
 #include "lib/numeric/vector_geometry.h"
 #include "lib/program/command_line.h"
 #include "lib/program/ordered_pipeline.h"
+#include "lib/program/waiting_threads.h"
 #include "lib/volume/volume_edges.h"
 #include "lib/volume/volume_files.h"
 
@@ -112,6 +113,7 @@ void Interpolation_Gradient(Forces &forces, const Volume<unsigned char> &status,
 }
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   int threshold = 60, iterations = 200, readsForces = 0;
   float sigma = 1, rate = 0.05;
   readCommandLine(

@@ -1,6 +1,7 @@
 // Separates the head from the dark background and its noise.
 #include "lib/program/command_line.h"
 #include "lib/program/freed_memory.h"
+#include "lib/program/waiting_threads.h"
 #include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/mask.h"
@@ -16,6 +17,7 @@ constexpr char usage[] =
     "\t -B <int>               : size to be extended after extraction (default: 0)\n";
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   int threshold = 10, RegionPointNum = 3000, image_size = 256, extension = 0;
   TemporaryResults temporary;
   MaskTools tools;

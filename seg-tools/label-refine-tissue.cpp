@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "lib/program/command_line.h"
+#include "lib/program/waiting_threads.h"
 #include "lib/volume/neighbourhood.h"
 #include "lib/volume/volume_files.h"
 
@@ -73,6 +74,7 @@ void MappingLabels(Labels &labels, const Labels &tissues, bool SmoothAll) {
 }
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   int image_size = 256;
   bool SmoothAll = false;
   readCommandLine(argc, argv, 3, usage, {{'X', &image_size, 1}, {'S', &SmoothAll}});

@@ -5,6 +5,7 @@
 
 #include "lib/field/field_files.h"
 #include "lib/program/command_line.h"
+#include "lib/program/waiting_threads.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
 
@@ -175,6 +176,7 @@ void WriteResultingImgs(const std::string &name, const Result &result, int count
 }
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   std::string MdlDirtory = "./";
   int image_size = 256, t_size = 9;
   readCommandLine(

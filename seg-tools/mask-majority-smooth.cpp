@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "lib/program/command_line.h"
+#include "lib/program/waiting_threads.h"
 #include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
@@ -49,6 +50,7 @@ void smoothRow(const Volume<int> &before, const std::vector<Line> &ball, int sli
 }
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   int radius = 1;
   float confidence = 0.5;
   readCommandLine(argc, argv, 2, usage, {{'s', &radius, 0}, {'c', &confidence}});

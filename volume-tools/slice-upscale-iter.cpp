@@ -23,8 +23,10 @@ int main(int argc, char **argv) {
   if (new_x < 1 || new_y < 1) fail("option -s: a zoom of %g leaves no image", zoom);
   printf("new_x=%d   new_y=%d\n\n", new_x, new_y);
 
+  const auto image = ReadImg<unsigned char>(input, x_size, y_size, 1);
   // A second slice, whatever it holds, makes the first an interior one for the sampler.
-  const auto source = ReadImg<unsigned char>(input, x_size, y_size, 2);
+  Volume<unsigned char> source(x_size, y_size, 2);
+  std::copy(image.begin(), image.end(), source.begin());
   Volume<unsigned char> result(new_x, new_y, 1);
   for (int i = 0; i < new_x; i++)
     for (int j = 0; j < new_y; j++)

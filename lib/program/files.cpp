@@ -74,8 +74,12 @@ FILE *myopen(const std::string &path, const char *mode) {
 bool canOpen(const std::string &path, const char *mode) {
   // Whoever reads a pipe takes the first closing for the end.
   if (mode[0] != 'r' && isPipe(path)) return access(path.c_str(), W_OK) == 0;
+  const bool isNew = mode[0] != 'r' && access(path.c_str(), F_OK) != 0;
   FILE *stream = openFile(path, mode);
-  return stream && fclose(stream) == 0;
+  const bool opened = stream && fclose(stream) == 0;
+  // What was made by asking would pass for an empty result when the program fails later.
+  if (stream && isNew) unlink(fileBehindLinks(path).c_str());
+  return opened;
 }
 
 void announceOpenFailure(const std::string &path, const char *mode, const std::string &notice) {

@@ -5,6 +5,7 @@
 
 #include "lib/program/command_line.h"
 #include "lib/program/result_log.h"
+#include "lib/program/waiting_threads.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/tissue-classes/adaptive_kmean.h"
 #include "seg-tools/tissue-classes/option_scanner.h"
@@ -236,6 +237,7 @@ void logCounts(const std::string &name, const std::vector<int> &counts) {
 }  // namespace
 
 int main(int argc, char **argv) {
+  letWaitingThreadsSleep(argv);
   if (argc < 2) showUsage();
   Settings settings = readOptions(argc, argv);
   Echoes echoes = readEchoes(settings);

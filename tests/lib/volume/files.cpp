@@ -102,6 +102,9 @@ TEST(Files, FailuresNameTheFileAndLeaveNothingHalfWritten) {
     EXPECT_EQ(outcome.err, c.message);
   }
 
+  EXPECT_TRUE(canOpen("new", "a"));
+  EXPECT_FALSE(exists("new"));
+
   // A limit on file sizes stands for the full disk: what was written before must not stay.
   const Outcome outcome = runHere([] {
     signal(SIGXFSZ, SIG_IGN);
