@@ -12,17 +12,22 @@
 
 namespace {
 
-// For many programs the result is what they print: a full disk must not pass as success.
-void checkStandardOutput() {
-  if (fflush(stdout) == 0 && !ferror(stdout)) return;
-  fprintf(stderr, "standard output: %s\n", strerror(errno));
-  _exit(1);
+// Runs when the program has cleared up its own things, and before libraries do so.
+void end(int status, void *) {
+  // For many programs the result is what they print: a full disk must not pass as success.
+  if (fflush(stdout) != 0 || ferror(stdout)) {
+    fprintf(stderr, "standard output: %s\n", strerror(errno));
+    _exit(1);
+  }
+  // A program that fails early leaves threads of the image library that are just starting. They
+  // would crash when the library clears away what they are about to use.
+  if (status != 0) _exit(status);
 }
 
 // `program --help` prints what the program says when it is started without arguments, and is no
-// failure.
-__attribute__((constructor)) void start(int argc, char **argv) {
-  atexit(checkStandardOutput);
+// failure. The priority lets this come before all objects of the program, and `end` after them.
+__attribute__((constructor(101))) void start(int argc, char **argv) {
+  on_exit(end, nullptr);
   if (argc != 2 || strcmp(argv[1], "--help") != 0) return;
   if (&helpText) {
     fputs(helpText, stdout);

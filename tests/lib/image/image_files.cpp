@@ -136,3 +136,13 @@ TEST(ImageFiles, AFullDiskIsAnErrorAndLeavesNothing) {
   }
   EXPECT_TRUE(std::filesystem::is_empty("."));
 }
+
+TEST(ImageFiles, ProgramsThatFailEarlyEndInOrder) {
+  WorkingFolder folder;
+  // The library's threads may still be starting: a crash does not show in every run.
+  for (int i = 0; i < 30; i++) {
+    const Outcome outcome = run("axis-mirror", {"in.mha", "out.mha", "1", "0", "x"});
+    ASSERT_EQ(outcome.status, 1);
+    ASSERT_EQ(outcome.err, "x is not a whole number\n");
+  }
+}
