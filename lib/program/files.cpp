@@ -138,10 +138,12 @@ FILE *openPart(const std::string &path, const char *mode, std::string &part) {
     return nullptr;
   }
   removeAtEnd(part);
-  // In a shared folder the others of the group keep their access. The rights come last, as a new
-  // group takes some away.
-  if (exists && (fchown(file, -1, old.st_gid) != 0 || fchmod(file, old.st_mode & 07777) != 0))
-    errno = 0;
+  if (exists) {
+    // In a shared folder the others of the group keep their access. A new group can take rights
+    // away, so these come last.
+    if (fchown(file, -1, old.st_gid) != 0) errno = 0;
+    fchmod(file, old.st_mode & 07777);
+  }
   return fdopen(file, mode);
 }
 
