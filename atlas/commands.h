@@ -52,8 +52,10 @@ class VolumeCommands : public ImageCommands {
                       const std::string &years, const std::string &iterations,
                       const std::string &weight) {
     std::vector<std::string> registered;
-    for (int u = 1; u <= count; u++)
+    for (int u = 1; u <= count; u++) {
       registered.push_back(series + "0" + std::to_string(u) + "_qmv.img.iso_y1");
+      remove(registered.back().c_str());  // of an earlier run
+    }
     run({{program, series, years, side_, iterations, weight, "0.75", "0", "0.58", "0.58", "0", "1",
           "1", "1"},
          registered});

@@ -6,7 +6,8 @@ int main(int argc, char **argv) {
   const AlignmentArguments arguments(argc, argv);
   ImageCommands commands;
   guarded({}, [&] { alignImages(arguments, {"../flirt_old", false, false}, commands); });
-  for (int i = 0; i < arguments.images; i++)
+  // The list may name images of these very names: they are replaced only when all are ready.
+  for (int i = 0; i < arguments.images && commands.exitStatus() == 0; i++)
     commands.copyPair("Affine_Atlas" + std::to_string(i + 1) + "_M", "Img" + std::to_string(i));
   return commands.exitStatus();
 }

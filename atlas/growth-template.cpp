@@ -196,10 +196,8 @@ void GrowthTemplate::makeFinalAtlases() {
       remove((warpedScan(u, i) + ".img").c_str());
   std::vector<std::string> command = {POLISH, settings_.iterations, settings_.years};
   command.insert(command.end(), settings_.ageTexts.begin(), settings_.ageTexts.end());
-  std::vector<std::string> results;
-  for (const std::string &age : settings_.ageTexts)
-    for (const std::string &file : pairOf(age + "Atlas")) results.push_back(file);
-  commands_.run({command, results});
+  // It answers for the atlas of every age: when one fails, the others stay.
+  commands_.run({command});
 }
 
 }  // namespace

@@ -26,7 +26,9 @@ int main(int argc, char **argv) {
     for (int i = 0; i < count; i++) file.print("%s\n", header(i).c_str());
     file.close();
     const std::string mean = quick ? "CurrentMeanImage" : "mean_output_reg";
-    for (const std::string &file : pairOf(mean)) remove(file.c_str());  // another age's
+    // The mean of another age, and the atlas of an earlier run.
+    for (const std::string &image : {mean, age + "Atlas"})
+      for (const std::string &file : pairOf(image)) remove(file.c_str());
     const bool worked = commands.run(
         {quick ? std::vector<std::string>{"population-mean-demons", std::to_string(count), list,
                                           "15", "10", "5", "2", "1"}

@@ -15,6 +15,7 @@
 #include <map>
 
 #include "lib/program/files.h"
+#include "lib/program/leftovers.h"
 
 namespace fs = std::filesystem;
 
@@ -171,10 +172,12 @@ class PartFolder {
     if (!fs::create_directory(folder_, error))
       itkGenericExceptionMacro(<< name.string() << ": "
                                << (error ? error.message() : folder_.string() + " is in the way"));
+    removeAtEnd(folder_);
   }
   ~PartFolder() {
     std::error_code ignored;
     fs::remove_all(folder_, ignored);
+    forgetLeftover(folder_);
   }
 
   std::string newName() const { return folder_ / name_.filename(); }

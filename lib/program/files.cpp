@@ -12,9 +12,10 @@
 #include <filesystem>
 #include <map>
 #include <mutex>
-#include <set>
 #include <utility>
 #include <vector>
+
+#include "lib/program/leftovers.h"
 
 namespace {
 
@@ -120,27 +121,6 @@ std::string fileBehindLinks(const std::string &path) {
 
 namespace {
 
-// What is not complete when the program ends must not stay.
-class Parts {
- public:
-  ~Parts() {
-    for (const std::string &part : parts_) unlink(part.c_str());
-  }
-  void add(const std::string &part) {
-    const std::lock_guard<std::mutex> lock(mutex_);
-    parts_.insert(part);
-  }
-  void forget(const std::string &part) {
-    const std::lock_guard<std::mutex> lock(mutex_);
-    parts_.erase(part);
-  }
-
- private:
-  std::mutex mutex_;
-  std::set<std::string> parts_;
-};
-Parts parts;
-
 // A new file beside the one to be replaced, with its rights. Null where that cannot be: the file is
 // a pipe or a device, has further names, or its folder takes no new files.
 FILE *openPart(const std::string &path, const char *mode, std::string &part) {
@@ -157,8 +137,13 @@ FILE *openPart(const std::string &path, const char *mode, std::string &part) {
     if (errno == ENOSPC || errno == EDQUOT) failWithSystemMessage(path);
     return nullptr;
   }
-  parts.add(part);
-  if (exists) fchmod(file, old.st_mode & 07777);
+  removeAtEnd(part);
+  if (exists) {
+    // In a shared folder the others of the group keep their access. A new group can take rights
+    // away, so these come last.
+    if (fchown(file, -1, old.st_gid) != 0) errno = 0;
+    fchmod(file, old.st_mode & 07777);
+  }
   return fdopen(file, mode);
 }
 
@@ -189,7 +174,7 @@ void OutputFile::close() {
   if (fclose(stream) != 0) abandon();
   if (part_.empty()) return;
   if (rename(part_.c_str(), fileBehindLinks(path_).c_str()) != 0) abandon();
-  parts.forget(part_);
+  forgetLeftover(part_);
 }
 
 void OutputFile::abandon() {

@@ -4,39 +4,22 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <set>
 #include <system_error>
 
 #include "lib/program/fail.h"
+#include "lib/program/leftovers.h"
 
 namespace fs = std::filesystem;
 
-namespace {
-
-struct Leftovers {
-  std::set<std::string> folders;
-  ~Leftovers() {
-    std::error_code ignored;
-    for (const std::string &folder : folders) fs::remove_all(folder, ignored);
-  }
-};
-
-Leftovers &leftovers() {
-  static Leftovers all;
-  return all;
-}
-
-}  // namespace
-
 ScratchFolder::ScratchFolder(const std::string &purpose) : path_(purpose + "-XXXXXX") {
   if (!mkdtemp(path_.data())) fail("%s: %s", path_.c_str(), strerror(errno));
-  leftovers().folders.insert(path_);
+  removeAtEnd(path_);
 }
 
 ScratchFolder::~ScratchFolder() {
   std::error_code ignored;
   fs::remove_all(path_, ignored);
-  leftovers().folders.erase(path_);
+  forgetLeftover(path_);
 }
 
 void handOverFiles(const std::string &folder) {

@@ -205,6 +205,22 @@ TEST_F(GrowthCommands, EverySubjectNeedsItsOwnFields) {
   EXPECT_EQ(log.find("cohort-series-warp"), std::string::npos);
 }
 
+// Each of them leaves the other's results alone, and no older ones.
+TEST_F(GrowthCommands, AFailureTakesOnlyWhatItConcerns) {
+  makeStudy("70 73");
+  for (const char *file : {"70Atlas.img", "4DAtlas001_qmv.img.iso_y1"}) writeText(file, "old");
+  standIns.failOn("template-polish-step");
+  EXPECT_EQ(run("growth-template-driver", arguments()).status, 1);
+  EXPECT_TRUE(exists("70Atlas.img"));
+  EXPECT_FALSE(exists("4DAtlas001_qmv.img.iso_y1"));
+
+  writeText("72Atlas.img", "old");
+  standIns.failOn("72RF.txt");
+  EXPECT_EQ(run("template-polish-step", {"0", "1", "72"}).status, 1);
+  EXPECT_TRUE(exists("70Atlas.img"));
+  EXPECT_FALSE(exists("72Atlas.img"));
+}
+
 TEST_F(GrowthCommands, StartNothingOnBadInput) {
   const auto expectMessage = [&](const Words &words, const std::string &message) {
     const Outcome outcome = run("growth-template-driver", words);

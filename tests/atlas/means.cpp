@@ -214,6 +214,14 @@ TEST_F(AtlasMeans, AlignmentNumbersImagesFromZero) {
   expectImageOf("Img0.img", 1);
   expectImageOf("Img1.hdr", 2);
 
+  // Its own results can be its images.
+  writeText("own", "Img0.hdr\nImg1.hdr");
+  standIns.workAndLogTo("log");
+  standIns.failOn("Atlas2_M.img|-omat");
+  EXPECT_EQ(run("equalize-twelve-dof", {"2", "own", "0", "0", "0", "0", "1"}).status, 1);
+  expectImageOf("Img1.hdr", 2);
+  standIns.failOn("nothing");
+
   const struct {
     const char *program, *count, *message;
   } problems[] = {{"equalize-twelve-dof", "4", "list: 3 entries in place of 4"},

@@ -2,9 +2,11 @@
 
 #include <sys/stat.h>
 
+#include <csignal>
 #include <filesystem>
 #include <sstream>
 
+#include "lib/program/files.h"
 #include "lib/program/scratch_folder.h"
 #include "tests/support/support.h"
 
@@ -156,4 +158,23 @@ TEST(ScratchFolder, GoesWhenTheProgramEndsEarly) {
   EXPECT_TRUE(std::filesystem::is_empty("."));
   EXPECT_EQ(work(false).status, 0);
   EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"result", "new"}}));
+}
+
+// Ctrl-C, too, leaves nothing half-written, and the shell sees that it was Ctrl-C.
+TEST(Leftovers, GoWhenTheProgramIsStopped) {
+  for (int signal : {SIGINT, SIGTERM, SIGHUP}) {
+    WorkingFolder folder;
+    writeText("result", "old");
+    const Outcome outcome = runHere([=] {
+      const ScratchFolder scratch("part");
+      std::filesystem::create_directory(scratch.path() + "/below");
+      writeText(scratch.path() + "/below/file", "new");
+      OutputFile file("result");
+      file.print("half");
+      raise(signal);
+    });
+    EXPECT_EQ(outcome.status, 128 + signal);
+    EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"result", "old"}}));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 1);
+  }
 }
