@@ -10,8 +10,8 @@
 
 namespace {
 
-// A cross, not the cube that the routine for fields of this name gives, as far as it reaches within
-// the mask. Thick slices put several of its entries on one voxel, thin ones leave gaps.
+// A cross, as far as it reaches within the mask; the library's routine of this name gives a cube.
+// Thick slices put several of its entries on one voxel, thin ones leave gaps.
 std::vector<Ivector3d> calculate_hood_byIncreasingRadius(const Mask &mask, int radius,
                                                          float sliceScale) {
   const double longest =

@@ -24,7 +24,7 @@ struct Settings {
 };
 
 // The sizes of the volumes do not matter. What a file lacks of `count` voxels is 0.
-std::vector<unsigned char> readVoxels(const std::string &path, size_t count) {
+std::vector<unsigned char> voxelsOf(const std::string &path, size_t count) {
   InputFile file(path);
   std::vector<unsigned char> voxels(count);
   readVoxels(file, voxels.data(), count);
@@ -65,10 +65,10 @@ int main(int argc, char **argv) {
 
   const size_t voxels = InputFile(argv[1]).length();
   if (voxels == 0) fail("%s: the file is empty", argv[1]);
-  const auto a = readVoxels(argv[1], voxels), b = readVoxels(argv[2], voxels);
+  const auto a = voxelsOf(argv[1], voxels), b = voxelsOf(argv[2], voxels);
   std::vector<unsigned char> labels;
   if (!settings.model.empty()) {
-    labels = readVoxels(settings.model, voxels);
+    labels = voxelsOf(settings.model, voxels);
     printf("model file: %s\n", settings.model.c_str());
   }
   printf("zs=%zu\n", voxels);

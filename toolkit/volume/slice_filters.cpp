@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "lib/volume/byte_values.h"
 #include "lib/volume/voxel_value.h"
 
 namespace {
@@ -133,8 +134,7 @@ int Threshold2Bin(const float *const *in, unsigned char **out, float low, float 
 }
 
 int histogram3D(const Volume<unsigned char> &volume, float *histogram) {
-  int counts[256] = {};
-  for (unsigned char value : volume) counts[value]++;
+  const ValueCounts counts = countValues(volume);
   const int nonzero = volume.size() - counts[0];
   if (nonzero == 0) err_msg("hisogram3D: input image is ZERO.");
   histogram[0] = counts[0];
