@@ -51,7 +51,7 @@ std::vector<int> bisectionOrder(int n) {
       }
       next.push_back(placed[gap]);
     }
-    placed = next;
+    placed.swap(next);
   }
   return order;
 }

@@ -134,8 +134,10 @@ TEST(Gabor, AnglesAreRoundedButNotTheirCosine) {
 TEST(OrientedFilterEdges, FindAStepAndNothingInAConstantImage) {
   WorkingFolder folder;
   for (const bool texture : {false, true}) {
-    std::vector<std::string> arguments = {"in", "out", "-S", "256,256", "-w", "30"};
-    if (texture) arguments.push_back("-G");
+    const std::vector<std::string> more = texture ? std::vector<std::string>{"-G"}
+                                                  : std::vector<std::string>{},
+                                   arguments =
+                                       with({"in", "out", "-S", "256,256", "-w", "30"}, more);
 
     writeFile("in", Bytes(256 * 256, 90));
     EXPECT_EQ(run("oriented-filter-edges", arguments).status, 0);
