@@ -6,6 +6,7 @@
 #include "lib/mesh/triangle_samples.h"
 #include "lib/numeric/vector_geometry.h"
 #include "lib/program/command_line.h"
+#include "lib/program/progress.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/box_around.h"
@@ -181,8 +182,10 @@ float measureFromEdges(const MeshVertices &mesh, const Volume<unsigned char> &ed
 
   constexpr int largest = 49;
   std::vector<float> found(PointNum);
+  Progress progress("measuring distances", PointNum);
 #pragma omp parallel for schedule(dynamic, 64)
   for (int n = 0; n < PointNum; n++) {
+    progress.step();
     const Fvector3d p = {float(voxels[n].x), float(voxels[n].y), float(voxels[n].z)};
     found[n] = search.marked(p) ? 0 : search.distance(p, scales.Zscale, largest, 3);
   }
