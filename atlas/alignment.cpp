@@ -4,6 +4,7 @@
 #include "lib/image/float_image.h"
 #include "lib/program/arguments.h"
 #include "lib/program/fail.h"
+#include "lib/program/files.h"
 
 AlignmentArguments::AlignmentArguments(int argc, char **argv) {
   readLabelledArguments(argc, argv, "Parameter Error!",
@@ -24,6 +25,14 @@ void alignImages(const AlignmentArguments &arguments, const AlignmentRules &rule
   if (count == 0) fail("%s: it names no image", arguments.list.c_str());
   const auto matched = [](int i) { return "Atlas" + std::to_string(i) + "_M"; };
   const auto aligned = [&](int i) { return "Affine_" + matched(i); };
+
+  std::vector<std::string> inputs = names, results = {"AffineList.txt", "UpdateList.txt"};
+  inputs.push_back(arguments.list);
+  std::vector<std::string> images = rules.results;
+  for (int i = 1; i <= count; i++) images.insert(images.end(), {matched(i), aligned(i)});
+  for (const std::string &image : images)
+    for (const std::string &file : pairOf(image)) results.push_back(file);
+  keepInputs(inputs, results);
 
   const std::string reference = matched(1) + ".img";
   writeFloatImage(reference, readFloatImage<3>(names[0]));

@@ -15,6 +15,7 @@ struct AlignmentRules {
   const char *flirt;  // where each program has it
   bool wholeList;     // also what lies behind the number of images
   bool announces;     // every image
+  std::vector<std::string> results = {};  // what the program goes on to write, without .img
 };
 
 // Leaves the images as Affine_Atlas<i>_M and their names in AffineList.txt.

@@ -37,8 +37,7 @@ class VolumeCommands : public ImageCommands {
   }
   void exportBytes(const std::string &floatImage, const std::string &image) {
     const std::string output = image + ".img";
-    remove(output.c_str());  // of an earlier run
-    run({{"scaled-8bit-export", floatImage, output, "-d", side_ + "," + side_}});
+    run({{"scaled-8bit-export", floatImage, output, "-d", side_ + "," + side_}, {output}});
     writeHeader(image);
   }
   // A point is moved by the second field, then by the first.
@@ -51,14 +50,15 @@ class VolumeCommands : public ImageCommands {
   void registerSeries(const std::string &program, const std::string &series, int count,
                       const std::string &years, const std::string &iterations,
                       const std::string &weight) {
-    std::vector<std::string> registered;
+    std::vector<std::string> images, registered;
     for (int u = 1; u <= count; u++) {
-      registered.push_back(series + "0" + std::to_string(u) + "_qmv.img.iso_y1");
-      remove(registered.back().c_str());  // of an earlier run
+      images.push_back(series + "0" + std::to_string(u) + "_qmv.img");
+      registered.push_back(images.back() + ".iso_y1");
     }
     run({{program, series, years, side_, iterations, weight, "0.75", "0", "0.58", "0.58", "0", "1",
           "1", "1"},
-         registered});
+         registered,
+         images});
   }
 
  private:

@@ -10,9 +10,13 @@ namespace {
 
 constexpr bool splines = SPLINES;
 
+std::string meanOf(int pass) {
+  return "AVG_Iter" + std::to_string(pass + 1);
+}
+
 // Averages the listed images into the current mean.
 void renewMean(const std::string &list, int pass, ImageCommands &commands) {
-  const std::string mean = "AVG_Iter" + std::to_string(pass + 1) + ".img";
+  const std::string mean = meanOf(pass) + ".img";
   if (!commands.run({{"mean-volume-list", list, mean}, {mean}})) exit(commands.exitStatus());
   writeFloatImage("CurrentMeanImage.hdr", readFloatImage<3>(mean));
 }
@@ -29,7 +33,10 @@ void registerBySplines(int images, ImageCommands &commands) {
 }
 
 void makeMean(const AlignmentArguments &arguments, ImageCommands &commands) {
-  alignImages(arguments, {splines ? "flirt" : "./flirt", splines, true}, commands);
+  std::vector<std::string> results = {"CurrentMeanImage", "result.0"};
+  for (int i = 1; i <= arguments.images; i++) results.push_back("Aligned_Atlas" + std::to_string(i));
+  for (int pass = 0; pass <= arguments.refinements; pass++) results.push_back(meanOf(pass));
+  alignImages(arguments, {splines ? "flirt" : "./flirt", splines, true, results}, commands);
   renewMean("AffineList.txt", 0, commands);
   puts("After Getting the Current GroupMean Image");
 

@@ -26,13 +26,11 @@ int main(int argc, char **argv) {
     for (int i = 0; i < count; i++) file.print("%s\n", header(i).c_str());
     file.close();
     const std::string mean = quick ? "CurrentMeanImage" : "mean_output_reg";
-    // The mean of another age, and the atlas of an earlier run.
-    for (const std::string &image : {mean, age + "Atlas"})
-      for (const std::string &file : pairOf(image)) remove(file.c_str());
     const bool worked = commands.run(
         {quick ? std::vector<std::string>{"population-mean-demons", std::to_string(count), list,
                                           "15", "10", "5", "2", "1"}
-               : std::vector<std::string>{"ZORVAN_command", "-f", list}});
+               : std::vector<std::string>{"ZORVAN_command", "-f", list},
+         pairOf(mean)});
     if (worked && total > 0) commands.copyPair(mean, age + "Atlas");
   }
   return commands.exitStatus();

@@ -17,55 +17,23 @@ std::string headerOf(const std::string &image) {
   return fs::path(image).replace_extension(".hdr");
 }
 
-// Where the programs are started and meet in files. It lies as deep in the scratch folder as the
-// working folder lies below the root, so that names beginning with .. have their place, too.
-class Workshop {
- public:
-  Workshop() : path_(scratch_.path() / fs::current_path().relative_path()) {
-    fs::create_directories(path_);
-  }
-  const std::string &path() const { return path_; }
-
-  // Lets an image's relative name lead to it from here: a link stands where the way leaves the
-  // folders around this one.
-  void admit(const std::string &image) {
-    for (const fs::path name : {image, headerOf(image)}) {
-      fs::path here = fs::current_path(), there = path_;
-      for (const fs::path &part : name.is_relative() ? name : "") {
-        if (part == ".") continue;
-        if (part == "..") {
-          if (!here.has_relative_path()) continue;  // the root has nothing above it
-          here = here.parent_path();
-          there = there.parent_path();
-          continue;
-        }
-        here /= part;
-        there /= part;
-        const fs::file_status status = fs::symlink_status(there);
-        if (!fs::exists(status)) fs::create_symlink(here, there);
-        if (!fs::is_directory(status)) break;
-      }
-    }
-  }
-
- private:
-  const ScratchFolder scratch_{"registration"};
-  const std::string path_;
-};
-
 struct Failure {};  // it has been told
 
-// The programs for one atlas, by templates of their commands and files.
+// The programs for one atlas, by templates of their commands and files. They are started in a folder
+// that holds only what they make.
 class AtlasPrograms {
  public:
   AtlasPrograms(const std::string &folder, const Values &values)
-      : folder_(folder), values_(values), commands_(folder) {}
+      : folder_(folder), values_(values), fromFolder_(values), commands_(folder) {
+    for (const char *image : {"target", "image", "labels"})
+      fromFolder_[image] = fs::absolute(values.at(image));
+  }
 
-  // The line end follows the command as it is printed.
+  // Commands are printed with the images' names as they were given, and this line end.
   void run(const std::string &words, const std::string &makes, const char *lineEnd = "\n") {
-    const Command command = {fillWords(words, values_), fillWords(makes, values_)};
-    printf("%s%s", commandText(command.words).c_str(), lineEnd);
-    if (!commands_.run(command)) throw Failure();
+    printf("%s%s", commandText(fillWords(words, values_)).c_str(), lineEnd);
+    if (!commands_.run({fillWords(words, fromFolder_), fillWords(makes, values_)}))
+      throw Failure();
   }
 
   std::string path(const std::string &file) const {
@@ -90,6 +58,7 @@ class AtlasPrograms {
  private:
   const std::string folder_;
   const Values values_;
+  Values fromFolder_;
   CommandSequence commands_;
 };
 
@@ -198,15 +167,12 @@ void registerAtlases(const FusionSettings &settings, const Atlas &target,
                      const std::string &programFolder, std::vector<Atlas> &atlases) {
   if (!settings.NeedLinearReg) return;
   try {
-    Workshop workshop;
-    workshop.admit(target.imageName);
-    for (const Atlas &atlas : atlases)
-      for (const std::string &image : {atlas.imageName, atlas.labelName}) workshop.admit(image);
-    registerLinearly(target, workshop.path(), atlases);
+    ScratchFolder scratch("registration");
+    registerLinearly(target, scratch.path(), atlases);
     if (settings.NeedDeformableReg)
-      registerDeformably(settings, target, workshop.path(), programFolder, atlases);
-    handOverFiles(workshop.path());
-  } catch (const fs::filesystem_error &error) {
+      registerDeformably(settings, target, scratch.path(), programFolder, atlases);
+    scratch.handOver();
+  } catch (const std::runtime_error &error) {
     fail("%s", error.what());
   }
   if (!settings.NeedDeformableReg || !settings.SaveRegResult) return;

@@ -161,6 +161,20 @@ void readInput(int atlas_id, FusionRun &run) {
         run.target.labelName.c_str());
 }
 
+// Atlases may be what an earlier run has left.
+void keepAtlases(const FusionRun &run, bool iterates) {
+  const FusionSettings &s = run.settings;
+  std::vector<std::string> inputs = {run.target.imageName, run.target.labelName}, results;
+  for (const Atlas &atlas : run.atlases)
+    inputs.insert(inputs.end(), {atlas.imageName, atlas.labelName});
+  for (int i = 1; s.SaveRegResult && s.NeedDeformableReg && i < s.AtlasNum; i++)
+    for (const char *name : {"_DeformRegResult_", "_DeformRegResult_Label_"})
+      results.push_back(name + std::to_string(i) + ".img");
+  for (int i = 1; iterates && i <= s.TotalIter; i++)
+    results.push_back("IntermediateResult-" + std::to_string(i) + ".img");
+  keepInputs(inputs, results);
+}
+
 void closeLabels(FusionRun &run) {
   puts("Doing the closing...");
   const int radius = run.settings.ClosingRadius;
@@ -246,6 +260,7 @@ FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
 
   printf("the radius for closing is %d\n", s.ClosingRadius);
   readInput(atlas_id, run);
+  keepAtlases(run, methods.empty());
   OutputFile(run.reportName).close();  // an earlier run's report must not pass for this one's
   printf("totally %d ROIs\n", run.classes.count());
   for (int m = 1; m < run.classes.count(); m++) printf("#%d--->%d\n", m + 1, run.classes.labels[m]);

@@ -1,5 +1,7 @@
 // Aligns the treatment scans to the planning scan by their bones. Built for MetaImage scans, which
 // are converted for the time of their resampling, and for Analyze scans.
+#include <fstream>
+
 #include "lib/program/fail.h"
 #include "lib/program/files.h"
 #include "patch-vote/subject_images.h"
@@ -38,12 +40,25 @@ void requireNoPairs(int count) {
     }
 }
 
+// Its pair stays, and every run makes it anew.
+void requireOwnVoxels(const std::string &planningScan, const std::string &pairImage) {
+  std::ifstream scan(planningScan);
+  std::string line;
+  while (std::getline(scan, line) && line.find("ElementDataFile") != 0) continue;
+  if (line.find(pairImage) != std::string::npos)
+    fail("%s: its voxels are in %s, which this run writes. Please give that file another name",
+         planningScan.c_str(), pairImage.c_str());
+}
+
 }  // namespace
 
 int main(int argc, char **argv) {
   const SubjectImages images(argc, argv,
                              "Current Subject ID: \nTotal Number of Imgaes for this Subject: \n");
-  if (converts) requireNoPairs(images.number);
+  if (converts) {
+    requireNoPairs(images.number);
+    requireOwnVoxels("img1.mhd", "img1.img");
+  }
   const Loop treatments = images.treatments();
   std::vector<Step> steps = {
       {heading("Binary Thresholding"),

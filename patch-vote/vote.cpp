@@ -128,7 +128,7 @@ std::vector<Cut> listCuts(const VoteSettings &vote, int sliceCount) {
 // side by side may cut them, too, and read them while they are replaced.
 void cutSlices(const VoteSettings &vote, int sliceCount) {
   const std::vector<Cut> cuts = listCuts(vote, sliceCount);
-  const ScratchFolder folder("slices");
+  ScratchFolder folder("slices");
   const auto newSlice = [&](const Cut &cut) { return folder.path() + "/" + cut.slice; };
   Progress progress("cutting slices", cuts.size());
   bool failed = false;
@@ -151,7 +151,7 @@ void cutSlices(const VoteSettings &vote, int sliceCount) {
   for (const Cut &cut : cuts)
     if (!canOpen(newSlice(cut)))
       fail("%s has left no %s", vote.extractor.c_str(), cut.slice.c_str());
-  handOverFiles(folder.path());
+  folder.handOver();
 }
 
 void announce(const std::string &line) {

@@ -14,35 +14,32 @@ const std::string infoFile = "infofile000", mixedLandmarks = "mixedlands000",
                   convertedLandmarks = "temporary000", splitSources = "separatelands1000",
                   splitTargets = "separatelands2000";
 
-void removeFiles(std::initializer_list<std::string> paths) {
-  for (const std::string &path : paths) remove(path.c_str());
-}
-
 // The outside programs' status tells nothing, only what they leave.
-void requireFrom(const char *program, const std::string &path) {
-  if (!canOpen(path)) fail("%s: %s has not written it", path.c_str(), program);
+void requireFrom(const char *program, const std::string &path, const ExpectedFile &file) {
+  if (!file.isNew()) fail("%s: %s has not written it", path.c_str(), program);
 }
 
 void placeLandmarks(const Settings &s) {
   puts("Please provide landmarks");
-  removeFiles({mixedLandmarks, convertedLandmarks});
+  const ExpectedFile mixed(mixedLandmarks), converted(convertedLandmarks);
   OutputFile info(infoFile);
   info.print("%s\n%d\n%s\n0\n%s\ndummy\n", s.input.c_str(), s.talairach / 2, s.target.c_str(),
              mixedLandmarks.c_str());
   info.close();
   startProgram({"error", "-" + infoFile});
+  requireFrom("error", mixedLandmarks, mixed);
   startProgram({"brelt_to_lands", mixedLandmarks, convertedLandmarks});
-  requireFrom("brelt_to_lands", convertedLandmarks);
+  requireFrom("brelt_to_lands", convertedLandmarks, converted);
   rename(convertedLandmarks.c_str(), mixedLandmarks.c_str());
 }
 
 // Leaves the two ends of the placed landmarks in the split files.
 void splitLandmarks(const Settings &s) {
-  removeFiles({splitSources, splitTargets});
+  const ExpectedFile sources(splitSources), targets(splitTargets);
   startProgram(
       {"split_markers", mixedLandmarks, splitSources, splitTargets, std::to_string(s.window)});
-  requireFrom("split_markers", splitSources);
-  requireFrom("split_markers", splitTargets);
+  requireFrom("split_markers", splitSources, sources);
+  requireFrom("split_markers", splitTargets, targets);
 }
 
 // The placed points, if there are any, followed by those of the point file.
@@ -81,7 +78,8 @@ std::vector<Landmark> readLandmarks(const Settings &s) {
          s.sourcePoints.c_str());
   printf("Total number of corresponding points: %d\nDONE\n", count);
   puts("READING CORRESPONDENCE FILES...DONE");
-  if (s.placeLandmarks) removeFiles({infoFile, splitSources, splitTargets});
+  if (s.placeLandmarks)
+    for (const std::string &path : {infoFile, splitSources, splitTargets}) remove(path.c_str());
 
   std::vector<Landmark> landmarks;
   for (int n = 0; n < count; n++) {

@@ -14,8 +14,7 @@
 #include <fstream>
 #include <map>
 
-#include "lib/program/files.h"
-#include "lib/program/leftovers.h"
+#include "lib/program/scratch_folder.h"
 
 namespace fs = std::filesystem;
 
@@ -152,6 +151,31 @@ void requireComplete(const std::string &name, const itk::ImageIOBase &form) {
   if (!complete) itkGenericExceptionMacro(<< name << ": the file ends too early");
 }
 
+// The writers of the other forms report success, too, when the disk is full or the form has no room
+// for such voxels. So what they have written is read again.
+void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
+  const itk::ImageIOBase::Pointer form = readImageHeader(name);
+  if (dynamic_cast<itk::MetaImageIO *>(form.GetPointer()) ||
+      dynamic_cast<itk::NiftiImageIO *>(form.GetPointer()))
+    return requireComplete(name, *form);
+  std::vector<char> found(bytes);
+  bool isWhole = false;
+  if (!form) {
+    // ITK does not read .nia files, in which a text stands before the voxels.
+    const size_t length = fs::file_size(name);
+    isWhole = length > bytes && readAt(name, length - bytes, found.data(), bytes);
+  } else if (size_t(form->GetImageSizeInBytes()) == bytes) {
+    itk::ImageIORegion region(form->GetNumberOfDimensions());
+    for (unsigned d = 0; d < region.GetImageDimension(); d++)
+      region.SetSize(d, form->GetDimensions(d));
+    form->SetIORegion(region);
+    form->Read(found.data());
+    isWhole = true;
+  }
+  if (!isWhole || memcmp(found.data(), voxels, bytes) != 0)
+    itkGenericExceptionMacro(<< name << ": the file does not hold what was written");
+}
+
 // Grey values may come from colours; a vector's components must all be there and mean the same.
 template <class Image>
 void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
@@ -161,34 +185,6 @@ void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
     itkGenericExceptionMacro(<< name << ": " << form.GetNumberOfComponents()
                              << " components a voxel in place of " << wanted);
 }
-
-// A folder beside an image, in which the files of the new one get the names they will have: headers
-// name the file of their voxels.
-class PartFolder {
- public:
-  explicit PartFolder(const fs::path &name)
-      : name_(name), folder_(fileBehindLinks(name) + ".part-" + std::to_string(getpid())) {
-    std::error_code error;
-    if (!fs::create_directory(folder_, error))
-      itkGenericExceptionMacro(<< name.string() << ": "
-                               << (error ? error.message() : folder_.string() + " is in the way"));
-    removeAtEnd(folder_);
-  }
-  ~PartFolder() {
-    std::error_code ignored;
-    fs::remove_all(folder_, ignored);
-    forgetLeftover(folder_);
-  }
-
-  std::string newName() const { return folder_ / name_.filename(); }
-  void moveIntoPlace() const {
-    for (const auto &file : fs::directory_iterator(folder_))
-      fs::rename(file, fileBehindLinks(name_.parent_path() / file.path().filename()));
-  }
-
- private:
-  const fs::path name_, folder_;
-};
 
 }  // namespace
 
@@ -220,23 +216,23 @@ typename Image::Pointer readImage(const std::string &name) {
 
 template <class Image>
 void writeImageFile(const std::string &name, const Image &image, Voxels voxels) {
-  const auto writer = itk::ImageFileWriter<Image>::New();
+  auto writer = itk::ImageFileWriter<Image>::New();
   writer->SetInput(&image);
   writer->SetUseCompression(voxels == Voxels::compressed || fs::path(name).extension() == ".gz");
-  const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::WriteMode);
-  if (form) writer->SetImageIO(form);
-  const std::string folder = fs::path(name).parent_path() / ".";
-  if (!form ||
-      (fs::exists(name) && (!fs::is_regular_file(name) || access(folder.c_str(), W_OK) != 0))) {
-    // A pipe or a device, a folder that takes no new files, or a name with which ITK finds fault.
+  writer->SetImageIO(chooseForm(name, itk::IOFileModeEnum::WriteMode));
+  if (!writer->GetImageIO() || (fs::exists(name) && !fs::is_regular_file(name))) {
+    // A pipe or a device, or a name with which ITK finds fault.
     writer->SetFileName(name);
     return writer->Update();
   }
-  const PartFolder part(name);
-  writer->SetFileName(part.newName());
+  // There the files have the names that they will have: headers name the file of their voxels.
+  PartFolder part(name);
+  writer->SetFileName(part.newFile());
   writer->Update();
-  requireComplete(part.newName(), *form);
-  part.moveIntoPlace();
+  const size_t bytes = writer->GetImageIO()->GetImageSizeInBytes();
+  writer = nullptr;  // some forms are written to the end only now
+  requireWritten(part.newFile(), image.GetBufferPointer(), bytes);
+  part.handOver();
 }
 
 // Compiled here once, since that takes seconds each. A new image type gets a line of its own.

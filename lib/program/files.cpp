@@ -15,8 +15,6 @@
 #include <utility>
 #include <vector>
 
-#include "lib/program/leftovers.h"
-
 namespace {
 
 [[noreturn]] void failWithSystemMessage(const std::string &path) {
@@ -73,18 +71,28 @@ FILE *myopen(const std::string &path, const char *mode) {
 }
 
 bool canOpen(const std::string &path, const char *mode) {
-  // Whoever reads a pipe takes the first closing for the end.
-  if (mode[0] != 'r' && isPipe(path)) return access(path.c_str(), W_OK) == 0;
-  const bool isNew = mode[0] != 'r' && access(path.c_str(), F_OK) != 0;
-  FILE *stream = openFile(path, mode);
-  const bool opened = stream && fclose(stream) == 0;
-  // What was made by asking would pass for an empty result when the program fails later.
-  if (stream && isNew) unlink(fileBehindLinks(path).c_str());
-  return opened;
+  if (mode[0] == 'r') {
+    FILE *stream = openFile(path, mode);
+    return stream && fclose(stream) == 0;
+  }
+  const std::filesystem::path target = fileBehindLinks(path);
+  std::error_code error;
+  if (std::filesystem::exists(target, error))
+    return !std::filesystem::is_directory(target) && access(target.c_str(), W_OK) == 0;
+  return access((target.parent_path() / ".").c_str(), W_OK) == 0;
 }
 
 void announceOpenFailure(const std::string &path, const char *mode, const std::string &notice) {
   if (!canOpen(path, mode)) fputs(notice.c_str(), stdout);
+}
+
+void keepInputs(const std::vector<std::string> &inputs, const std::vector<std::string> &results) {
+  std::error_code error;
+  for (const std::string &input : inputs)
+    for (const std::string &result : results)
+      if (std::filesystem::equivalent(input, result, error))
+        fail("%s: this run itself writes %s. Please give the input another name", input.c_str(),
+             result.c_str());
 }
 
 InputFile::InputFile(const std::string &path) : path_(path), stream_(myopen(path, "rb")) {
@@ -107,58 +115,25 @@ size_t InputFile::read(void *data, size_t bytes) {
   return count;
 }
 
-std::string fileBehindLinks(const std::string &path) {
-  namespace fs = std::filesystem;
-  fs::path target = path;
-  std::error_code error;
-  // The links in /proc stand for what is open already, such as standard output.
-  for (int links = 0;
-       links < 40 && fs::is_symlink(target, error) && target.native().compare(0, 6, "/proc/") != 0;
-       links++)
-    target = target.parent_path() / fs::read_symlink(target, error);
-  return target;
-}
-
-namespace {
-
-// A new file beside the one to be replaced, with its rights. Null where that cannot be: the file is
-// a pipe or a device, has further names, or its folder takes no new files.
-FILE *openPart(const std::string &path, const char *mode, std::string &part) {
-  if (mode[0] != 'w') return nullptr;
-  const std::string target = fileBehindLinks(path);
-  struct stat old;
-  const bool exists = stat(target.c_str(), &old) == 0;
-  if (exists && (!S_ISREG(old.st_mode) || old.st_nlink > 1 || access(target.c_str(), W_OK) != 0))
-    return nullptr;
-  part = target + ".part-" + std::to_string(getpid());
-  const int file = open(part.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-  if (file == -1) {
-    // To write over the old file would lose it.
-    if (errno == ENOSPC || errno == EDQUOT) failWithSystemMessage(path);
-    return nullptr;
-  }
-  removeAtEnd(part);
-  if (exists) {
-    // In a shared folder the others of the group keep their access. A new group can take rights
-    // away, so these come last.
-    if (fchown(file, -1, old.st_gid) != 0) errno = 0;
-    fchmod(file, old.st_mode & 07777);
-  }
-  return fdopen(file, mode);
-}
-
-}  // namespace
-
 OutputFile::OutputFile(const std::string &path, const char *mode, const char *complaint)
-    : path_(path), stream_(openPart(path, mode, part_)), complaint_(complaint) {
-  if (stream_) return;
-  part_.clear();
-  stream_ = myopen(path, mode);
-  if (mode[0] == 'a' && fseeko(stream_, 0, SEEK_END) == 0) keep_ = ftello(stream_);
+    : path_(path), complaint_(complaint) {
+  struct stat status;
+  if (mode[0] == 'w' && (stat(path.c_str(), &status) != 0 || S_ISREG(status.st_mode))) {
+    try {
+      part_.emplace(path);
+    } catch (const std::runtime_error &error) {
+      fail("%s", error.what());
+    }
+    stream_ = myopen(part_->newFile(), mode);
+  } else {
+    stream_ = myopen(path, mode);
+    if (mode[0] == 'a' && fseeko(stream_, 0, SEEK_END) == 0) keep_ = ftello(stream_);
+  }
 }
 
 OutputFile::~OutputFile() {
-  if (stream_) close();
+  // After an exception what is there is not all.
+  if (stream_) std::uncaught_exceptions() ? drop() : close();
 }
 
 void OutputFile::print(const char *format, ...) {
@@ -170,23 +145,28 @@ void OutputFile::print(const char *format, ...) {
 }
 
 void OutputFile::close() {
-  FILE *stream = std::exchange(stream_, nullptr);
-  if (fclose(stream) != 0) abandon();
-  if (part_.empty()) return;
-  if (rename(part_.c_str(), fileBehindLinks(path_).c_str()) != 0) abandon();
-  forgetLeftover(part_);
+  if (fclose(std::exchange(stream_, nullptr)) != 0) abandon();
+  try {
+    if (part_) part_->handOver();
+  } catch (const std::runtime_error &error) {
+    abandon(error.what());
+  }
 }
 
-void OutputFile::abandon() {
-  const int error = errno;
+void OutputFile::drop() {
+  fclose(std::exchange(stream_, nullptr));
+  part_.reset();
+}
+
+void OutputFile::abandon(std::string reason) {
+  if (reason.empty()) reason = path_ + ": " + strerror(errno);
   // What is still in the buffer must not follow at the program's end.
   if (stream_) fclose(std::exchange(stream_, nullptr));
   struct stat status;
-  if (part_.empty() && stat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode)) {
+  if (!part_ && stat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode)) {
     // A log keeps the entries it had.
     if (keep_ == 0 || truncate(path_.c_str(), keep_) != 0) unlink(path_.c_str());
   }
   fputs(complaint_, stdout);
-  errno = error;
-  failWithSystemMessage(path_);
+  fail("%s", reason.c_str());
 }

@@ -4,10 +4,12 @@
 #pragma once
 
 #include <cstdio>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "lib/program/fail.h"
+#include "lib/program/scratch_folder.h"
 
 // Never returns a failed stream.
 FILE *myopen(const std::string &path, const char *mode);
@@ -18,6 +20,9 @@ bool canOpen(const std::string &path, const char *mode = "r");
 
 // Prints the notice when the file cannot be opened. Opening it then names the reason.
 void announceOpenFailure(const std::string &path, const char *mode, const std::string &notice);
+
+// Ends the program when it would write over one of its own inputs, by whatever name.
+void keepInputs(const std::vector<std::string> &inputs, const std::vector<std::string> &results);
 
 class InputFile {
  public:
@@ -62,10 +67,6 @@ std::vector<T> readItems(const std::string &path) {
   return items;
 }
 
-// What is written for the time being beside the file, or the files, that it will replace: on a full
-// disk nobody loses what he had. Links stay links.
-std::string fileBehindLinks(const std::string &path);
-
 // Create it only after all input has been read: people name one file twice.
 class OutputFile {
  public:
@@ -85,12 +86,14 @@ class OutputFile {
   }
   void print(const char *format, ...) __attribute__((format(printf, 2, 3)));
   void close();
+  void drop();  // the old file stays
+  int number() const { return fileno(stream_); }
 
  private:
-  [[noreturn]] void abandon();
+  [[noreturn]] void abandon(std::string reason = "");
 
   std::string path_;
-  std::string part_;  // where the content goes until it is complete, "" for the file itself
+  std::optional<PartFolder> part_;  // none for pipes, devices and files that grow
   FILE *stream_;
   long long keep_ = 0;  // what a file that grows has held before
   const char *complaint_;

@@ -4,7 +4,6 @@
 #include <unistd.h>
 
 #include <atomic>
-#include <cerrno>
 #include <csignal>
 #include <ctime>
 
@@ -37,26 +36,34 @@ void removeFolder(const char *path) {
 
 void removeLeftovers() {
   for (Leftover *leftover = newest; leftover; leftover = leftover->next)
-    if (leftover->isThere && unlink(leftover->path.c_str()) != 0 && errno == EISDIR)
-      removeFolder(leftover->path.c_str());
+    if (leftover->isThere) removeFolder(leftover->path.c_str());
 }
+
+std::atomic<pid_t> self{0};
+std::atomic<int> holds{0}, heldSignal{0};
 
 // The signal has its usual effect afterwards: shells end their loops when a program dies of Ctrl-C.
 void stop(int signal) {
+  if (getpid() != self) _exit(128 + signal);  // a child that is about to become another program
+  if (holds > 0 && (signal == SIGINT || signal == SIGQUIT)) {
+    heldSignal = signal;
+    return;
+  }
   removeLeftovers();
+  ::signal(signal, SIG_DFL);
   raise(signal);
 }
 
-bool handleSignals() {
-  for (int signal : {SIGINT, SIGTERM, SIGHUP}) {
+void handleSignals() {
+  if (self.exchange(getpid()) == getpid()) return;
+  for (int signal :
+       {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ, SIGXCPU, SIGABRT}) {
     struct sigaction action;
     // Who ignores one, as nohup does, goes on ignoring it.
     if (sigaction(signal, nullptr, &action) != 0 || action.sa_handler != SIG_DFL) continue;
     action.sa_handler = stop;
-    action.sa_flags = SA_RESETHAND;
     sigaction(signal, &action, nullptr);
   }
-  return true;
 }
 
 struct End {
@@ -65,17 +72,25 @@ struct End {
 
 }  // namespace
 
-void removeAtEnd(const std::string &path) {
-  static const bool handled = handleSignals();
-  (void)handled;
-  Leftover *leftover = new Leftover{path, newest};
+void removeAtEnd(const std::string &folder) {
+  handleSignals();
+  Leftover *leftover = new Leftover{folder, newest};
   while (!newest.compare_exchange_weak(leftover->next, leftover)) continue;
 }
 
-void forgetLeftover(const std::string &path) {
+void forgetLeftover(const std::string &folder) {
   for (Leftover *leftover = newest; leftover; leftover = leftover->next)
-    if (leftover->isThere && leftover->path == path) {
+    if (leftover->isThere && leftover->path == folder) {
       leftover->isThere = false;
       return;
     }
+}
+
+InterruptsWait::InterruptsWait() {
+  handleSignals();
+  holds++;
+}
+
+InterruptsWait::~InterruptsWait() {
+  if (--holds == 0 && heldSignal) raise(heldSignal);
 }

@@ -1,18 +1,83 @@
 #include "lib/program/scratch_folder.h"
 
+#include <fcntl.h>
+#include <sys/sendfile.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <system_error>
+#include <vector>
 
-#include "lib/program/fail.h"
 #include "lib/program/leftovers.h"
 
 namespace fs = std::filesystem;
 
-ScratchFolder::ScratchFolder(const std::string &purpose) : path_(purpose + "-XXXXXX") {
-  if (!mkdtemp(path_.data())) fail("%s: %s", path_.c_str(), strerror(errno));
+namespace {
+
+[[noreturn]] void throwSystemError(const std::string &file) {
+  throw std::system_error(errno, std::generic_category(), file);
+}
+
+bool isReadOnly(const std::string &file) {
+  return access(file.c_str(), W_OK) != 0 && errno != ENOENT;
+}
+
+// Gives a new file the owner, the rights and the access list of the one that it is to replace.
+bool becomeLike(const std::string &old, const std::string &file) {
+  struct stat status;
+  if (stat(old.c_str(), &status) != 0) return errno == ENOENT;
+  if (status.st_nlink > 1 || chown(file.c_str(), status.st_uid, status.st_gid) != 0) return false;
+  const char *const name = "system.posix_acl_access";
+  std::vector<char> list(1 << 16);
+  const ssize_t length = getxattr(old.c_str(), name, list.data(), list.size());
+  if (length > 0 ? setxattr(file.c_str(), name, list.data(), length, 0) != 0
+                 : removexattr(file.c_str(), name) != 0 && errno != ENODATA && errno != ENOTSUP)
+    return false;
+  return chmod(file.c_str(), status.st_mode & 07777) == 0;
+}
+
+// Room is made for all of it first: from the first byte on the old content is lost.
+bool copyInto(const std::string &from, const std::string &to) {
+  const int in = open(from.c_str(), O_RDONLY | O_CLOEXEC),
+            out = open(to.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
+  struct stat source, old;
+  bool copied = in != -1 && out != -1 && fstat(in, &source) == 0 && fstat(out, &old) == 0;
+  if (copied && source.st_size > 0 && fallocate(out, 0, 0, source.st_size) != 0 &&
+      errno != EOPNOTSUPP) {
+    const int error = errno;
+    if (ftruncate(out, old.st_size) == 0) errno = error;
+    copied = false;
+  }
+  for (off_t done = 0; copied && done < source.st_size;)
+    copied = sendfile(out, in, &done, source.st_size - done) > 0;
+  copied = copied && ftruncate(out, source.st_size) == 0;
+  if (in != -1) close(in);
+  return out != -1 && close(out) == 0 && copied;
+}
+
+}  // namespace
+
+std::string fileBehindLinks(const std::string &path) {
+  fs::path target = path;
+  std::error_code error;
+  // The links in /proc stand for what is open already, such as standard output.
+  for (int links = 0;
+       links < 40 && fs::is_symlink(target, error) && target.native().compare(0, 6, "/proc/") != 0;
+       links++)
+    target = target.parent_path() / fs::read_symlink(target, error);
+  return target;
+}
+
+ScratchFolder::ScratchFolder(const std::string &name, const std::string &told,
+                             const std::string &destination)
+    : path_(name + "-XXXXXX"), destination_(destination) {
+  if (!mkdtemp(path_.data())) throwSystemError(told);
   removeAtEnd(path_);
 }
 
@@ -22,11 +87,39 @@ ScratchFolder::~ScratchFolder() {
   forgetLeftover(path_);
 }
 
-void handOverFiles(const std::string &folder) {
-  for (const fs::directory_entry &entry : fs::directory_iterator(folder)) {
-    const fs::path name = entry.path().filename();
-    if (entry.is_symlink() || !entry.is_regular_file()) continue;
-    if (rename(entry.path().c_str(), name.c_str()) != 0)
-      fail("%s: %s", name.c_str(), strerror(errno));
-  }
+void ScratchFolder::handOver() {
+  std::vector<fs::directory_entry> files;
+  for (const fs::directory_entry &entry : fs::directory_iterator(path_))
+    if (!entry.is_symlink() && entry.is_regular_file()) files.push_back(entry);
+  // The largest first: where room is lacking, no new header stands over old voxels.
+  std::sort(files.begin(), files.end(),
+            [](const auto &a, const auto &b) { return a.file_size() > b.file_size(); });
+  const auto place = [&](const fs::path &file) {
+    return fileBehindLinks(fs::path(destination_) / file.filename());
+  };
+  // From here on what is finished outlives a signal.
+  forgetLeftover(path_);
+  for (const bool asks : {true, false})
+    for (const fs::path &file : files) {
+      const std::string old = place(file);
+      if (asks ? !isReadOnly(old)
+               : (becomeLike(old, file) && rename(file.c_str(), old.c_str()) == 0) ||
+                     copyInto(file, old))
+        continue;
+      const std::string reason = strerror(errno);
+      path_.clear();
+      throw std::runtime_error(old + ": " + reason + "; the new content stays in " +
+                               file.string());
+    }
 }
+
+// Beside the old file. Where that folder takes no new files, the old ones can still be written.
+static fs::path placeForPart(const std::string &file) {
+  const fs::path old = fileBehindLinks(file), folder = old.parent_path();
+  if (isReadOnly(old)) throwSystemError(file);
+  return fs::exists(old) && isReadOnly(folder / ".") ? fs::temp_directory_path() : folder;
+}
+
+PartFolder::PartFolder(const std::string &file)
+    : ScratchFolder(placeForPart(file) / "part", file, fs::path(file).parent_path()),
+      newFile_(fs::path(path()) / fs::path(file).filename()) {}

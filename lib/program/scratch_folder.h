@@ -1,24 +1,44 @@
-// A folder for the files through which the programs of one run meet. Runs side by side in one
-// working folder use the same names, and would take each other's files for their own.
+// Folders for files that are not ready for others to see.
 #pragma once
 
 #include <string>
 
+// What goes wrong throws std::runtime_error with the file and the reason.
 class ScratchFolder {
  public:
-  // It lies in the working folder, and its name begins like this. It goes with all that it holds,
-  // also when the program ends early.
-  explicit ScratchFolder(const std::string &purpose);
+  // In the working folder, for files through which the programs of one run meet: runs side by side
+  // would take each other's for their own. The folder's name begins with the purpose. It goes with
+  // all that it holds, also when the program ends early.
+  explicit ScratchFolder(const std::string &purpose) : ScratchFolder(purpose, purpose, "") {}
   ~ScratchFolder();
   ScratchFolder(const ScratchFolder &) = delete;
   ScratchFolder &operator=(const ScratchFolder &) = delete;
 
   const std::string &path() const { return path_; }
 
+  // Its files take their places, in the working folder or where the new file belongs. An older one
+  // is replaced at once where that can be, so that nobody reads half of it. Links, rights and
+  // further names stay. A file that finds no place stays here, and the message says so.
+  void handOver();
+
+ protected:
+  ScratchFolder(const std::string &name, const std::string &told, const std::string &destination);
+
  private:
-  std::string path_;
+  std::string path_, destination_;
 };
 
-// Moves the files of a folder into the working folder, where each takes the place of an older one
-// at once: nobody reads half of it.
-void handOverFiles(const std::string &folder);
+// For a file's new content, and for the files that belong to it: on a full disk, or when the program
+// ends early, nobody loses what he had.
+class PartFolder : public ScratchFolder {
+ public:
+  // Throws when the file may not be written.
+  explicit PartFolder(const std::string &file);
+
+  const std::string &newFile() const { return newFile_; }
+
+ private:
+  std::string newFile_;
+};
+
+std::string fileBehindLinks(const std::string &path);

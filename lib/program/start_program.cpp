@@ -9,6 +9,10 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <deque>
+
+#include "lib/program/files.h"
+#include "lib/program/leftovers.h"
 
 namespace {
 
@@ -49,18 +53,12 @@ bool startAndWait(const std::vector<std::string> &words, int output, const std::
 
 bool startProgram(const std::vector<std::string> &words, const std::string &outputFile,
                   const std::string &folder) {
+  const InterruptsWait wait;
   fflush(stdout);
   if (outputFile.empty()) return startAndWait(words, STDOUT_FILENO, folder);
-
-  const int output = open(outputFile.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
-  if (output == -1) {
-    explain(outputFile, strerror(errno));
-    return false;
-  }
-  const bool worked = startAndWait(words, output, folder);
-  struct stat status;
-  if (!worked && fstat(output, &status) == 0 && S_ISREG(status.st_mode)) unlink(outputFile.c_str());
-  close(output);
+  OutputFile output(outputFile);
+  const bool worked = startAndWait(words, output.number(), folder);
+  worked ? output.close() : output.drop();
   return worked;
 }
 
@@ -70,23 +68,52 @@ std::string commandText(const std::vector<std::string> &words) {
   return text;
 }
 
-// A link stays a link: other programs may find its file by another name.
-static void removeOld(const std::string &file) {
-  struct stat status;
-  if (lstat(file.c_str(), &status) != 0) return;
-  if (S_ISREG(status.st_mode)) unlink(file.c_str());
-  if (S_ISLNK(status.st_mode) && truncate(file.c_str(), 0) != 0) errno = 0;
+ExpectedFile::ExpectedFile(const std::string &path) : path_(path) {
+  if (stat(path.c_str(), &before_) != 0) return;
+  wasThere_ = true;
+  setDate({946684800, 0});  // the first second of 2000
+  stat(path.c_str(), &marked_);
 }
 
-static bool hasContent(const std::string &file) {
-  struct stat status;
-  return stat(file.c_str(), &status) == 0 && S_ISREG(status.st_mode) && status.st_size > 0;
+ExpectedFile::~ExpectedFile() {
+  if (wasThere_ && !isNew()) setDate(before_.st_mtim);
+}
+
+void ExpectedFile::setDate(const timespec &date) const {
+  const timespec times[] = {{0, UTIME_OMIT}, date};
+  // Somebody else's file keeps its date, which then serves as the mark.
+  if (utimensat(AT_FDCWD, path_.c_str(), times, 0) != 0) errno = 0;
+}
+
+static bool isSameFile(const struct stat &a, const struct stat &b) {
+  return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+}
+
+bool ExpectedFile::isNew() const {
+  struct stat now;
+  if (stat(path_.c_str(), &now) != 0) return false;
+  return !wasThere_ || !isSameFile(now, marked_) || now.st_size != marked_.st_size ||
+         now.st_mtim.tv_sec != marked_.st_mtim.tv_sec ||
+         now.st_mtim.tv_nsec != marked_.st_mtim.tv_nsec;
+}
+
+void ExpectedFile::removeUnless(const std::vector<struct stat> &inputs) const {
+  struct stat now;
+  if (isNew() && stat(path_.c_str(), &now) == 0 && S_ISREG(now.st_mode) &&
+      std::none_of(inputs.begin(), inputs.end(),
+                   [&](const struct stat &input) { return isSameFile(input, now); }))
+    unlink(fileBehindLinks(path_).c_str());
+}
+
+bool ExpectedFile::hasNewContent() const {
+  struct stat now;
+  return isNew() && stat(path_.c_str(), &now) == 0 && S_ISREG(now.st_mode) && now.st_size > 0;
 }
 
 bool CommandSequence::run(const Command &command) {
-  std::vector<std::string> makes = command.makes;
-  // A file that is made is named once. Named twice, it is read as well, and must not be removed.
-  std::vector<std::string> reads(command.words.begin() + 1, command.words.end());
+  const InterruptsWait wait;
+  Files makes = command.makes, reads(command.words.begin() + 1, command.words.end());
+  // A file that is made is named once. Named twice, it is read as well.
   for (const std::string &file : makes) {
     const auto output = std::find(reads.begin(), reads.end(), file);
     if (output != reads.end()) reads.erase(output);
@@ -101,7 +128,6 @@ bool CommandSequence::run(const Command &command) {
       missing_.insert(file);
   }
   if (problem.empty()) return true;
-  removeMade(makes, reads);
   failed_ = true;
   const std::string redirection = command.output.empty() ? "" : " > " + command.output;
   fprintf(stderr, "%s: %s%s\n", problem.c_str(), commandText(command.words).c_str(),
@@ -109,24 +135,30 @@ bool CommandSequence::run(const Command &command) {
   return false;
 }
 
-void CommandSequence::removeMade(const Files &makes, const Files &reads) const {
-  for (const std::string &file : makes)
-    if (!std::count(reads.begin(), reads.end(), file)) removeOld(pathOf(file));
-}
-
 std::string CommandSequence::problemOf(const Command &command, const Files &makes,
                                        const Files &reads) const {
+  std::vector<struct stat> inputs;
+  bool hasInput = false;
   for (const Files *files : {&reads, &command.reads})
-    for (const std::string &file : *files)
+    for (const std::string &file : *files) {
       if (missing_.count(file)) return "not started for want of " + file;
+      struct stat status;
+      if (stat(pathOf(file).c_str(), &status) != 0 || !S_ISREG(status.st_mode)) continue;
+      inputs.push_back(status);
+      hasInput = hasInput || (files == &reads && status.st_size > 0);
+    }
+  std::deque<ExpectedFile> results;
+  for (const std::string &file : makes) results.emplace_back(pathOf(file));
+
+  std::string problem;
+  const std::string output = command.output.empty() ? "" : pathOf(command.output);
+  if (!startProgram(command.words, output, folder_)) problem = "this command failed";
   // A program that finds nothing to read either fails or only shows how it is called: so a sequence
   // can be tried without its programs.
-  const auto isThere = [&](const std::string &file) { return hasContent(pathOf(file)); };
-  const bool hasInput = std::any_of(reads.begin(), reads.end(), isThere);
-  if (hasInput) removeMade(makes, reads);
-  const std::string output = command.output.empty() ? "" : pathOf(command.output);
-  if (!startProgram(command.words, output, folder_)) return "this command failed";
-  for (const std::string &file : makes)
-    if (hasInput && !isThere(file)) return "this command left no " + file;
-  return "";
+  for (size_t i = 0; i < makes.size() && problem.empty(); i++)
+    if ((hasInput || results[i].wasThere()) && !results[i].hasNewContent())
+      problem = "this command left no " + makes[i];
+  if (!problem.empty())
+    for (const ExpectedFile &result : results) result.removeUnless(inputs);
+  return problem;
 }

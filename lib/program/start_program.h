@@ -1,6 +1,8 @@
 // Starting other programs. No shell takes part: every word arrives as it is, whatever it holds.
 #pragma once
 
+#include <sys/stat.h>
+
 #include <set>
 #include <string>
 #include <vector>
@@ -8,7 +10,7 @@
 // Starts the program named by the first word, looked for on the search path unless the name holds a
 // slash, waits for its end and says whether it ended with status 0. Standard output is flushed
 // before, so that what both print keeps its order. With an output file the program's standard
-// output goes there; the file does not outlive a failure. What the program cannot say itself (not
+// output goes there; after a failure the file is as it was. What the program cannot say itself (not
 // found, killed) is told on the error stream. Threads may start programs at the same time. With a
 // folder it is the program's working folder.
 bool startProgram(const std::vector<std::string> &words, const std::string &outputFile = "",
@@ -16,6 +18,30 @@ bool startProgram(const std::vector<std::string> &words, const std::string &outp
 
 // The words with blanks between them: a command as people read it.
 std::string commandText(const std::vector<std::string> &words);
+
+// A file that a program should make, as it was before. It gets a date long past, which whoever writes
+// it replaces, however fast and whatever the clock says: so nothing has to be removed to tell a new
+// file from an old one. What is not new gets its own date back.
+class ExpectedFile {
+ public:
+  explicit ExpectedFile(const std::string &path);
+  ~ExpectedFile();
+  ExpectedFile(const ExpectedFile &) = delete;
+  ExpectedFile &operator=(const ExpectedFile &) = delete;
+
+  bool wasThere() const { return wasThere_; }
+  bool isNew() const;
+  bool hasNewContent() const;
+  // Removes it if it is new and none of these.
+  void removeUnless(const std::vector<struct stat> &inputs) const;
+
+ private:
+  void setDate(const timespec &date) const;
+
+  const std::string path_;
+  bool wasThere_ = false;
+  struct stat before_, marked_;
+};
 
 struct Command {
   std::vector<std::string> words;
@@ -31,9 +57,9 @@ struct Command {
 //   commands.run({{"warp-inverter", "Both", "Back"}, {"Back"}});
 //   return commands.exitStatus();
 //
-// A file that lies there from earlier work never passes for the one that a command should make: it
-// is removed first, and looked for afterwards. After a failure the work goes on, but nothing is
-// started that needs a file which was not made.
+// A file that lies there from earlier work never passes for the one that a command should make, and
+// stays when the command does not make it. After a failure the work goes on, but nothing is started
+// that needs a file which was not made.
 class CommandSequence {
  public:
   // All names count from the folder in which the programs are started.
@@ -51,7 +77,6 @@ class CommandSequence {
     return folder_.empty() || file[0] == '/' ? file : folder_ + "/" + file;
   }
   using Files = std::vector<std::string>;
-  void removeMade(const Files &makes, const Files &reads) const;
   std::string problemOf(const Command &command, const Files &makes, const Files &reads) const;
 
   const std::string folder_;

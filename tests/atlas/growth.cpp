@@ -205,20 +205,17 @@ TEST_F(GrowthCommands, EverySubjectNeedsItsOwnFields) {
   EXPECT_EQ(log.find("cohort-series-warp"), std::string::npos);
 }
 
-// Each of them leaves the other's results alone, and no older ones.
-TEST_F(GrowthCommands, AFailureTakesOnlyWhatItConcerns) {
+// An older series is not taken for the new one, but nobody loses it.
+TEST_F(GrowthCommands, AFailureLeavesOlderAtlases) {
   makeStudy("70 73");
-  for (const char *file : {"70Atlas.img", "4DAtlas001_qmv.img.iso_y1"}) writeText(file, "old");
-  standIns.failOn("template-polish-step");
-  EXPECT_EQ(run("growth-template-driver", arguments()).status, 1);
-  EXPECT_TRUE(exists("70Atlas.img"));
-  EXPECT_FALSE(exists("4DAtlas001_qmv.img.iso_y1"));
-
-  writeText("72Atlas.img", "old");
+  const std::string files[] = {"70Atlas.img", "4DAtlas001_qmv.img.iso_y1", "72Atlas.img"};
+  for (const std::string &file : files) writeText(file, "old");
+  const Outcome outcome = run("growth-template-driver", arguments());
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_NE(outcome.err.find("left no " + files[1]), std::string::npos) << outcome.err;
   standIns.failOn("72RF.txt");
   EXPECT_EQ(run("template-polish-step", {"0", "1", "72"}).status, 1);
-  EXPECT_TRUE(exists("70Atlas.img"));
-  EXPECT_FALSE(exists("72Atlas.img"));
+  for (const std::string &file : files) EXPECT_EQ(readText(file), "old") << file;
 }
 
 TEST_F(GrowthCommands, StartNothingOnBadInput) {

@@ -60,8 +60,19 @@ void registerSeries(const std::string &prefix, int count) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  if (onlyLogs(argc, argv)) return 0;
   const std::string name = path(argv[0]).filename();
+  if (onlyLogs(argc, argv)) {
+    // The drivers look for what is made of a file, and what lies there already passes for new.
+    if ((name == "cp" || name == "scaled-8bit-export") && exists(path(argv[1])))
+      std::ofstream(argv[2]) << "made";
+    for (const std::string ending : {".img", ".hdr"})
+      if (name == "population-mean-demons" || name == "ZORVAN_command")
+        std::ofstream((name[0] == 'Z' ? "mean_output_reg" : "CurrentMeanImage") + ending) << "made";
+    for (int i = 1; i < argc; i++)
+      if (is_regular_file(path(argv[i])))
+        last_write_time(path(argv[i]), std::filesystem::file_time_type::clock::now());
+    return 0;
+  }
   std::map<std::string, std::string> option;
   for (int i = 1; i + 1 < argc; i++) option[argv[i]] = argv[i + 1];
 

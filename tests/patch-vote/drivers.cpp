@@ -325,8 +325,8 @@ TEST_F(Drivers, AnOlderResultIsNoResult) {
     for (const std::string &name : c.results) writeText(name, "old");
     const Outcome outcome = run(c.program, c.arguments);
     EXPECT_EQ(outcome.status, 1) << c.program;
-    for (const std::string &name : c.results) EXPECT_FALSE(exists(name)) << name;
-    for (const std::string &name : c.inputs) EXPECT_TRUE(exists(name)) << name;
+    for (const std::string &name : c.results) EXPECT_EQ(readText(name), "old") << name;
+    for (const std::string &name : c.inputs) EXPECT_EQ(readText(name), "given") << name;
   }
 }
 

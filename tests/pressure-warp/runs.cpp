@@ -68,13 +68,15 @@ TEST_F(PlacedLandmarks, AreMissedWhenAProgramLeavesNone) {
   // These are of an earlier run that came to no end.
   for (const char *name : {"temporary000", "separatelands1000", "separatelands2000"})
     writeFile<Fvector3d>(name, {{1, 1, 1}});
-  for (const char *program : {"split_markers", "brelt_to_lands"}) {
+  for (const char *program : {"split_markers", "brelt_to_lands", "error"}) {
+    writeText("mixedlands000", "an hour's work");
     writeProgram(program, "exit 0\n");
     const Outcome outcome = place({});
     EXPECT_EQ(outcome.status, 1);
     EXPECT_NE(outcome.err.find(program), std::string::npos) << outcome.err;
     EXPECT_FALSE(exists("out.correspondence"));
   }
+  EXPECT_EQ(readText("mixedlands000"), "an hour's work");
 }
 
 TEST_F(Warp, ImpossibleRunsAreRefused) {

@@ -1,11 +1,17 @@
 #include "lib/image/image_files.h"
 
+#include <grp.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <cstring>
 #include <filesystem>
+#include <sstream>
 
+#include "lib/program/files.h"
 #include "tests/support/support.h"
 
 using Volume3 = itk::Image<float, 3>;
@@ -23,13 +29,13 @@ static Volume3::Pointer makeImage(int side) {
   return image;
 }
 
-// Runs code as a program that prints what ITK throws.
+// Runs code as a program that prints what is thrown.
 static Outcome attempt(const std::function<void()> &code) {
   return runHere([&] {
     try {
       code();
-    } catch (const itk::ExceptionObject &error) {
-      printf("%s", error.GetDescription());
+    } catch (const std::exception &error) {
+      printf("%s", error.what());
     }
   });
 }
@@ -121,10 +127,12 @@ TEST(ImageFiles, VoxelsMayStandBehindAHeaderOfTheirOwn) {
   EXPECT_EQ(readImage<Volume3>("a.mhd")->GetPixel({{3, 2, 1}}), 5);
 }
 
-TEST(ImageFiles, AFullDiskIsAnErrorAndLeavesNothing) {
+TEST(ImageFiles, AFullDiskIsAnErrorAndLeavesWhatWasThere) {
   WorkingFolder folder;
   const Volume3::Pointer image = makeImage(30);
-  for (const std::string name : {"a.mha", "b.mhd", "c.nii", "d.nii.gz", "e.hdr"}) {
+  for (const std::string name : {"a.mha", "b.mhd", "c.nii", "d.nii.gz", "e.hdr", "f.gipl",
+                                 "g.gipl.gz", "h.nia", "i.spr", "j.h5"}) {
+    writeText(name, "old");
     // A limit on file sizes stands for the full disk.
     const Outcome outcome = attempt([&] {
       signal(SIGXFSZ, SIG_IGN);
@@ -132,9 +140,96 @@ TEST(ImageFiles, AFullDiskIsAnErrorAndLeavesNothing) {
       setrlimit(RLIMIT_FSIZE, &limit);
       writeImage(name, image);
     });
-    EXPECT_NE(outcome.out, "") << name;
+    EXPECT_NE(outcome.out + outcome.err, "") << name;
+    EXPECT_EQ(readText(name), "old") << name;
+    std::filesystem::remove(name);
+    EXPECT_TRUE(std::filesystem::is_empty(".")) << name;
   }
-  EXPECT_TRUE(std::filesystem::is_empty("."));
+}
+
+namespace {
+
+// As an ordinary user, also where the tests run as root.
+void asUser(const std::function<void()> &code) {
+  const Outcome outcome = attempt([&] {
+    const gid_t groups[] = {12345, 12346};
+    if (getuid() == 0 && (setgroups(2, groups) != 0 || setgid(12345) != 0 || setuid(12345) != 0))
+      abort();
+    code();
+  });
+  ASSERT_LT(outcome.status, 128) << outcome.err;
+}
+
+void setAccessList(const char *name) {
+  // Version 2, then what the owner, a guest, the group, all of them and others may do.
+  const uint16_t none = 0xffff, list[] = {2, 0,    1,    6,  none, none, 2,    4,  99, 0,    4,
+                                          4, none, none, 16, 4,    none, none, 32, 0,  none, none};
+  setxattr(name, "system.posix_acl_access", list, sizeof list, 0);
+}
+
+// Its rights, group, further names, access list, and whether it is a link.
+std::string describe(const char *name) {
+  struct stat status, link;
+  if (stat(name, &status) != 0 || lstat(name, &link) != 0) return "missing";
+  char list[200];
+  std::ostringstream text;
+  text << status.st_mode << " " << status.st_gid << " " << status.st_nlink << " "
+       << getxattr(name, "system.posix_acl_access", list, sizeof list) << " "
+       << S_ISLNK(link.st_mode);
+  return text.str();
+}
+
+}  // namespace
+
+// Whatever stands under a name, alone or as half of a pair, gets its new content or keeps the old
+// one, and stays what it was.
+TEST(ImageFiles, AndOthersTakeThePlacesOfOldOnes) {
+  const Volume3::Pointer image = makeImage(3);
+  const std::string voxels(reinterpret_cast<const char *>(image->GetBufferPointer()), 240);
+  const struct {
+    const char *what;
+    std::function<void(const char *name, const std::string &elsewhere)> make;
+    bool isReplaced = true;
+  } cases[] = {
+      {"for the owner only", [](auto name, auto) { chmod(name, 0600); }},
+      {"of another group",
+       [](auto name, auto) {
+         if (chown(name, -1, 12346) == 0) chmod(name, 0660);
+       }},
+      {"with an access list", [](auto name, auto) { setAccessList(name); }},
+      {"with a further name",
+       [](auto name, auto) { std::filesystem::create_hard_link(name, "x"); }},
+      {"a link to another file system",
+       [](auto name, auto elsewhere) {
+         writeText(elsewhere, "old");
+         std::filesystem::remove(name);
+         std::filesystem::create_symlink(elsewhere, name);
+       }},
+      {"in a folder that takes no new files", [](auto, auto) { chmod(".", 0555); }},
+      {"read-only", [](auto name, auto) { chmod(name, 0444); }, false},
+  };
+  for (const auto &c : cases)
+    for (const bool isImage : {false, true}) {
+      SCOPED_TRACE(std::string(c.what) + (isImage ? ", half of a pair" : ""));
+      WorkingFolder folder;
+      chmod(".", 0777);
+      const std::string elsewhere =
+          "/dev/shm/" + std::filesystem::path(folder.path()).filename().string();
+      asUser([&] {
+        for (const char *name : {"v.img", "v.hdr"}) writeText(name, "old");
+        c.make("v.img", elsewhere);
+      });
+      const std::string before = describe("v.img");
+      asUser([&] {
+        if (isImage) return writeImage("v.hdr", image);
+        OutputFile file("v.img");
+        file.write(voxels.data(), voxels.size());
+      });
+      EXPECT_EQ(describe("v.img"), before);
+      EXPECT_TRUE(readText("v.img") == (c.isReplaced ? voxels : "old"));
+      EXPECT_EQ(readText("v.hdr") == "old", !isImage || !c.isReplaced);
+      std::filesystem::remove(elsewhere);
+    }
 }
 
 TEST(ImageFiles, ProgramsThatFailEarlyEndInOrder) {

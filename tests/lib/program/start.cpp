@@ -65,24 +65,3 @@ TEST(OutputFiles, AFailureLeavesWhatWasThere) {
   EXPECT_EQ(readText("link"), "old");
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator("elsewhere"), {}), 1);
 }
-
-TEST(OutputFiles, KeepLinksRightsAndFurtherNames) {
-  WorkingFolder folder;
-  writeText("target", "old");
-  chmod("target", 0640);
-  std::filesystem::create_symlink("target", "link");
-  std::filesystem::create_hard_link("target", "further");
-  for (const char *text : {"first", "second"}) {
-    OutputFile file("link");
-    file.print("%s", text);
-    file.close();
-    EXPECT_TRUE(std::filesystem::is_symlink("link"));
-    EXPECT_EQ(readText("target"), text);
-    struct stat status;
-    stat("target", &status);
-    EXPECT_EQ(status.st_mode & 0777, 0640u);
-    // Written in place while the file has another name, by replacement afterwards.
-    EXPECT_TRUE(!exists("further") || readText("further") == text);
-    std::filesystem::remove("further");
-  }
-}

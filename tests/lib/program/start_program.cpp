@@ -1,5 +1,6 @@
 #include "lib/program/start_program.h"
 
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include <csignal>
@@ -42,7 +43,6 @@ TEST(StartProgram, SaysWhetherItWorked) {
       {{"sh", "-c", "echo half; exit 1"}, "out", ""},
       {{"sh", "-c", "kill -9 $$"}, "", "sh: Killed\n"},
       {{"./missing"}, "out", "./missing: No such file or directory\n"},
-      {{"true"}, "missing/out", "missing/out: No such file or directory\n"},
   };
   for (const auto &failure : failures) {
     const Outcome outcome = runHere(
@@ -51,6 +51,9 @@ TEST(StartProgram, SaysWhetherItWorked) {
     EXPECT_EQ(outcome.err, failure.message);
     EXPECT_FALSE(exists("out")) << commandText(failure.words);
   }
+  const Outcome outcome = runHere([] { startProgram({"touch", "started"}, "missing/out"); });
+  EXPECT_EQ(outcome.err, "missing/out: No such file or directory\n");
+  EXPECT_FALSE(exists("started"));
 }
 
 TEST(StartProgram, StartsItInAFolder) {
@@ -76,59 +79,78 @@ TEST(CommandSequence, GoesOnAfterAFailureAndEndsWithStatus1) {
   EXPECT_EQ(readText("second"), "1\n");
 }
 
-// A file of an earlier run lies under every name.
+// A file of an earlier run lies under every name. It serves nobody, and nobody loses it.
 TEST(CommandSequence, OldFilesAreNoResults) {
   const struct {
     const char *what;
     std::vector<Command> commands;
     const char *told;
-    std::map<std::string, std::string> left;
+    std::string left;  // in a, b and c
   } cases[] = {
       {"a command that fails",
        {{{"cp", "missing", "a"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}, {{"cp", "in", "c"}, {"c"}}},
        "this command failed: cp missing a\nnot started for want of a: cp a b\n",
-       {{"c", "new"}}},
+       "old old new "},
       {"one that leaves its file out",
        {{{"test", "-f", "in"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
        "this command left no a: test -f in\nnot started for want of a: cp a b\n",
-       {{"c", "old"}}},
+       "old old old "},
       {"a file that no word names",
        {{{"cp", "missing", "a"}, {"a"}}, {{"cp", "in", "b"}, {"b"}, {"a"}}},
        "this command failed: cp missing a\nnot started for want of a: cp in b\n",
-       {{"c", "old"}}},
+       "old old old "},
       {"a second try",
        {{{"cp", "missing", "a"}, {"a"}}, {{"cp", "in", "a"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
        "this command failed: cp missing a\n",
-       {{"a", "new"}, {"b", "new"}, {"c", "old"}}},
-      {"a file changed in place stays, but serves nobody",
-       {{{"grep", "other", "a", "a"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
-       "this command failed: grep other a a\nnot started for want of a: cp a b\n",
-       {{"a", "old"}, {"c", "old"}}},
-      // As with programs that only show their words.
+       "new new old "},
+      {"a program that is not there",
+       {{{"./missing", "in", "a"}, {"a"}}, {{"./missing", "in"}, {}, {}, "b"}},
+       "./missing: No such file or directory\nthis command failed: ./missing in a\n"
+       "./missing: No such file or directory\nthis command failed: ./missing in > b\n",
+       "old old old "},
+      {"a program that does half of it",
+       {{{"sh", "-c", "echo half >a; exit 1", "in"}, {"a"}}},
+       "this command failed: sh -c echo half >a; exit 1 in\n",
+       "- old old "},
       {"a rehearsal without input",
        {{{"true", "missing", "x"}, {"x"}}, {{"true", "x", "y"}, {"y"}}},
        "",
-       {{"a", "old"}, {"b", "old"}, {"c", "old"}}},
+       "old old old "},
+      // What is made is also what is read, under another name.
+      {"by another way", {{{"cp", "./a", "a"}, {"a"}}}, "this command failed: cp ./a a\n",
+       "old old old "},
+      {"by a link", {{{"cp", "link", "a"}, {"a"}}}, "this command failed: cp link a\n",
+       "old old old "},
+      {"changed in place by a program that fails",
+       {{{"sh", "-c", "echo half >a; exit 1", "link"}, {"a"}}},
+       "this command failed: sh -c echo half >a; exit 1 link\n",
+       "half\n old old "},
+      {"the other half of a pair",
+       {{{"test", "c", "-ef", "a"}, {"c", "b"}}, {{"cp", "b", "x"}, {"x"}}},
+       "this command failed: test c -ef a\nnot started for want of b: cp b x\n",
+       "old old old "},
   };
   for (const auto &c : cases) {
     SCOPED_TRACE(c.what);
     WorkingFolder folder;
     writeText("in", "new");
     for (const char *name : {"a", "b", "c"}) writeText(name, "old");
+    std::filesystem::create_symlink("a", "link");
+    const auto date = std::filesystem::last_write_time("b");
     const Outcome outcome = runHere([&] {
       CommandSequence sequence;
       for (const Command &command : c.commands) sequence.run(command);
       exit(sequence.exitStatus());
     });
-    std::string told;
+    std::string told, left;
     std::istringstream lines(outcome.err);
     for (std::string line; getline(lines, line);)
       if (line.find("cp: ") != 0) told += line + "\n";
     EXPECT_EQ(told, c.told);
     EXPECT_EQ(outcome.status, *c.told != 0);
-    auto left = folderContents();
-    left.erase("in");
+    for (const char *name : {"a", "b", "c"}) left += (exists(name) ? readText(name) : "-") + " ";
     EXPECT_EQ(left, c.left);
+    EXPECT_EQ(readText("b") == "old", std::filesystem::last_write_time("b") == date);
   }
 }
 
@@ -140,18 +162,32 @@ TEST(CommandSequence, ALinkStaysALink) {
   std::filesystem::create_symlink("elsewhere", "a");
   CommandSequence commands;
   EXPECT_FALSE(commands.run({{"test", "-f", "in"}, {"a"}}));
+  EXPECT_EQ(readText("elsewhere"), "old");
   EXPECT_TRUE(commands.run({{"cp", "in", "a"}, {"a"}}));
   EXPECT_EQ(readText("elsewhere"), "new");
+}
+
+// The shell stops both programs: what the started one has left half-done goes first.
+TEST(CommandSequence, AnInterruptWaitsForTheProgramAtWork) {
+  WorkingFolder folder;
+  writeText("in", "new");
+  const Outcome outcome = runHere([] {
+    CommandSequence commands;
+    commands.run({{"sh", "-c", "kill -INT $PPID; echo half >a; kill -INT $$", "in"}, {"a"}});
+    writeText("b", "the run went on");
+  });
+  EXPECT_EQ(outcome.status, 128 + SIGINT);
+  EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"in", "new"}}));
 }
 
 TEST(ScratchFolder, GoesWhenTheProgramEndsEarly) {
   WorkingFolder folder;
   const auto work = [](bool endsEarly) {
     return runHere([=] {
-      const ScratchFolder scratch("part");
+      ScratchFolder scratch("part");
       writeText(scratch.path() + "/result", "new");
       if (endsEarly) exit(1);
-      handOverFiles(scratch.path());
+      scratch.handOver();
     });
   };
   EXPECT_EQ(work(true).status, 1);
@@ -162,10 +198,12 @@ TEST(ScratchFolder, GoesWhenTheProgramEndsEarly) {
 
 // Ctrl-C, too, leaves nothing half-written, and the shell sees that it was Ctrl-C.
 TEST(Leftovers, GoWhenTheProgramIsStopped) {
-  for (int signal : {SIGINT, SIGTERM, SIGHUP}) {
+  for (int signal : {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ, SIGXCPU, SIGABRT}) {
     WorkingFolder folder;
     writeText("result", "old");
     const Outcome outcome = runHere([=] {
+      const rlimit noMemoryImage{0, 0};
+      setrlimit(RLIMIT_CORE, &noMemoryImage);
       const ScratchFolder scratch("part");
       std::filesystem::create_directory(scratch.path() + "/below");
       writeText(scratch.path() + "/below/file", "new");
@@ -177,4 +215,16 @@ TEST(Leftovers, GoWhenTheProgramIsStopped) {
     EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"result", "old"}}));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 1);
   }
+}
+
+TEST(Leftovers, AnIgnoredSignalStopsNothing) {
+  WorkingFolder folder;
+  const Outcome outcome = runHere([] {
+    signal(SIGHUP, SIG_IGN);
+    OutputFile file("result");
+    raise(SIGHUP);
+    file.print("whole");
+  });
+  EXPECT_EQ(outcome.status, 0);
+  EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"result", "whole"}}));
 }
