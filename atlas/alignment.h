@@ -12,9 +12,9 @@ struct AlignmentArguments {
 };
 
 struct AlignmentRules {
-  const char *flirt;  // where each program has it
-  bool wholeList;     // also what lies behind the number of images
-  bool announces;     // every image
+  const char *flirt;                      // where each program has it
+  bool wholeList;                         // also what lies behind the number of images
+  bool announces;                         // every image
   std::vector<std::string> results = {};  // what the program goes on to write, without .img
 };
 

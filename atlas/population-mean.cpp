@@ -34,7 +34,8 @@ void registerBySplines(int images, ImageCommands &commands) {
 
 void makeMean(const AlignmentArguments &arguments, ImageCommands &commands) {
   std::vector<std::string> results = {"CurrentMeanImage", "result.0"};
-  for (int i = 1; i <= arguments.images; i++) results.push_back("Aligned_Atlas" + std::to_string(i));
+  for (int i = 1; i <= arguments.images; i++)
+    results.push_back("Aligned_Atlas" + std::to_string(i));
   for (int pass = 0; pass <= arguments.refinements; pass++) results.push_back(meanOf(pass));
   alignImages(arguments, {splines ? "flirt" : "./flirt", splines, true, results}, commands);
   renewMean("AffineList.txt", 0, commands);

@@ -19,8 +19,8 @@ std::string headerOf(const std::string &image) {
 
 struct Failure {};  // it has been told
 
-// The programs for one atlas, by templates of their commands and files. They are started in a folder
-// that holds only what they make.
+// The programs for one atlas, by templates of their commands and files. They are started in a
+// folder that holds only what they make.
 class AtlasPrograms {
  public:
   AtlasPrograms(const std::string &folder, const Values &values)
@@ -32,8 +32,7 @@ class AtlasPrograms {
   // Commands are printed with the images' names as they were given, and this line end.
   void run(const std::string &words, const std::string &makes, const char *lineEnd = "\n") {
     printf("%s%s", commandText(fillWords(words, values_)).c_str(), lineEnd);
-    if (!commands_.run({fillWords(words, fromFolder_), fillWords(makes, values_)}))
-      throw Failure();
+    if (!commands_.run({fillWords(words, fromFolder_), fillWords(makes, values_)})) throw Failure();
   }
 
   std::string path(const std::string &file) const {

@@ -167,7 +167,7 @@ void keepAtlases(const FusionRun &run, bool iterates) {
   std::vector<std::string> inputs = {run.target.imageName, run.target.labelName}, results;
   for (const Atlas &atlas : run.atlases)
     inputs.insert(inputs.end(), {atlas.imageName, atlas.labelName});
-  for (int i = 1; s.SaveRegResult && s.NeedDeformableReg && i < s.AtlasNum; i++)
+  for (int i = 1; s.NeedDeformableReg && i < s.AtlasNum; i++)
     for (const char *name : {"_DeformRegResult_", "_DeformRegResult_Label_"})
       results.push_back(name + std::to_string(i) + ".img");
   for (int i = 1; iterates && i <= s.TotalIter; i++)

@@ -56,8 +56,7 @@ void stop(int signal) {
 
 void handleSignals() {
   if (self.exchange(getpid()) == getpid()) return;
-  for (int signal :
-       {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ, SIGXCPU, SIGABRT}) {
+  for (int signal : {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ, SIGXCPU, SIGABRT}) {
     struct sigaction action;
     // Who ignores one, as nohup does, goes on ignoring it.
     if (sigaction(signal, nullptr, &action) != 0 || action.sa_handler != SIG_DFL) continue;

@@ -1,5 +1,5 @@
-// Folders that must not outlive the program, however it ends: by itself, after a failure, or because
-// somebody stops it.
+// Folders that must not outlive the program, however it ends: by itself, after a failure, or
+// because somebody stops it.
 #pragma once
 
 #include <string>
@@ -9,8 +9,8 @@ void removeAtEnd(const std::string &folder);
 // It is gone already, or is to stay.
 void forgetLeftover(const std::string &folder);
 
-// While a program that was started is at work, Ctrl-C is meant for it, too. This one goes on until it
-// has cleared away what the other has left half-done, and then ends by the same signal.
+// While a program that was started is at work, Ctrl-C is meant for it, too. This one goes on until
+// it has cleared away what the other has left half-done, and then ends by the same signal.
 class InterruptsWait {
  public:
   InterruptsWait();

@@ -108,8 +108,7 @@ void ScratchFolder::handOver() {
         continue;
       const std::string reason = strerror(errno);
       path_.clear();
-      throw std::runtime_error(old + ": " + reason + "; the new content stays in " +
-                               file.string());
+      throw std::runtime_error(old + ": " + reason + "; the new content stays in " + file.string());
     }
 }
 

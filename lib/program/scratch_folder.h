@@ -28,8 +28,8 @@ class ScratchFolder {
   std::string path_, destination_;
 };
 
-// For a file's new content, and for the files that belong to it: on a full disk, or when the program
-// ends early, nobody loses what he had.
+// For a file's new content, and for the files that belong to it: on a full disk, or when the
+// program ends early, nobody loses what he had.
 class PartFolder : public ScratchFolder {
  public:
   // Throws when the file may not be written.

@@ -19,9 +19,9 @@ bool startProgram(const std::vector<std::string> &words, const std::string &outp
 // The words with blanks between them: a command as people read it.
 std::string commandText(const std::vector<std::string> &words);
 
-// A file that a program should make, as it was before. It gets a date long past, which whoever writes
-// it replaces, however fast and whatever the clock says: so nothing has to be removed to tell a new
-// file from an old one. What is not new gets its own date back.
+// A file that a program should make, as it was before. It gets a date long past, which whoever
+// writes it replaces, however fast and whatever the clock says: so nothing has to be removed to
+// tell a new file from an old one. What is not new gets its own date back.
 class ExpectedFile {
  public:
   explicit ExpectedFile(const std::string &path);

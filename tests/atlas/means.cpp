@@ -204,6 +204,22 @@ TEST_F(AtlasMeans, OfAGroupHoldsNoOlderImage) {
   }
 }
 
+// The second round over the results of the first.
+TEST_F(AtlasMeans, OfAGroupKeepsItsInput) {
+  for (const std::string name : {"scan", "Atlas1_M", "Aligned_Atlas2", "AVG_Iter2"})
+    for (const char *program : {"population-mean-demons", "population-mean-bspline"}) {
+      writeImageOf(name + ".hdr", 1);
+      const std::string before = readText(name + ".img");
+      writeText("list", "./" + name + ".img\n./" + name + ".hdr\n");
+      const Outcome outcome = run(program, {"2", "list", "1", "1", "1", "1", "0"});
+      EXPECT_EQ(outcome.status, name != "scan") << outcome.err;
+      EXPECT_EQ(
+          outcome.err.find("./" + name + ".img: this run itself writes " + name + ".img") == 0,
+          name != "scan");
+      EXPECT_TRUE(readText(name + ".img") == before) << name;
+    }
+}
+
 TEST_F(AtlasMeans, AlignmentNumbersImagesFromZero) {
   writeImageOf("a.hdr", 1);
   writeImageOf("b.hdr", 2, {5, 5, 5});

@@ -103,6 +103,26 @@ TEST_F(Registration, DeformableStageResamplesTheAtlasesOwnFiles) {
       << outcome.out;
 }
 
+// Atlases may bear the names of the run's own files.
+TEST_F(Registration, AtlasesOutliveTheRun) {
+  for (const std::string name : {"SubjectImage-1", "_DeformRegResult_1"}) {
+    std::map<std::string, std::string> before;
+    for (const char *ending : {".img", ".hdr"}) {
+      before[name + ending] = readText(std::string("image2") + ending);
+      writeText(name + ending, before[name + ending]);
+    }
+    Settings settings = bothStages;
+    settings["AtlasFiles"] = "image1.img," + name + ".img,image3.img,image4.img";
+    const Outcome outcome = fuse(settings);
+    const bool isWritten = name[0] == '_';
+    EXPECT_EQ(outcome.status, isWritten) << outcome.err;
+    EXPECT_EQ(outcome.err.find(name + ".img: this run itself writes") != std::string::npos,
+              isWritten);
+    EXPECT_TRUE(isWritten || readText("report") == perfect);
+    for (const auto &[file, text] : before) EXPECT_TRUE(readText(file) == text) << file;
+  }
+}
+
 // What an earlier run has left must not help.
 TEST_F(Registration, EndsWhenAProgramFailsOrLeavesNoResult) {
   ASSERT_EQ(fuse(bothStages).status, 0);

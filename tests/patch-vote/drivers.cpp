@@ -331,11 +331,16 @@ TEST_F(Drivers, AnOlderResultIsNoResult) {
 }
 
 TEST_F(Drivers, KeepTheUsersPairs) {
+  const auto expectRefusal = [](const char *message) {
+    const Outcome outcome = run("pelvis-rigid-mhd", {"5", "2"});
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_EQ(outcome.err.find(message), 0u) << outcome.err;
+    EXPECT_EQ(logged(), "");
+  };
+  writeText("img1.mhd", "NDims = 3\nElementDataFile = img1.img\n");
+  expectRefusal("img1.mhd: its voxels are in img1.img, which this run writes");
   writeText("img2_pro.img", "mine");
-  const Outcome outcome = run("pelvis-rigid-mhd", {"5", "2"});
-  EXPECT_EQ(outcome.status, 1);
-  EXPECT_EQ(outcome.err.find("img2_pro.img is in the way"), 0u) << outcome.err;
-  EXPECT_EQ(logged(), "");
+  expectRefusal("img2_pro.img is in the way");
 }
 
 TEST_F(Drivers, TellHowTheyAreCalled) {
