@@ -1,7 +1,5 @@
 #include "lib/program/scratch_folder.h"
 
-#include <fcntl.h>
-#include <sys/sendfile.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -11,6 +9,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <system_error>
 #include <vector>
 
@@ -42,23 +41,12 @@ bool becomeLike(const std::string &old, const std::string &file) {
   return chmod(file.c_str(), status.st_mode & 07777) == 0;
 }
 
-// Room is made for all of it first: from the first byte on the old content is lost.
 bool copyInto(const std::string &from, const std::string &to) {
-  const int in = open(from.c_str(), O_RDONLY | O_CLOEXEC),
-            out = open(to.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
-  struct stat source, old;
-  bool copied = in != -1 && out != -1 && fstat(in, &source) == 0 && fstat(out, &old) == 0;
-  if (copied && source.st_size > 0 && fallocate(out, 0, 0, source.st_size) != 0 &&
-      errno != EOPNOTSUPP) {
-    const int error = errno;
-    if (ftruncate(out, old.st_size) == 0) errno = error;
-    copied = false;
-  }
-  for (off_t done = 0; copied && done < source.st_size;)
-    copied = sendfile(out, in, &done, source.st_size - done) > 0;
-  copied = copied && ftruncate(out, source.st_size) == 0;
-  if (in != -1) close(in);
-  return out != -1 && close(out) == 0 && copied;
+  std::ifstream in(from, std::ios::binary);
+  std::ofstream out(to, std::ios::binary);
+  if (in.peek() != EOF) out << in.rdbuf();
+  out.close();
+  return bool(out);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include <cstdio>
 #include <cstring>
 #include <deque>
+#include <filesystem>
 
 #include "lib/program/files.h"
 #include "lib/program/leftovers.h"
@@ -69,45 +70,31 @@ std::string commandText(const std::vector<std::string> &words) {
 }
 
 ExpectedFile::ExpectedFile(const std::string &path) : path_(path) {
-  if (stat(path.c_str(), &before_) != 0) return;
-  wasThere_ = true;
-  setDate({946684800, 0});  // the first second of 2000
-  stat(path.c_str(), &marked_);
+  if (stat(path.c_str(), &before_) != 0) before_ = {};
+  setDate(mark_);
 }
 
 ExpectedFile::~ExpectedFile() {
-  if (wasThere_ && !isNew()) setDate(before_.st_mtim);
+  if (!isNew()) setDate(before_.st_mtim);
 }
 
-void ExpectedFile::setDate(const timespec &date) const {
+void ExpectedFile::setDate(const timespec &date) {
   const timespec times[] = {{0, UTIME_OMIT}, date};
   // Somebody else's file keeps its date, which then serves as the mark.
-  if (utimensat(AT_FDCWD, path_.c_str(), times, 0) != 0) errno = 0;
-}
-
-static bool isSameFile(const struct stat &a, const struct stat &b) {
-  return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+  if (wasThere() && utimensat(AT_FDCWD, path_.c_str(), times, 0) != 0) mark_ = before_.st_mtim;
 }
 
 bool ExpectedFile::isNew() const {
   struct stat now;
-  if (stat(path_.c_str(), &now) != 0) return false;
-  return !wasThere_ || !isSameFile(now, marked_) || now.st_size != marked_.st_size ||
-         now.st_mtim.tv_sec != marked_.st_mtim.tv_sec ||
-         now.st_mtim.tv_nsec != marked_.st_mtim.tv_nsec;
+  return stat(path_.c_str(), &now) == 0 &&
+         (now.st_dev != before_.st_dev || now.st_ino != before_.st_ino ||
+          now.st_size != before_.st_size || now.st_mtim.tv_sec != mark_.tv_sec ||
+          now.st_mtim.tv_nsec != mark_.tv_nsec);
 }
 
-void ExpectedFile::removeUnless(const std::vector<struct stat> &inputs) const {
-  struct stat now;
-  if (isNew() && stat(path_.c_str(), &now) == 0 && S_ISREG(now.st_mode) &&
-      std::none_of(inputs.begin(), inputs.end(),
-                   [&](const struct stat &input) { return isSameFile(input, now); }))
-    unlink(fileBehindLinks(path_).c_str());
-}
-
-bool ExpectedFile::hasNewContent() const {
-  struct stat now;
-  return isNew() && stat(path_.c_str(), &now) == 0 && S_ISREG(now.st_mode) && now.st_size > 0;
+static bool hasContent(const std::string &file) {
+  struct stat status;
+  return stat(file.c_str(), &status) == 0 && S_ISREG(status.st_mode) && status.st_size > 0;
 }
 
 bool CommandSequence::run(const Command &command) {
@@ -137,28 +124,32 @@ bool CommandSequence::run(const Command &command) {
 
 std::string CommandSequence::problemOf(const Command &command, const Files &makes,
                                        const Files &reads) const {
-  std::vector<struct stat> inputs;
-  bool hasInput = false;
   for (const Files *files : {&reads, &command.reads})
-    for (const std::string &file : *files) {
+    for (const std::string &file : *files)
       if (missing_.count(file)) return "not started for want of " + file;
-      struct stat status;
-      if (stat(pathOf(file).c_str(), &status) != 0 || !S_ISREG(status.st_mode)) continue;
-      inputs.push_back(status);
-      hasInput = hasInput || (files == &reads && status.st_size > 0);
-    }
+  // A program that finds nothing to read either fails or only shows how it is called: so a sequence
+  // can be tried without its programs.
+  const auto isThere = [&](const std::string &file) { return hasContent(pathOf(file)); };
+  const bool hasInput = std::any_of(reads.begin(), reads.end(), isThere);
   std::deque<ExpectedFile> results;
   for (const std::string &file : makes) results.emplace_back(pathOf(file));
 
   std::string problem;
   const std::string output = command.output.empty() ? "" : pathOf(command.output);
   if (!startProgram(command.words, output, folder_)) problem = "this command failed";
-  // A program that finds nothing to read either fails or only shows how it is called: so a sequence
-  // can be tried without its programs.
   for (size_t i = 0; i < makes.size() && problem.empty(); i++)
-    if ((hasInput || results[i].wasThere()) && !results[i].hasNewContent())
+    if ((hasInput || results[i].wasThere()) && !(results[i].isNew() && isThere(makes[i])))
       problem = "this command left no " + makes[i];
-  if (!problem.empty())
-    for (const ExpectedFile &result : results) result.removeUnless(inputs);
+  if (problem.empty()) return problem;
+  // What is half-done goes, unless it is what the command was given.
+  for (size_t i = 0; i < makes.size(); i++) {
+    const std::string file = pathOf(makes[i]);
+    std::error_code error;
+    const auto isFile = [&](const std::string &input) {
+      return std::filesystem::equivalent(pathOf(input), file, error);
+    };
+    if (results[i].isNew() && std::none_of(reads.begin(), reads.end(), isFile))
+      unlink(fileBehindLinks(file).c_str());
+  }
   return problem;
 }

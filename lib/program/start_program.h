@@ -29,18 +29,15 @@ class ExpectedFile {
   ExpectedFile(const ExpectedFile &) = delete;
   ExpectedFile &operator=(const ExpectedFile &) = delete;
 
-  bool wasThere() const { return wasThere_; }
+  bool wasThere() const { return before_.st_nlink > 0; }
   bool isNew() const;
-  bool hasNewContent() const;
-  // Removes it if it is new and none of these.
-  void removeUnless(const std::vector<struct stat> &inputs) const;
 
  private:
-  void setDate(const timespec &date) const;
+  void setDate(const timespec &date);
 
   const std::string path_;
-  bool wasThere_ = false;
-  struct stat before_, marked_;
+  struct stat before_;
+  timespec mark_ = {946684800, 0};  // the first second of 2000
 };
 
 struct Command {
