@@ -262,6 +262,7 @@ FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
   readInput(atlas_id, run);
   keepAtlases(run, methods.empty());
   OutputFile(run.reportName).close();  // an earlier run's report must not pass for this one's
+  if (!run.resultName.empty()) requireWritable(run.resultName);
   printf("totally %d ROIs\n", run.classes.count());
   for (int m = 1; m < run.classes.count(); m++) printf("#%d--->%d\n", m + 1, run.classes.labels[m]);
 

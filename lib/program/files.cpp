@@ -75,11 +75,16 @@ bool canOpen(const std::string &path, const char *mode) {
     FILE *stream = openFile(path, mode);
     return stream && fclose(stream) == 0;
   }
-  const std::filesystem::path target = fileBehindLinks(path);
-  std::error_code error;
-  if (std::filesystem::exists(target, error))
-    return !std::filesystem::is_directory(target) && access(target.c_str(), W_OK) == 0;
-  return access((target.parent_path() / ".").c_str(), W_OK) == 0;
+  std::filesystem::path target = fileBehindLinks(path);
+  struct stat status;
+  if (stat(target.c_str(), &status) != 0) target = target.parent_path() / ".";
+  const bool isFolder = stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
+  if (isFolder) errno = EISDIR;
+  return !isFolder && access(target.c_str(), W_OK) == 0;
+}
+
+void requireWritable(const std::string &path) {
+  if (!canOpen(path, "a")) failWithSystemMessage(path);
 }
 
 void announceOpenFailure(const std::string &path, const char *mode, const std::string &notice) {

@@ -18,6 +18,9 @@ FILE *myopen(const std::string &path, const char *mode);
 // that exists.
 bool canOpen(const std::string &path, const char *mode = "r");
 
+// For results of long work: ends the program when the file may not be written.
+void requireWritable(const std::string &path);
+
 // Prints the notice when the file cannot be opened. Opening it then names the reason.
 void announceOpenFailure(const std::string &path, const char *mode, const std::string &notice);
 

@@ -14,6 +14,7 @@
 #include "lib/image/guard.h"
 #include "lib/image/image_files.h"
 #include "lib/image/warp_image.h"
+#include "lib/program/files.h"
 #include "lib/program/freed_memory.h"
 #include "registration/demons/LabelMultiResolutionPDEDeformableRegistration.h"
 #include "registration/demons/OptionTable.h"
@@ -345,6 +346,8 @@ int main(int argc, char **argv) {
   const auto header = guarded(saying("Could not read the fixed image information."),
                               [&] { return readImageHeader(args.fixedImageFile); });
   if (!header) stop("Could not read the fixed image information.");
+  for (const std::string &file : {args.outputImageFile, args.outputFieldFile})
+    if (!file.empty()) requireWritable(file);
   switch (header->GetNumberOfDimensions()) {
     case 2:
       DemonsRegistrationFunction<2>(args);

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "lib/program/fail.h"
+#include "lib/program/files.h"
 #include "lib/volume/voxel_value.h"
 
 int searchRadiusAt(float ratio, int atStart) {
@@ -34,6 +34,8 @@ void requireVoxels(const WorkingGrid &grid, const RunSettings &settings, int sli
   if (settings.XYZres < 1)
     fprintf(stderr, "option -s: a run at a sampling rate of %g leaves no %s\n", settings.XYZres,
             fieldFile);
+  else
+    requireWritable(fieldFile);
 }
 
 int ballRadiusAt(float rate, double atFullResolution) {

@@ -406,12 +406,12 @@ TEST(DistributionWarp, EndsWithAMessageAndWithoutOutput) {
       {"-F none -M none", "", "Unexpected error.\n"},
       {"-F two -M two", "-d -r small.mha", "You cannot compare the results with a true field in a"},
       {"-F two -M two", "-d -i 1 -r smallfield.mha", "Could not read the true field.\n"},
-      {"-F two -M two", "-o missing/a.mha", "Unexpected error.\n"},
+      {"-F two -M two", "-o missing/a.mha", "missing/a.mha: No such file or directory\n"},
   };
   for (const auto &c : cases) {
     const Outcome outcome = registerImages(c.options, "distribution-warp-alt", c.lists);
     EXPECT_EQ(outcome.status, 1) << c.lists << c.options;
-    EXPECT_TRUE(contains(outcome.out, c.message)) << c.message << outcome.out;
+    EXPECT_TRUE(contains(outcome.out + outcome.err, c.message)) << c.message << outcome.out;
     EXPECT_FALSE(exists("output.mha"));
   }
   // What a run does not need may be missing.

@@ -221,6 +221,14 @@ TEST(TissuePair, ARunWithoutAFieldFails) {
   EXPECT_FALSE(exists("DeformationField.float.img"));
 }
 
+TEST(TissuePair, AFieldWithoutAPlaceIsToldBeforeTheWork) {
+  WorkingFolder folder;
+  standard.writeInput(model, shifted);
+  std::filesystem::create_directory("DeformationField.float.img");
+  EXPECT_EQ(standard({}).err, "DeformationField.float.img: Is a directory\n");
+  EXPECT_FALSE(exists("MdlImg_Edge"));
+}
+
 TEST(TissuePair, OtherLabelsAreNamedAsTheCause) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
