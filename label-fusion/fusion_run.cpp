@@ -167,11 +167,15 @@ void keepAtlases(const FusionRun &run, bool iterates) {
   std::vector<std::string> inputs = {run.target.imageName, run.target.labelName}, results;
   for (const Atlas &atlas : run.atlases)
     inputs.insert(inputs.end(), {atlas.imageName, atlas.labelName});
-  for (int i = 1; s.NeedDeformableReg && i < s.AtlasNum; i++)
-    for (const char *name : {"_DeformRegResult_", "_DeformRegResult_Label_"})
+  const auto add = [&](bool isWritten, const char *name, int count) {
+    for (int i = 1; isWritten && i <= count; i++)
       results.push_back(name + std::to_string(i) + ".img");
-  for (int i = 1; iterates && i <= s.TotalIter; i++)
-    results.push_back("IntermediateResult-" + std::to_string(i) + ".img");
+  };
+  for (const char *name : {"__deform-", "_DeformRegResult_", "_DeformRegResult_Label_"})
+    add(s.NeedDeformableReg, name, s.AtlasNum);
+  add(s.SaveRegResult, "BestAtals-", s.BestAtlasNum);
+  add(iterates, "IntermediateResult-", s.TotalIter);
+  if (s.SaveRegResult) results.push_back("NormalizedSubject.img");
   keepInputs(inputs, results);
 }
 

@@ -40,14 +40,12 @@ void requireNoPairs(int count) {
     }
 }
 
-// Its pair stays, and every run makes it anew.
-void requireOwnVoxels(const std::string &planningScan, const std::string &pairImage) {
+// The planning scan's pair stays, and every run makes it anew.
+void keepVoxelsOf(const std::string &planningScan, const std::string &pairImage) {
   std::ifstream scan(planningScan);
   std::string line;
   while (std::getline(scan, line) && line.find("ElementDataFile") != 0) continue;
-  if (line.find(pairImage) != std::string::npos)
-    fail("%s: its voxels are in %s, which this run writes. Please give that file another name",
-         planningScan.c_str(), pairImage.c_str());
+  keepInputs({line.substr(line.find_last_of(" =") + 1)}, {pairImage});
 }
 
 }  // namespace
@@ -57,7 +55,7 @@ int main(int argc, char **argv) {
                              "Current Subject ID: \nTotal Number of Imgaes for this Subject: \n");
   if (converts) {
     requireNoPairs(images.number);
-    requireOwnVoxels("img1.mhd", "img1.img");
+    keepVoxelsOf("img1.mhd", "img1.img");
   }
   const Loop treatments = images.treatments();
   std::vector<Step> steps = {

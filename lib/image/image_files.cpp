@@ -14,7 +14,7 @@
 #include <fstream>
 #include <map>
 
-#include "lib/program/scratch_folder.h"
+#include "lib/program/files.h"
 
 namespace fs = std::filesystem;
 
@@ -176,6 +176,16 @@ void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
     itkGenericExceptionMacro(<< name << ": the file does not hold what was written");
 }
 
+// Two forms name their files in a text, and the folder in which they were made.
+void forgetFolder(const std::string &name) {
+  const fs::path extension = fs::path(name).extension();
+  if (extension != ".spr" && extension != ".nia") return;
+  const std::vector<char> bytes = readItems<char>(name);
+  std::string text(bytes.begin(), bytes.end()), folder = fs::path(name).parent_path() / "";
+  for (size_t at; (at = text.find(folder)) != std::string::npos;) text.erase(at, folder.size());
+  OutputFile(name).write(text.data(), text.size());
+}
+
 // Grey values may come from colours; a vector's components must all be there and mean the same.
 template <class Image>
 void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
@@ -232,6 +242,7 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   const size_t bytes = writer->GetImageIO()->GetImageSizeInBytes();
   writer = nullptr;  // some forms are written to the end only now
   requireWritten(part.newFile(), image.GetBufferPointer(), bytes);
+  forgetFolder(part.newFile());
   part.handOver();
 }
 

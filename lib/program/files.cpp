@@ -123,7 +123,9 @@ size_t InputFile::read(void *data, size_t bytes) {
 OutputFile::OutputFile(const std::string &path, const char *mode, const char *complaint)
     : path_(path), complaint_(complaint) {
   struct stat status;
-  if (mode[0] == 'w' && (stat(path.c_str(), &status) != 0 || S_ISREG(status.st_mode))) {
+  const bool isPlain = stat(path.c_str(), &status) != 0 || S_ISREG(status.st_mode);
+  // What is in /proc is open already, such as standard output that goes to a file.
+  if (mode[0] == 'w' && isPlain && fileBehindLinks(path).compare(0, 6, "/proc/") != 0) {
     try {
       part_.emplace(path);
     } catch (const std::runtime_error &error) {

@@ -1,11 +1,13 @@
 #include "lib/program/leftovers.h"
 
+#include <omp.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <csignal>
 #include <ctime>
+#include <iterator>
 
 namespace {
 
@@ -39,14 +41,18 @@ void removeLeftovers() {
     if (leftover->isThere) removeFolder(leftover->path.c_str());
 }
 
-std::atomic<pid_t> self{0};
-std::atomic<int> holds{0}, heldSignal{0};
+std::atomic<pid_t> self{0}, atWork[256];
+std::atomic<int> holds{0}, held{0};
 
 // The signal has its usual effect afterwards: shells end their loops when a program dies of Ctrl-C.
 void stop(int signal) {
   if (getpid() != self) _exit(128 + signal);  // a child that is about to become another program
-  if (holds > 0 && (signal == SIGINT || signal == SIGQUIT)) {
-    heldSignal = signal;
+  if (holds > 0 &&
+      (signal == SIGINT || signal == SIGQUIT || signal == SIGTERM || signal == SIGHUP)) {
+    held = signal;
+    // Those from the keyboard reach it anyway.
+    for (const pid_t program : atWork)
+      if (program > 0 && (signal == SIGTERM || signal == SIGHUP)) kill(program, signal);
     return;
   }
   removeLeftovers();
@@ -85,11 +91,19 @@ void forgetLeftover(const std::string &folder) {
     }
 }
 
-InterruptsWait::InterruptsWait() {
+SignalsWait::SignalsWait() {
   handleSignals();
   holds++;
 }
 
-InterruptsWait::~InterruptsWait() {
-  if (--holds == 0 && heldSignal) raise(heldSignal);
+SignalsWait::~SignalsWait() {
+  if (--holds == 0 && held) raise(held);
+}
+
+bool SignalsWait::isStopped() {
+  return held;
+}
+
+void SignalsWait::handOnTo(pid_t program) {
+  atWork[omp_get_thread_num() % std::size(atWork)] = program;
 }

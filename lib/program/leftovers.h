@@ -2,6 +2,8 @@
 // because somebody stops it.
 #pragma once
 
+#include <sys/types.h>
+
 #include <string>
 
 void removeAtEnd(const std::string &folder);
@@ -9,12 +11,16 @@ void removeAtEnd(const std::string &folder);
 // It is gone already, or is to stay.
 void forgetLeftover(const std::string &folder);
 
-// While a program that was started is at work, Ctrl-C is meant for it, too. This one goes on until
-// it has cleared away what the other has left half-done, and then ends by the same signal.
-class InterruptsWait {
+// Whoever stops this program waits while it lives: until finished files have their places, or until
+// a started program has ended and what it left half-done is gone. Then it ends by the same signal.
+class SignalsWait {
  public:
-  InterruptsWait();
-  ~InterruptsWait();
-  InterruptsWait(const InterruptsWait &) = delete;
-  InterruptsWait &operator=(const InterruptsWait &) = delete;
+  SignalsWait();
+  ~SignalsWait();
+  SignalsWait(const SignalsWait &) = delete;
+  SignalsWait &operator=(const SignalsWait &) = delete;
+
+  static bool isStopped();
+  // The program that this thread waits for, or 0. It is to stop, too.
+  static void handOnTo(pid_t program);
 };

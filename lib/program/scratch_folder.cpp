@@ -85,8 +85,7 @@ void ScratchFolder::handOver() {
   const auto place = [&](const fs::path &file) {
     return fileBehindLinks(fs::path(destination_) / file.filename());
   };
-  // From here on what is finished outlives a signal.
-  forgetLeftover(path_);
+  const SignalsWait wait;
   for (const bool asks : {true, false})
     for (const fs::path &file : files) {
       const std::string old = place(file);
@@ -95,6 +94,7 @@ void ScratchFolder::handOver() {
                      copyInto(file, old))
         continue;
       const std::string reason = strerror(errno);
+      forgetLeftover(path_);
       path_.clear();
       throw std::runtime_error(old + ": " + reason + "; the new content stays in " + file.string());
     }
@@ -104,7 +104,8 @@ void ScratchFolder::handOver() {
 static fs::path placeForPart(const std::string &file) {
   const fs::path old = fileBehindLinks(file), folder = old.parent_path();
   if (isReadOnly(old)) throwSystemError(file);
-  return fs::exists(old) && isReadOnly(folder / ".") ? fs::temp_directory_path() : folder;
+  std::error_code ignored;
+  return fs::exists(old) && isReadOnly(folder / ".") ? fs::temp_directory_path(ignored) : folder;
 }
 
 PartFolder::PartFolder(const std::string &file)

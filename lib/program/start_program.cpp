@@ -27,6 +27,7 @@ bool startAndWait(const std::vector<std::string> &words, int output, const std::
   for (const std::string &word : words) arguments.push_back(const_cast<char *>(word.c_str()));
   arguments.push_back(nullptr);
 
+  if (SignalsWait::isStopped()) return false;
   // The child borrows this process's memory until it becomes the program: gigabytes of volumes need
   // not be copied, and its error number is seen here.
   volatile int error = 0;
@@ -39,12 +40,14 @@ bool startAndWait(const std::vector<std::string> &words, int output, const std::
     _exit(127);
   }
   if (child == -1) error = errno;
+  SignalsWait::handOnTo(child);
   int state = 0;
   while (child != -1 && waitpid(child, &state, 0) == -1)
     if (errno != EINTR) {
       error = errno;
       break;
     }
+  SignalsWait::handOnTo(0);
   if (error) explain(words[0], strerror(error));
   if (!error && WIFSIGNALED(state)) explain(words[0], strsignal(WTERMSIG(state)));
   return !error && state == 0;
@@ -54,7 +57,7 @@ bool startAndWait(const std::vector<std::string> &words, int output, const std::
 
 bool startProgram(const std::vector<std::string> &words, const std::string &outputFile,
                   const std::string &folder) {
-  const InterruptsWait wait;
+  const SignalsWait wait;
   fflush(stdout);
   if (outputFile.empty()) return startAndWait(words, STDOUT_FILENO, folder);
   OutputFile output(outputFile);
@@ -71,25 +74,28 @@ std::string commandText(const std::vector<std::string> &words) {
 
 ExpectedFile::ExpectedFile(const std::string &path) : path_(path) {
   if (stat(path.c_str(), &before_) != 0) before_ = {};
-  setDate(mark_);
+  timespec mark = before_.st_mtim;
+  if (mark.tv_nsec-- == 0) mark = {mark.tv_sec - 1, 999'999'999};
+  setDate(mark);
+  if (stat(path.c_str(), &marked_) != 0) marked_ = {};
 }
 
 ExpectedFile::~ExpectedFile() {
   if (!isNew()) setDate(before_.st_mtim);
 }
 
-void ExpectedFile::setDate(const timespec &date) {
+void ExpectedFile::setDate(const timespec &date) const {
   const timespec times[] = {{0, UTIME_OMIT}, date};
-  // Somebody else's file keeps its date, which then serves as the mark.
-  if (wasThere() && utimensat(AT_FDCWD, path_.c_str(), times, 0) != 0) mark_ = before_.st_mtim;
+  // Somebody else's file keeps its date.
+  if (wasThere() && utimensat(AT_FDCWD, path_.c_str(), times, 0) != 0) errno = 0;
 }
 
 bool ExpectedFile::isNew() const {
   struct stat now;
   return stat(path_.c_str(), &now) == 0 &&
-         (now.st_dev != before_.st_dev || now.st_ino != before_.st_ino ||
-          now.st_size != before_.st_size || now.st_mtim.tv_sec != mark_.tv_sec ||
-          now.st_mtim.tv_nsec != mark_.tv_nsec);
+         (now.st_dev != marked_.st_dev || now.st_ino != marked_.st_ino ||
+          now.st_size != marked_.st_size || now.st_mtim.tv_sec != marked_.st_mtim.tv_sec ||
+          now.st_mtim.tv_nsec != marked_.st_mtim.tv_nsec);
 }
 
 static bool hasContent(const std::string &file) {
@@ -98,7 +104,7 @@ static bool hasContent(const std::string &file) {
 }
 
 bool CommandSequence::run(const Command &command) {
-  const InterruptsWait wait;
+  const SignalsWait wait;
   Files makes = command.makes, reads(command.words.begin() + 1, command.words.end());
   // A file that is made is named once. Named twice, it is read as well.
   for (const std::string &file : makes) {

@@ -19,9 +19,9 @@ bool startProgram(const std::vector<std::string> &words, const std::string &outp
 // The words with blanks between them: a command as people read it.
 std::string commandText(const std::vector<std::string> &words);
 
-// A file that a program should make, as it was before. It gets a date long past, which whoever
-// writes it replaces, however fast and whatever the clock says: so nothing has to be removed to
-// tell a new file from an old one. What is not new gets its own date back.
+// A file that a program should make, as it was before. Its date is set back by the least that there
+// is: whoever writes it sets another one, however fast. So nothing has to be removed to tell a new
+// file from an old one. What is not new gets its own date back.
 class ExpectedFile {
  public:
   explicit ExpectedFile(const std::string &path);
@@ -33,11 +33,10 @@ class ExpectedFile {
   bool isNew() const;
 
  private:
-  void setDate(const timespec &date);
+  void setDate(const timespec &date) const;
 
   const std::string path_;
-  struct stat before_;
-  timespec mark_ = {946684800, 0};  // the first second of 2000
+  struct stat before_, marked_;
 };
 
 struct Command {

@@ -338,7 +338,8 @@ TEST_F(Drivers, KeepTheUsersPairs) {
     EXPECT_EQ(logged(), "");
   };
   writeText("img1.mhd", "NDims = 3\nElementDataFile = img1.img\n");
-  expectRefusal("img1.mhd: its voxels are in img1.img, which this run writes");
+  writeText("img1.img", "the scan");
+  expectRefusal("img1.img: this run itself writes img1.img");
   writeText("img2_pro.img", "mine");
   expectRefusal("img2_pro.img is in the way");
 }

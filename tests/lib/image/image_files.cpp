@@ -44,8 +44,8 @@ TEST(ImageFiles, EveryFormBringsBackWhatWasWrittenWithoutAWord) {
   WorkingFolder folder;
   const Outcome outcome = attempt([] {
     const Volume3::Pointer image = makeImage(7);
-    for (const char *name :
-         {"a.mha", "b.mhd", "c.nii", "d.nii.gz", "e.hdr", "f.img", "g.nrrd", "h.img.gz"}) {
+    for (const char *name : {"a.mha", "b.mhd", "c.nii", "d.nii.gz", "e.hdr", "f.img", "g.nrrd",
+                             "h.img.gz", "./i.spr"}) {
       writeImage(name, image);
       const Volume3::Pointer back = readImage<Volume3>(name);
       if (back->GetLargestPossibleRegion() != image->GetLargestPossibleRegion() ||

@@ -171,17 +171,22 @@ TEST(CommandSequence, ALinkStaysALink) {
   EXPECT_EQ(readText("elsewhere"), "new");
 }
 
-// The shell stops both programs: what the started one has left half-done goes first.
-TEST(CommandSequence, AnInterruptWaitsForTheProgramAtWork) {
-  WorkingFolder folder;
-  writeText("in", "new");
-  const Outcome outcome = runHere([] {
-    CommandSequence commands;
-    commands.run({{"sh", "-c", "kill -INT $PPID; echo half >a; kill -INT $$", "in"}, {"a"}});
-    writeText("b", "the run went on");
-  });
-  EXPECT_EQ(outcome.status, 128 + SIGINT);
-  EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"in", "new"}}));
+// What the started program has left half-done goes first. Ctrl-C reaches it from the shell, what
+// stops this one alone is handed on.
+TEST(CommandSequence, StopsTogetherWithTheProgramAtWork) {
+  for (const auto &[signal, script] :
+       {std::pair(SIGINT, "echo half >a; kill -INT $PPID; kill -INT $$"),
+        {SIGTERM, "echo half >a; kill -TERM $PPID; exec sleep 60"}}) {
+    WorkingFolder folder;
+    writeText("in", "new");
+    const Outcome outcome = runHere([script = script] {
+      CommandSequence commands;
+      commands.run({{"sh", "-c", script, "in"}, {"a"}});
+      writeText("b", "the run went on");
+    });
+    EXPECT_EQ(outcome.status, 128 + signal);
+    EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"in", "new"}}));
+  }
 }
 
 TEST(ScratchFolder, GoesWhenTheProgramEndsEarly) {
