@@ -29,10 +29,9 @@ struct Settings {
 
 // A file without a whole slice has no voxels to compare.
 Labels readLabels(const char *name, const std::string &path, int side, int skip = 0) {
-  InputFile file(path);
-  const int slices = sliceCount(file, side, side, 1, skip);
-  printf("%s=%d\n", name, slices);
-  return ReadImg<unsigned char>(path, side, side, slices, skip);
+  Labels labels = ReadImg<unsigned char>(path, side, side, slicesIfAny, skip);
+  printf("%s=%d\n", name, labels.slices());
+  return labels;
 }
 
 struct Counts {

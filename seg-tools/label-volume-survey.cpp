@@ -27,9 +27,7 @@ constexpr const char *folders[sources] = {"qmv1", "qmv2", "vormex"};
 using Subject = std::array<LabelCounts, sources>;
 
 LabelCounts GetLabelsFromImg(const std::string &path) {
-  InputFile file(path);
-  const auto image = ReadImg<unsigned char>(path, 256, 256, sliceCount(file, 256, 256, 1));
-  const ValueCounts values = countValues(image);
+  const ValueCounts values = countValues(ReadImg<unsigned char>(path, 256, 256, slicesIfAny));
   LabelCounts counts = {};
   std::copy(values.begin() + 1, values.end(), counts.begin() + 1);
   return counts;

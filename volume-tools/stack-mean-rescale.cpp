@@ -24,7 +24,8 @@ int main(int argc, char **argv) {
   const char *input = argv[1], *output = argv[2];
   printf("Scale=%f\n", scale);
 
-  const int volumes = sliceCount(InputFile(input), rows, columns, 1) / slices;
+  InputFile stack(input);
+  const int volumes = sliceCount(stack, rows, columns, 1) / slices;
   if (volumes == 0)
     fail("%s: the file does not hold a volume of %d x %d x %d voxels", input, rows, columns,
          slices);
@@ -32,8 +33,8 @@ int main(int argc, char **argv) {
   Volume<unsigned char> mean(rows, columns, slices);
   std::vector<float> sum(mean.size());
   for (int n = 0; n < volumes; n++) {
-    const auto volume = ReadImg<unsigned char>(input, rows, columns, slices, n * mean.size());
-    for (size_t i = 0; i < sum.size(); i++) sum[i] += volume.data()[i] * scale;
+    stack.readAll(mean.data(), mean.size());
+    for (size_t i = 0; i < sum.size(); i++) sum[i] += mean.data()[i] * scale;
   }
   for (size_t i = 0; i < sum.size(); i++)
     mean.data()[i] = truncateToVoxel<unsigned char>(sum[i] / volumes);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstdlib>
 
 int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip) {
   if (rows < 1 || columns < 1)
@@ -27,8 +28,14 @@ size_t readVoxels(InputFile &file, void *voxels, size_t bytes) {
   return held;
 }
 
-void failWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {
+void tellWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {
   const std::string header = skip ? " behind a header of " + std::to_string(skip) : "";
-  fail("%s: %lld bytes%s do not hold a slice of %d x %d voxels", file.path().c_str(),
-       std::max(0LL, file.length() - skip), header.c_str(), rows, columns);
+  fprintf(stderr, "%s: %lld bytes%s do not hold a slice of %d x %d voxels\n", file.path().c_str(),
+          std::max(0LL, file.length() - skip), header.c_str(), rows, columns);
+}
+
+void failWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {
+  fflush(stdout);
+  tellWithoutSlice(file, rows, columns, skip);
+  exit(1);
 }

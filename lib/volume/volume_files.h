@@ -10,10 +10,11 @@
 // fills no slice is told on the error stream: the slice side may be wrong.
 int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip = 0);
 
-constexpr int slicesByLength = -1;
+// Slice counts that come from a file's length: at least one, or none, too.
+constexpr int slicesByLength = -1, slicesIfAny = -2;
 
-// Reads a raw volume. Voxels that a short file lacks stay 0, which is told on the error stream; a
-// file without a single slice ends the program when the slice count is to come from its length.
+// Reads a raw volume. A file that is no volume of this size is told on the error stream, and voxels
+// that it lacks stay 0. Without the single slice that slicesByLength wants the program ends.
 template <class T>
 Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices = slicesByLength,
                   long long skip = 0);
@@ -31,17 +32,17 @@ void WriteImg(const std::string &path, const Volume<T> &volume,
 void tellShortFile(const InputFile &file, size_t bytes, size_t wanted);
 // Reads up to this many bytes and tells when the file holds fewer. Returns how many it held.
 size_t readVoxels(InputFile &file, void *voxels, size_t bytes);
+void tellWithoutSlice(const InputFile &file, int rows, int columns, long long skip);
 [[noreturn]] void failWithoutSlice(const InputFile &file, int rows, int columns,
                                    long long skip = 0);
 
 template <class T>
 Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices, long long skip) {
   InputFile file(path);
-  if (slices == slicesByLength) {
-    slices = sliceCount(file, rows, columns, sizeof(T), skip);
-    if (slices == 0) failWithoutSlice(file, rows, columns, skip);
-  }
-  Volume<T> volume(rows, columns, slices);
+  const int held = sliceCount(file, rows, columns, sizeof(T), skip);
+  if (slices == slicesByLength && held == 0) failWithoutSlice(file, rows, columns, skip);
+  if (slices == slicesIfAny && held == 0) tellWithoutSlice(file, rows, columns, skip);
+  Volume<T> volume(rows, columns, slices < 0 ? held : slices);
   file.seek(skip);
   readVoxels(file, volume.data(), volume.size() * sizeof(T));
   return volume;

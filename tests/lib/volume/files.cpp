@@ -44,12 +44,26 @@ TEST(Files, SliceCountsAndShortFiles) {
   }
 }
 
-TEST(Files, ARestThatFillsNoSliceIsTold) {
+// Also where another volume's size is expected of the file.
+TEST(Files, AFileOfAnotherSizeIsTold) {
   WorkingFolder folder;
   writeText("v", "abcde");
-  const Outcome outcome = runHere([] { printf("%d", ReadImg<char>("v", 2, 1).slices()); });
-  EXPECT_EQ(outcome.out, "2");
-  EXPECT_EQ(outcome.err, "v: the last 1 bytes fill no slice of 2 x 1 voxels\n");
+  const struct {
+    int side, asked, held;
+    const char *message;
+  } cases[] = {
+      {2, slicesByLength, 1, "v: the last 1 bytes fill no slice of 2 x 2 voxels\n"},
+      {2, slicesIfAny, 1, "v: the last 1 bytes fill no slice of 2 x 2 voxels\n"},
+      {2, 1, 1, "v: the last 1 bytes fill no slice of 2 x 2 voxels\n"},
+      {3, slicesIfAny, 0, "v: 5 bytes do not hold a slice of 3 x 3 voxels\n"},
+      {1, 5, 5, ""},
+  };
+  for (const auto &c : cases) {
+    const Outcome outcome =
+        runHere([&] { printf("%d", ReadImg<char>("v", c.side, c.side, c.asked).slices()); });
+    EXPECT_EQ(outcome.out, std::to_string(c.held));
+    EXPECT_EQ(outcome.err, c.message);
+  }
 }
 
 // As programs use them: asked for first, then opened, inputs more than once.
