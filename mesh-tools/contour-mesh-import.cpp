@@ -3,16 +3,9 @@
 
 #include "lib/mesh/mesh_graph.h"
 #include "lib/mesh/text_surface.h"
-#include "lib/program/command_line.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: contour-mesh-import <isosurface_file> 
-	 -u               : don't reverse the orders of vertices
-	 -m               : to save max_nbr into a file for other program's reading
-	 -y               : Brenhal's form: the numbers of vertices and triangles are put in the beginning of the file!
-)";
 
 struct Surface {
   std::vector<Fvector3d> positions;
@@ -74,8 +67,13 @@ void ReOrderVerticesOfSurface(Surface &surface) {
 
 int main(int argc, char **argv) {
   bool ReverseOrder = true, Save_max_nbr = false, Brenhal_Form = false;
-  readCommandLine(argc, argv, 1, usage,
-                  {{'u', &ReverseOrder, false}, {'m', &Save_max_nbr}, {'y', &Brenhal_Form}});
+  readOptionLines(
+      argc, argv, 1, "<isosurface_file>",
+      {{'u', "keep the order of the vertices; else the first ones are spread over the surface",
+        &ReverseOrder, false},
+       {'m', "write the number of neighbours for which the mesh has room to Tulv.max_nbr.h, too",
+        &Save_max_nbr},
+       {'y', "the file begins with both numbers, of vertices and triangles", &Brenhal_Form}});
   printf(" ReverseOrder=%d\n Save_max_nbr=%d\n Brenhal_Form=%d\n", ReverseOrder, Save_max_nbr,
          Brenhal_Form);
   Surface surface = read_file(argv[1], Brenhal_Form ? TextForm::countsFirst : TextForm::standard);

@@ -2,13 +2,10 @@
 #include <algorithm>
 
 #include "lib/mesh/text_surface.h"
-#include "lib/program/command_line.h"
 #include "lib/program/files.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    "USAGE: contour-mesh-join <isosurface_file1> <isosurface_file2> <merged_file>\n";
 
 TextSurface read(const char *path) {
   const TextSurface surface = readTextSurface(path);
@@ -32,7 +29,7 @@ void refuseMixedCounts(const TextSurface &fromZero, const char *zeroPath,
 }  // namespace
 
 int main(int argc, char **argv) {
-  readCommandLine(argc, argv, 3, usage, {});
+  readOptionLines(argc, argv, 3, "<isosurface_file1> <isosurface_file2> <merged_file>", {});
   const TextSurface surfaces[] = {read(argv[1]), read(argv[2])};
   refuseMixedCounts(surfaces[0], argv[1], surfaces[1], argv[2]);
   refuseMixedCounts(surfaces[1], argv[2], surfaces[0], argv[1]);

@@ -1,13 +1,12 @@
 // Writes the vertices of a text isosurface as a point list.
 #include "lib/mesh/text_surface.h"
-#include "lib/program/command_line.h"
 #include "lib/program/files.h"
+#include "registration/engine/option_lines.h"
 
 int main(int argc, char **argv) {
   bool ReverseOrder = true;
-  readCommandLine(argc, argv, 2,
-                  "USAGE: contour-vertex-export <isosurface_file> <output_CD_file>\n",
-                  {{'u', &ReverseOrder, false}});
+  readOptionLines(argc, argv, 2, "<isosurface_file> <output_CD_file>",
+                  {Option('u', &ReverseOrder, false)});
   printf(" ReverseOrder=%d\n", ReverseOrder);
   const std::vector<Fvector3d> points =
       rowsFirst(readTextSurface(argv[1], TextForm::standard, false).vertices);

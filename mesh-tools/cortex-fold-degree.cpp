@@ -1,22 +1,14 @@
 // Tells for each voxel on the white matter's boundary how much of the ball around it lies outside:
 // much on crowns, little in fundi.
 #include "lib/mesh/vertex_colours.h"
-#include "lib/program/command_line.h"
 #include "lib/volume/ball.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 #include "mesh-tools/vertex_search.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: cortex-fold-degree <input_file> <output_file>
-	 -s <int>               : scale for curvature calculation
-	 -c                     : to calculate gyri and sulcal degrees for surface
-	 -f <FileName>          : model file name (MDL.ver.nbr)
-	 -h <int>               : number of maximum neighborhood (10)
-)";
 
 constexpr int side = 256;
 
@@ -76,15 +68,12 @@ int main(int argc, char **argv) {
   int scale = 3, max_nbr = 13;
   bool Calculate_GyriSulcal_Degrees = false;
   std::string meshPath = modelVertexFile;
-  readCommandLine(argc, argv, 2, usage,
-                  {{'s', &scale, 0},
-                   {'c', &Calculate_GyriSulcal_Degrees},
-                   {'f',
-                    [&](const char *path) {
-                      meshPath = path;
-                      Calculate_GyriSulcal_Degrees = true;
-                    }},
-                   {'h', &max_nbr}});
+  readOptionLines(
+      argc, argv, 2, "<input_file> <output_file>",
+      {{'s', "radius of the balls, in voxels", &scale, 0},
+       {'c', "colour the vertices of a mesh, too", &Calculate_GyriSulcal_Degrees},
+       {'f', "colour those of this mesh", &meshPath, [&] { Calculate_GyriSulcal_Degrees = true; }},
+       {'h', "neighbours for which the mesh has room", &max_nbr}});
   printf("scale=%d\n", scale);
   const auto labels = ReadImg<unsigned char>(argv[1], side, side);
   std::vector<Fvector3d> vertices;

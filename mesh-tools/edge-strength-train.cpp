@@ -3,18 +3,12 @@
 
 #include "lib/mesh/mesh_graph.h"
 #include "lib/mesh/vertex_colours.h"
-#include "lib/program/command_line.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/box_around.h"
 #include "mesh-tools/unit_range.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: edge-strength-train ver.norm.nbr img.cut.edg 
-	 -h <int>              : number of maximum neighborhood
-	 -n <int>              : number of samples
-)";
 
 constexpr int side = 256;
 
@@ -68,7 +62,10 @@ void CalculateAverageBoundaryStrongnessOnEachRegion(const std::vector<float> &st
 
 int main(int argc, char **argv) {
   int max_nbr = 10, TrainingNum = 1;
-  readCommandLine(argc, argv, 2, usage, {{'h', &max_nbr}, {'n', &TrainingNum, 1}});
+  readOptionLines(
+      argc, argv, 2, "ver.norm.nbr img.cut.edg",
+      {{'h', "neighbours for which the meshes have room", &max_nbr},
+       {'n', "samples; their numbers from 0 on stand behind the names", &TrainingNum, 1}});
   printf("\n\nmax_nbr=%d\nTrainingNum=%d\n\n\n\n", max_nbr, TrainingNum);
 
   std::vector<float> strengths;

@@ -1,17 +1,12 @@
 // Combines the standard deviation around each voxel with the share of brighter voxels there.
 #include <cmath>
 
-#include "lib/program/command_line.h"
 #include "lib/volume/ball.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: local-moment-features <input_file> <output_file>
-	 -s                     : scale for curvature calculation
-)";
 
 constexpr int side = 256;
 
@@ -52,7 +47,8 @@ Volume<unsigned char> MeanVarianceCurvatureCalculation(const Volume<unsigned cha
 
 int main(int argc, char **argv) {
   int scale = 7;
-  readCommandLine(argc, argv, 2, usage, {{'s', &scale, 1}});
+  readOptionLines(argc, argv, 2, "<input_file> <output_file>",
+                  {{'s', "width of the balls, in voxels", &scale, 1}});
   printf("scale=%d\n", scale);
   const auto volume = ReadImg<unsigned char>(argv[1], side, side);
   WriteImg(argv[2], MeanVarianceCurvatureCalculation(volume, (scale - 1) / 2));

@@ -5,25 +5,12 @@
 #include "lib/mesh/triangle_samples.h"
 #include "lib/mesh/vertex_colours.h"
 #include "lib/numeric/vector_geometry.h"
-#include "lib/program/command_line.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/zoom.h"
 #include "mesh-tools/placement.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: mesh-burn-volume <image> <Tulv.ver.norm.nbr file> <out file>
-	 -s                        : for vertices 
-	 -f <string>               : file name of *.faces.hi, for using triangle information in this file 
-	 -h <int>                  : number of maximum neighborhood
-	 -r <int>                  : the times that grey value of image will be reduced
-	 -v <int>                  : carved surface value (0~255)
-	 -c                        : insert boundary color to image
-	 -z <XY_ratio>,<Z_ratio>   : zoom image date at ratio of XY_ratio at X and Y dimensions, Z_ratio at z dimension
-	 -d                        : remove z-jump
-	 -x <int>                  : image_size (x=y)
-)";
 
 enum CarvingMode { byVertices = 0, byTriangles = 1, byFans = -1000 };
 
@@ -90,20 +77,18 @@ class Carver {
 
 int main(int argc, char **argv) {
   Settings s;
-  readCommandLine(argc, argv, 3, usage,
-                  {{'s', [&] { s.SorV = byVertices; }},
-                   {'f',
-                    [&](const char *path) {
-                      s.SorV = byTriangles;
-                      s.facePath = path;
-                    }},
-                   {'h', &s.max_nbr},
-                   {'r', &s.reduce},
-                   {'v', &s.CarveValue},
-                   {'c', &s.colours},
-                   {'z', &s.XY_Enlarge, &s.Z_THICKINK},
-                   {'d', &s.removeJumps},
-                   {'x', &s.image_size, 1}});
+  readOptionLines(
+      argc, argv, 3, "<image> <Tulv.ver.norm.nbr file> <out file>",
+      {{'s', "draw the vertices only", [&] { s.SorV = byVertices; }},
+       {'f', "take the triangles from this file, *.faces.hi; else from the neighbours", &s.facePath,
+        [&] { s.SorV = byTriangles; }},
+       {'h', "neighbours for which the mesh has room", &s.max_nbr},
+       {'r', "divide the grey values of the image by this", &s.reduce},
+       {'v', "grey value of the surface, 0 to 255", &s.CarveValue},
+       {'c', "grey values of the triangles from Boundary.Strong.Color", &s.colours},
+       {'z', "enlarge both, within slices and across them", &s.XY_Enlarge, &s.Z_THICKINK},
+       {'d', "leave out triangles within a slice, and points between voxels", &s.removeJumps},
+       {'x', "side of the slices, in voxels", &s.image_size, 1}});
   requirePositive('r', s.reduce);
   requirePositive('z', s.XY_Enlarge, s.Z_THICKINK);
   printf("SorV=%d\nmax_nbr=%d\nreduce=%f\nCarveValue=%d\nXY_Enlarge=%f\nZ_THICKINK=%f\n", s.SorV,

@@ -2,18 +2,8 @@
 #include <cstdlib>
 
 #include "lib/mesh/triangle_samples.h"
-#include "lib/program/command_line.h"
 #include "lib/program/files.h"
-
-namespace {
-
-const char usage[] =
-    R"(USAGE: mesh-densify-export <Tulv.ver.norm.nbr> <output-Tulv.ver>
-	 -h <int>                  : number of maximum neighborhood (10)
-	 -d <int>,<Tulv.faces.hi?>   : density rate (if input 2, points will be increased 2x2), file name for Tulv.faces.hi
-)";
-
-}  // namespace
+#include "registration/engine/option_lines.h"
 
 int main(int argc, char **argv) {
   int max_nbr = 10, DensityRate = 1;
@@ -24,7 +14,11 @@ int main(int argc, char **argv) {
     if (end == value || (DensityRate > 1 && *end != ',')) failForOption('d', value);
     if (*end) facePath = end + 1;
   };
-  readCommandLine(argc, argv, 2, usage, {{'h', &max_nbr}, {'d', readDensity}});
+  readOptionLines(argc, argv, 2, "<Tulv.ver.norm.nbr> <output-Tulv.ver>",
+                  {{'h', "neighbours for which the mesh has room", &max_nbr},
+                   {Option('d', readDensity),
+                    "write points on the triangles of this file, so many steps along each edge",
+                    {"<int>,<Tulv.faces.hi>", ""}}});
   printf("max_nbr=%d\nDensityRate=%d\n", max_nbr, DensityRate);
   const MeshVertices mesh = readMeshVertices(argv[1], max_nbr);
   printf("current_ver=%d\n", mesh.count());

@@ -1,16 +1,10 @@
 // Moves a fine mesh as a coarse mesh of the same shape has been moved.
 #include "lib/mesh/mesh_files.h"
 #include "lib/mesh/nearest_point.h"
-#include "lib/program/command_line.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
 
-const char usage[] =
-    R"(USAGE: mesh-detail-transfer <high_MDL.ver.norm.nbr> <deformed high_MDL.ver.norm.nbr> <low_MDL.ver.norm.nbr> <deformed low_MDL.ver.norm.nbr>
-	 -h <int>               : number of maximum neighborhood for  low-resolution surface model (10)
-	 -H <int>               : number of maximum neighborhood for high-resolution surface model (10)
-	 -S <int>               : resampling point number (i.e. 1,2,..,10)
-)";
 const char purpose[] =
     "Estimate <deformed high_MDL.ver.norm.nbr> according to <deformed low_MDL.ver.norm.nbr>, by "
     "using relation between <high_MDL.ver.norm.nbr> and <low_MDL.ver.norm.nbr>";
@@ -40,8 +34,12 @@ void deform(std::vector<Fvector3d> &positions, const std::vector<Fvector3d> &coa
 
 int main(int argc, char **argv) {
   int low_max_nbr = 10, high_max_nbr = 10;
-  readCommandLine(argc, argv, 4, (std::string(usage) + purpose + "\n").c_str(),
-                  {{'h', &low_max_nbr}, {'H', &high_max_nbr}});
+  readOptionLines(argc, argv, 4,
+                  std::string("<high_MDL.ver.norm.nbr> <deformed high_MDL.ver.norm.nbr> "
+                              "<low_MDL.ver.norm.nbr> <deformed low_MDL.ver.norm.nbr>\n") +
+                      purpose,
+                  {{'h', "neighbours for which the low-resolution meshes have room", &low_max_nbr},
+                   {'H', "neighbours for which the high-resolution mesh has room", &high_max_nbr}});
   printf("\n\n\n%s\n\n low_max_nbr=%d\n high_max_nbr=%d\n", purpose, low_max_nbr, high_max_nbr);
   MeshVertices high = open(argv[1], high_max_nbr, 'H');
   printf("high_current_vertices=%d\n\n", high.count());

@@ -5,21 +5,13 @@
 
 #include "lib/mesh/triangle_samples.h"
 #include "lib/numeric/vector_geometry.h"
-#include "lib/program/command_line.h"
 #include "lib/program/progress.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/box_around.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: mesh-distance-stats Tulv.ver.norm.nbr1 Tulv.ver.norm.nbr2 img.edg.bin 
-	 -h <int>              : number of maximum neighborhood
-	 -p <float>,<float>    : parameters for Z-dimension scale and whole scale
-	 -d                    : distance for surface to data
-	 -s                    : distance for data to surface
-)";
 
 constexpr int side = 256;
 constexpr float notFound = 10000;
@@ -205,13 +197,16 @@ int main(int argc, char **argv) {
   int max_nbr = 10;
   Scales scales;
   bool fromEdges = false;
-  readCommandLine(argc, argv, 3, usage,
-                  {{'h', &max_nbr},
-                   {'p', &scales.Zscale, &scales.WholeScale},
-                   {'d', &fromEdges, false},
-                   {'s', &fromEdges}});
+  const std::string usage = readOptionLines(
+      argc, argv, 3, "Tulv.ver.norm.nbr1 Tulv.ver.norm.nbr2 img.edg.bin",
+      {{'h', "neighbours for which the meshes have room", &max_nbr},
+       {'p',
+        "distances are divided by the second number, those across slices by the first one, too",
+        &scales.Zscale, &scales.WholeScale},
+       {'d', "measure from the vertices to the edges, as by default", &fromEdges, false},
+       {'s', "measure from the edges to the surfaces", &fromEdges}});
   for (float scale : {scales.Zscale, scales.WholeScale})
-    if (!(scale > 0)) showUsage(usage, 'p', scale);
+    if (!(scale > 0)) showUsage(usage.c_str(), 'p', scale);
   printf("\n\nmax_nbr=%d\nZscale=%f\nWholeScale=%f\n\n\n", max_nbr, scales.Zscale,
          scales.WholeScale);
   printf("%s\n%s\n", argv[1], argv[2]);

@@ -3,18 +3,9 @@
 #include <algorithm>
 
 #include "lib/mesh/mesh_graph.h"
-#include "lib/program/command_line.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: mesh-fold-cleaner <MDL.ver.norm.nbr_input> <MDL.faces.hi_input> <output.ver.norm.nbr> <output.faces.hi>
-	 -x <float>             : x resolution (default 1.0)
-	 -y <float>             : y resolution (default 1.0)
-	 -z <float>             : z resolution (default 1.0)
-	 -h <int>               : number of maximum neighborhood (10)
-	 -n <int>               : delete subsurface with the vertices number less than this amount
-)";
 
 // What becomes of each vertex.
 struct Cleaning {
@@ -95,12 +86,14 @@ void RemoveOnePartOfOverlaidVertices_and_SaveNewModel(const MeshVertices &mesh, 
 
 int main(int argc, char **argv) {
   int max_nbr = 10, NunRequiredOnEachSurface = -100000;
-  readCommandLine(argc, argv, 4, usage,
-                  {{'h', &max_nbr},
-                   {'n', &NunRequiredOnEachSurface},
-                   ignoredOption('x', true),
-                   ignoredOption('y', true),
-                   ignoredOption('z', true)});
+  readOptionLines(
+      argc, argv, 4,
+      "<MDL.ver.norm.nbr_input> <MDL.faces.hi_input> <output.ver.norm.nbr> <output.faces.hi>",
+      {{'h', "neighbours for which the mesh has room", &max_nbr},
+       {Option('n', &NunRequiredOnEachSurface), "remove parts with fewer vertices", {"<int>", ""}},
+       ignoredOption('x', true),
+       ignoredOption('y', true),
+       ignoredOption('z', true)});
   printf("\n\n max_nbr=%d\n \n\n", max_nbr);
   puts(argv[1]);
   const MeshVertices mesh = readMeshVertices(argv[1], max_nbr);

@@ -1,17 +1,10 @@
 // Places a mesh about the centroid of a volume's tissue.
 #include "lib/mesh/mesh_files.h"
-#include "lib/program/command_line.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: mesh-recenter-scale <BrainImage_fileName> <Tulv.ver.norm.nbr>
-	 -h <int>                     : number of maximum neighborhood (10)
-	 -c <float>x<float>x<float>   :  (x,y,z) coordinates of center (128.0x128.0x112.0), ised to translate surface
-	 -s <float>                   : scaling used to scale surface
-)";
 
 constexpr int side = 256, darkest = 10;
 
@@ -22,11 +15,12 @@ int main(int argc, char **argv) {
   bool identical = false;
   float scaling = 1.8;
   Fvector3d center = {128, 128, 62};
-  readCommandLine(argc, argv, 2, usage,
-                  {{'h', &max_nbr},
-                   separatedOption<'x'>('c', &center.x, &center.y, &center.z),
-                   {'s', &scaling},
-                   {'i', &identical}});
+  readOptionLines(
+      argc, argv, 2, "<BrainImage_fileName> <Tulv.ver.norm.nbr>",
+      {{'h', "neighbours for which the mesh has room", &max_nbr},
+       {'s', "the mesh becomes so many times smaller, across slices twice that", &scaling},
+       {'i', "write over the mesh; else into a file with .transf behind its name", &identical},
+       separatedOption<'x'>('c', &center.x, &center.y, &center.z)});
   requirePositive('s', scaling);
   printf("\n\n max_nbr=%d\n center (%f,%f,%f)\n scaling=%f\n identical=%d\n\n", max_nbr, center.x,
          center.y, center.z, scaling, identical);

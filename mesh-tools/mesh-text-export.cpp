@@ -1,17 +1,10 @@
 // Writes a mesh as a text isosurface.
 #include "lib/mesh/mesh_graph.h"
 #include "lib/mesh/vertex_colours.h"
-#include "lib/program/command_line.h"
 #include "lib/program/files.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: mesh-text-export <Tulv.ver.norm.nbr?> <Tulv.faces.hi?> <output-Tulv.ver>
-	 -h <int>               : number of maximum neighborhood (10)
-	 -y                     : use Brenhal's format as standard form (The numbers of vertices and triangles are put in the beginning of the file!)
-	 -A                     : save as Velmor's format
-)";
 
 void printVertex(OutputFile &text, const Fvector3d &p) {
   text.print("%6.2f %6.2f %6.2f\n", p.y, p.x, p.z);
@@ -69,7 +62,14 @@ void writeReduced(const char *path, const MeshVertices &mesh, const Faces &faces
 int main(int argc, char **argv) {
   int max_nbr = 10;
   bool countsFirst = false, reduced = false;
-  readCommandLine(argc, argv, 3, usage, {{'h', &max_nbr}, {'y', &countsFirst}, {'A', &reduced}});
+  readOptionLines(
+      argc, argv, 3, "<Tulv.ver.norm.nbr?> <Tulv.faces.hi?> <output-Tulv.ver>",
+      {{'h', "neighbours for which the mesh has room; below 0: as in Tulv.max_nbr.h", &max_nbr},
+       {'y', "begin the file with both numbers, of vertices and triangles", &countsFirst},
+       {'A',
+        "only the first part, and vertices of colour 1 or more in Boundary.Strong.Color; triangles "
+        "go to faces.velmor",
+        &reduced}});
   printf("max_nbr=%d\n%d\n", max_nbr, countsFirst);
   if (max_nbr < 0) {
     max_nbr = readMaxNbrSize();

@@ -6,16 +6,9 @@
 #include "lib/volume/volume_files.h"
 #include "lib/volume/zoom.h"
 #include "mesh-tools/solid_surface.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: mesh-tracing-agreement Tulv.ver.norm.nbr??? Tulv.faces.hi??? img.manual.Painting segmented.img
-	 -h <int>                  : number of maximum neighborhood
-	 -z <XY_ratio>,<Z_ratio>   : zoom image date at ratio of XY_ratio at X and Y dimensions, Z_ratio at z dimension
-	 -c <float>                : compactness (0~1.0)
-	 -W                        : to save the zoomed images of manual paintings and automtic results (0~1.0)
-)";
 
 // Volumes in voxels.
 struct Agreement {
@@ -52,7 +45,11 @@ Agreement compare(const Solid &solid, const Volume<unsigned char> &painting,
 int main(int argc, char **argv) {
   SolidSettings settings;
   bool SaveZoomedImgs = false;
-  readCommandLine(argc, argv, 4, usage, settings.options({{'W', &SaveZoomedImgs}}));
+  readOptionLines(argc, argv, 4,
+                  "Tulv.ver.norm.nbr??? Tulv.faces.hi??? img.manual.Painting segmented.img",
+                  joined({settings.options(),
+                          {{'W', "write what is compared: manual.scaled.raw and Surf.Volume.raw",
+                            &SaveZoomedImgs}}}));
   settings.check();
   printf("SaveZoomedImgs=%d\n", SaveZoomedImgs);
   const ClosedSurface surface = readClosedSurface(argv[1], argv[2], settings);

@@ -1,17 +1,10 @@
 // Colours the vertices of a mesh by three volumes: red, green and blue.
 #include "lib/mesh/vertex_colours.h"
-#include "lib/program/command_line.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/vertex_search.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: mesh-vertex-sampler <input_3Dimage_ColorMap>
-	 -f <FileName>          : model file name (MDL.ver.nbr)
-	 -h <int>               : number of maximum neighborhood (13)
-	 -s <int>               : the neighbor size of search area (2)
-)";
 
 constexpr int side = 256;
 
@@ -20,7 +13,10 @@ constexpr int side = 256;
 int main(int argc, char **argv) {
   std::string meshPath = modelVertexFile;
   int max_nbr = 13, NeigbSmall = 2;
-  readCommandLine(argc, argv, 1, usage, {{'f', &meshPath}, {'h', &max_nbr}, {'s', &NeigbSmall, 0}});
+  readOptionLines(argc, argv, 1, "<input_3Dimage_ColorMap>",
+                  {{'f', "the mesh", &meshPath},
+                   {'h', "neighbours for which the mesh has room", &max_nbr},
+                   {'s', "how far from a vertex its colour may lie, in voxels", &NeigbSmall, 0}});
   printf("neighbor size=%d\n", NeigbSmall);
   const std::string stem = argv[1];
   const auto red = ReadImg<unsigned char>(stem + ".r", side, side),

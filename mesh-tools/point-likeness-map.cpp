@@ -3,22 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "lib/program/command_line.h"
 #include "lib/volume/ball.h"
 #include "lib/volume/ball_statistics.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: point-likeness-map <model.original.image> <obj.original.image> 
-	 -s <float>             : sampling rate (default 1 )
-	 -D <string>            : director where model is saved
-	 -X <int>               : size of XY slice image; default:256
-	 -n <int>               : neighborhood size; default 3
-	 -P <int,int,int>       : the position (sx,sy,sz) selected from model image; default: (128,128,62)
-)";
 
 // The labels at every XYZres-th voxel, as a volume with `grid`'s slices. What the input lacks is 0.
 Volume<ImgAttribute> sampleLabels(const Volume<unsigned char> &labels, float XYZres, int image_size,
@@ -109,12 +100,13 @@ int main(int argc, char **argv) {
   std::string MdlDirtory = "./";
   int Img_XY = 256, scale = 3;
   Ivector3d s = {128, 128, 64};
-  readCommandLine(argc, argv, 2, usage,
-                  {{'s', &XYZres},
-                   {'D', &MdlDirtory},
-                   {'X', &Img_XY, 1},
-                   {'n', &scale, 0},
-                   {'P', &s.x, &s.y, &s.z}});
+  readOptionLines(
+      argc, argv, 2, "<model.original.image> <obj.original.image>",
+      {{'s', "sampling rate: along each axis one of so many voxels counts", &XYZres},
+       {'D', "folder of the model, with a / at its end", &MdlDirtory},
+       {'X', "side of the slices, in voxels", &Img_XY, 1},
+       {'n', "radius of the surroundings, in sampled voxels", &scale, 0},
+       {'P', "the point of the model: row, column, slice, in sampled voxels", &s.x, &s.y, &s.z}});
   requirePositive('s', XYZres);
   printf(" Model directory: %s\n Sampling rate: %f\nImg_XY=%d\nscale=%d\ns=(%d,%d,%d)\n",
          MdlDirtory.c_str(), XYZres, Img_XY, scale, s.x, s.y, s.z);

@@ -5,18 +5,9 @@
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/tag_points.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: pointfile-to-volume <brainImag_file> <tag_file> <output_file>
-	 -V <float>x<float>x<float>:  voxel dimensions (0.9375x0.9375x1.5)
-	 -X <int>                  :  image size (default: 256)
-	                           
-	  brainImag_file: raw data 
-	  tag_file:       *.tag    
-	  output_file:    raw data 
-)";
 
 // A point has three coordinates, three numbers that say nothing here, and sometimes a label.
 class TagReader {
@@ -66,7 +57,7 @@ class TagReader {
 
 int main(int argc, char **argv) {
   TagGrid grid;
-  readCommandLine(argc, argv, 3, usage, grid.options());
+  readOptionLines(argc, argv, 3, "<brainImag_file> <tag_file> <output_file>", grid.options());
   grid.check();
   printf("\nimage_size=%d\n", grid.image_size);
   auto marks = Volume<unsigned char>::like(

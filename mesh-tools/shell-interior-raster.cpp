@@ -1,17 +1,9 @@
 // Turns a closed surface into a solid volume.
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/solid_surface.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: shell-interior-raster Tulv.ver.norm.nbr??? Tulv.faces.hi??? output_imag
-	 -h <int>                  : number of maximum neighborhood
-	 -z <XY_ratio>,<Z_ratio>   : zoom image date at ratio of XY_ratio at X and Y dimensions, Z_ratio at z dimension
-	 -c <float>                : compactness (0~1.0)
-	 -R                        : to read center information in the current directory
-	 -Z <int>                  : z_size
-)";
 
 // Surfaces that belong together are placed about the centre of the first.
 constexpr char centerFile[] = "CenterOfFirstSurface.txt";
@@ -41,8 +33,13 @@ int main(int argc, char **argv) {
   SolidSettings settings;
   bool ReadCenterFromLastSurface = false;
   int z_size = 124;
-  readCommandLine(argc, argv, 3, usage,
-                  settings.options({{'R', &ReadCenterFromLastSurface}, {'Z', &z_size, 1}}));
+  readOptionLines(argc, argv, 3, "Tulv.ver.norm.nbr??? Tulv.faces.hi??? output_imag",
+                  joined({settings.options(),
+                          {{'R',
+                            "place the surface about the centre in CenterOfFirstSurface.txt, else "
+                            "about its own, which goes there",
+                            &ReadCenterFromLastSurface},
+                           {'Z', "slices of the result", &z_size, 1}}}));
   settings.check();
   printf("ReadCenterFromLastSurface=%d\nz_size=%d\n", ReadCenterFromLastSurface, z_size);
   const ClosedSurface surface = readClosedSurface(argv[1], argv[2], settings);

@@ -8,11 +8,13 @@
 #include "lib/volume/flood.h"
 #include "mesh-tools/placement.h"
 
-std::vector<Option> SolidSettings::options(std::vector<Option> table) {
-  table.push_back({'h', &max_nbr});
-  table.push_back({'z', &XY_Enlarge, &Z_THICKINK});
-  table.push_back({'c', &Compactness});
-  return table;
+OptionLines SolidSettings::options() {
+  return {
+      {'h', "neighbours for which the mesh has room", &max_nbr},
+      {'z', "enlarge all, within slices and across them", &XY_Enlarge, &Z_THICKINK},
+      {'c',
+       "how near to a voxel's middle the surface must pass to mark it; 0.5: all that it touches",
+       &Compactness}};
 }
 
 void SolidSettings::check() const {

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "lib/mesh/mesh_files.h"
-#include "lib/program/command_line.h"
 #include "lib/volume/extent.h"
+#include "registration/engine/option_lines.h"
 
 constexpr int solidSide = 256;  // of the slices
 
@@ -13,7 +13,7 @@ struct SolidSettings {
   // How near to a voxel's centre a point of the surface must lie to mark it: 0.5 takes all.
   float Compactness = 0.5;
 
-  std::vector<Option> options(std::vector<Option> table);
+  OptionLines options();
   // For after the options have been read.
   void check() const;
 };

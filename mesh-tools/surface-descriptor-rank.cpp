@@ -5,14 +5,15 @@
 #include "lib/mesh/mesh_graph.h"
 #include "lib/mesh/vertex_colours.h"
 #include "lib/program/command_line.h"
+#include "lib/program/program_start.h"
 #include "mesh-tools/unit_range.h"
 
 namespace {
 
-const char usage[] =
-    R"(USAGE: surface-descriptor-rank
-	 -h <int>             : max nbr
-	 -l <int>             : length of surface segment
+const char usage[] = "USAGE: " PROGRAM
+                     R"(
+	 -h <int>               : neighbours for which the mesh MDL.ver.norm.nbr has room; default: 10
+	 -l <int>               : rings around a vertex that are compared; default: 30
 )";
 
 constexpr int referenceVertex = 382;
@@ -145,6 +146,8 @@ Fvector3d colourOf(float value) {
 }
 
 }  // namespace
+
+const char *const helpText = usage;
 
 int main(int argc, char **argv) {
   fputs(usage, stdout);

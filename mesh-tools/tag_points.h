@@ -2,7 +2,7 @@
 // slices.
 #pragma once
 
-#include "lib/program/command_line.h"
+#include "registration/engine/option_lines.h"
 
 constexpr char tagHeader[] = "MNI Tag Point File\nVolumes = 1;\n\nPoints =";
 
@@ -11,10 +11,11 @@ struct TagGrid {
   float ratioX = 0.9375, ratioY = 0.9375, ratioZ = 1.5;
   int image_size = 256;
 
-  std::vector<Option> options(std::vector<Option> table = {}) {
-    table.push_back(separatedOption<'x'>('V', &ratioX, &ratioY, &ratioZ));
-    table.push_back({'X', &image_size, 1});
-    return table;
+  OptionLines options() {
+    return {{separatedOption<'x'>('V', &ratioX, &ratioY, &ratioZ),
+             "voxel size in millimetres: width, height, slice distance",
+             {"<float>x<float>x<float>", "0.9375x0.9375x1.5"}},
+            {'X', "side of the slices, in voxels", &image_size, 1}};
   }
   // For after the options have been read.
   void check() const {

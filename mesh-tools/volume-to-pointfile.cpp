@@ -1,22 +1,15 @@
 // Writes the marked voxels of a volume as tag points.
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/tag_points.h"
-
-const char usage[] =
-    R"(USAGE: volume-to-pointfile <raw_landmark_file> <output_tag_file> 
-	 -V <float>x<float>x<float>:  voxel dimensions (0.9375x0.9375x1.5)
-	 -t <int>:                 :  threshold for obtaining landmarks in the raw data
-	 -C <int>:                 :  Color value (1 or 2, default: 2)
-	 -X <int>:                 :  Image size at XY plane (default: 256)
-	                           
-	  raw_landmark_file:    raw landmark data 
-	  output_tag_file:      outputfile.tag    
-)";
+#include "registration/engine/option_lines.h"
 
 int main(int argc, char **argv) {
   TagGrid grid;
   int threshold = 0, ColorV = 2;
-  readCommandLine(argc, argv, 2, usage, grid.options({{'t', &threshold}, {'C', &ColorV}}));
+  readOptionLines(argc, argv, 2, "<raw_landmark_file> <output_tag_file>",
+                  joined({grid.options(),
+                          {{'t', "voxels above this are points", &threshold},
+                           {'C', "number that tells the colour of the points", &ColorV}}}));
   grid.check();
   printf(" threshold=%d\nColorV=%d\nimage_size=%d\n", threshold, ColorV, grid.image_size);
   const auto landmarks = ReadImg<unsigned char>(argv[1], grid.image_size, grid.image_size);

@@ -3,50 +3,11 @@
 #include <climits>
 #include <cmath>
 
-#include "lib/program/command_line.h"
 #include "lib/volume/volume_files.h"
 #include "pressure-warp/ventricles.h"
+#include "registration/engine/option_lines.h"
 
 namespace {
-
-constexpr char usage[] =
-    R"(Usage: transform input_img inp_bound1 inp_bound2 out_img  data_edge_1 
--N image_size 
--I ITER  
--C num_cort_points  
--f output deformation field 
--L lambda (default:20,000)
--M mu (default:10,000)
--o offset  
--s (0-> show outlines   1-> show target data and not outline, other-> show only warped data ) 
--b (0->no B.Cs, 1-> B.C.'s)  
--r(center_mass_rad_min) -R(center_mass_rad_max) 
--d downsampling (2, 4)  
--Q (the number input with -p is used as stress, not as volumetric change)
--p pressure   
--T (1->Tal. space)  
--V (6chars) ventricles being warped  -v target ventricles 
--G <grad_force_weight*100> (enter 0 for default 100)
--m (min_bnd_mass)  
--t voxelratio (default: 1.5) 
--n (use normals in ven forces) 
--l window (for landmark placement) -F (for reading the file mixedlands000 containing the landmarks) 
--z voxel_size of the image being warped (default: 1.5/0.94)
--i interpolation scheme (0->NNB, 1->trilinear) (default=0)
--g (0->does not fill gaps, 2-> uses only NNB interpolation for filling gaps), 1-> uses interpolation for filling the gaps
--a (fineness of tesselation for forward transformation)
--e erosion/dilation window (default=1)
--c (for tumor growth)--It makes the tumor region black
--w omega (overrelaxation parameter)
--D (scale factor of the deformation function)
--W (atlas_contours_file) --> Creates the file *.warped with the mapped structure boundaries
--O outputs only the warped surface and does not create a warped image
--S smoothing window (for count-preserving mapping)
--A (Count-preserving Tissue Volume Mapping)
--B scale_factor for round-off error reduction in TESSAL
--P Count-preserving PET image mapping
--E (solves the reference map instead of the forward transformation
-)";
 
 void readOffset(const char *value, Settings &s) {
   s.offset = numberOrZero<int>('o', value);
@@ -132,55 +93,79 @@ Settings readSettings(int argc, char **argv) {
   };
   float lambda = 20000;
   bool talairach = false;
-  readCommandLine(
-      argc, argv, 5, usage,
-      {lenientOption('N', &s.side),
+  const auto number = [](char letter, const char *meaning, auto *setting) {
+    return OptionLine(lenientOption(letter, setting), meaning, textOf(setting));
+  };
+  readOptionLines(
+      argc, argv, 5, "<brain> <brain.points> <target.points> <result> <target>",
+      {number('N', "side of the slices, in voxels", &s.side),
+       number('d', "grid points lie so many voxels apart; -N is a multiple of it", &s.spacing),
+       {Option('o', with(readOffset)), "empty grid slices above and below the brain",
+        textOf(&s.offset)},
+       {Option('I',
+               [&](const char *value) { s.sweeps = std::max(numberOrZero<int>('I', value), 0); }),
+        "sweeps in which the brain settles", textOf(&s.sweeps)},
+       number('L', "stiffness of the brain; 2000 is soft", &lambda),
+       number('w', "how far a sweep moves a point, 1: into balance with its neighbours", &s.omega),
+       number('b', "1: begin with the box around the points scaled onto the target's, 0: without",
+              &s.boundary),
+       {'E', "solve the way back, from the target to the brain; the point files change places",
+        &s.referenceMap},
+       {Option('V', with(readSourceMask)),
+        "mask of the brain's ventricles, marked by 1; needs -v",
+        {"<string>", ""}},
+       {'v', "mask of the target's ventricles", &s.targetMask},
+       {Option('p', with(readPressure)),
+        "the ventricles become so many times larger; else the masks tell",
+        {"<float>", ""}},
+       {'Q', "the number of -p, which comes behind, is a strain", [&] { expectStrain(s); }},
+       {switchWithValue('H', &s.scaledStiffness),
+        "ventricles aren't as elastic as tissue; the name of -V begins with their share"},
+       number('t', "distance of the slices by the width of a voxel", &s.voxelRatio),
+       number('e', "radius of the closing that fills holes in the masks, in voxels", &s.closing),
+       {'c', "the mask of -V is a tumour: 200 in the result, with -E 255", &s.tumour},
+       {Option('G', with(readPullWeight)),
+        "pull the ventricles' boundary onto the target's, too; 100: as strongly as points",
+        {"<float>", ""}},
+       number('z', "the same as -t for -G", &s.sliceRatio),
+       number('r', "-G looks for boundary in a ball of this radius", &s.smallestRadius),
+       number('R', "and of up to this radius, as long as there is too little", &s.largestRadius),
+       number('m', "boundary voxels that are enough", &s.smallestMass),
+       {'n', "only boundary that faces the same way counts for -G", &s.useNormals},
+       number('i', "0: take voxels whole, 1: mix their values", &s.interpolation),
+       {Option('g', with(readGapFilling)),
+        "gaps in the result, with -i 0: 0 stay, 1 take a mean, 2 a neighbour's value",
+        textOf(&s.gapFilling)},
+       number('a', "samples of a voxel along each axis, with -i 1", &s.fineness),
+       number('s', "lay over the result: 0 the target's outlines (255), 1 its background (0 and 2)",
+              &s.display),
+       {switchWithValue('T', &talairach), "two slices for each of the target"},
+       {'f', "write the positions and displacements of the grid points, too", &s.writeFields},
+       {Option('D',
+               [&](const char *value) {
+                 s.writeDeformation = true;
+                 s.deformationScale = numberOrZero<float>('D', value);
+               }),
+        "write the growth of the volume times this to the file deformation, too",
+        {"<float>", ""}},
+       {'W', "carry the points of this list along, into a file with .warped behind its name",
+        &s.contours},
+       {'O', "with -W: write no image", &s.contoursOnly},
+       {'A', "write density maps of grey matter, white matter and ventricles, and no image",
+        &s.tissueMaps},
+       number('B', "what a voxel counts in them, and with -i 1 a count of -P", &s.roundOffScale),
+       {'P', "the brain holds counts, which are kept", &s.countMap},
+       number('S', "radius to smooth the results of -A and -P, in voxels", &s.smoothing),
+       {Option('l',
+               [&](const char *value) {
+                 s.placeLandmarks = true;
+                 s.window = numberOrZero<int>('l', value);
+               }),
+        "place points by hand in outside programs first, which get this window",
+        {"<int>", ""}},
+       {'F', "with -l: take those of mixedlands000", &s.reuseLandmarks},
        ignoredOption('C', true),
-       lenientOption('L', &lambda),
        ignoredOption('M', true),
-       {'I', [&](const char *value) { s.sweeps = std::max(numberOrZero<int>('I', value), 0); }},
-       {'o', with(readOffset)},
-       lenientOption('s', &s.display),
-       lenientOption('b', &s.boundary),
-       {'V', with(readSourceMask)},
-       {'v', &s.targetMask},
-       lenientOption('t', &s.voxelRatio),
-       {'G', with(readPullWeight)},
-       {'F', &s.reuseLandmarks},
-       lenientOption('R', &s.largestRadius),
-       lenientOption('r', &s.smallestRadius),
-       {'p', with(readPressure)},
-       lenientOption('d', &s.spacing),
-       switchWithValue('T', &talairach),
-       switchWithValue('H', &s.scaledStiffness),
-       lenientOption('w', &s.omega),
-       lenientOption('m', &s.smallestMass),
-       {'f', &s.writeFields},
-       {'l',
-        [&](const char *value) {
-          s.placeLandmarks = true;
-          s.window = numberOrZero<int>('l', value);
-        }},
-       {'n', &s.useNormals},
-       lenientOption('z', &s.sliceRatio),
-       lenientOption('i', &s.interpolation),
-       lenientOption('a', &s.fineness),
-       lenientOption('e', &s.closing),
-       {'c', &s.tumour},
-       {'g', with(readGapFilling)},
-       {'D',
-        [&](const char *value) {
-          s.writeDeformation = true;
-          s.deformationScale = numberOrZero<float>('D', value);
-        }},
-       lenientOption('S', &s.smoothing),
-       {'W', &s.contours},
-       {'A', &s.tissueMaps},
-       {'P', &s.countMap},
-       lenientOption('B', &s.roundOffScale),
-       {'Q', [&] { expectStrain(s); }},
-       {'E', &s.referenceMap},
-       {'O', &s.contoursOnly},
        ignoredOption('Z', false)},
       UnknownOption::showsUsage);
   s.input = argv[1];

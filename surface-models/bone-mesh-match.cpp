@@ -12,25 +12,31 @@ struct Settings {
   bool Brenhal_Form = false, UseStatusOnVer = false;
 };
 
-const std::string usage = fitUsage(
-    "bone-mesh-match <patient_surf>", "RlrixyzhabmvtewcInYSO",
-    {{"Y",
-      "patient_surf is saved as Brenhal's form: the numbers of vertices and triangles are put"},
-     {"S <int>", "resampling point number (i.e. 1,2,..,10)"},
-     {"O", "to match open surface in model to open surface in object"}});
-
 Settings readSettings(int argc, char **argv) {
   Settings s;
   s.fit.max_nbr = -1;
   s.fit.Edge_threshold = 160;
-  readCommandLine(argc, argv, 1, usage.c_str(),
-                  fitOptions(s.fit, "f:s:x:y:z:dIn",
-                             {{'h', &s.fit.max_nbr},
-                              {'w', &s.fit.Edge_threshold},
-                              {'c', &s.fit.smoothFactor},
-                              {'Y', &s.Brenhal_Form},
-                              {'S', &s.STEPPNT_UserInput, 1},
-                              {'O', &s.UseStatusOnVer}}));
+  readOptionLines(
+      argc, argv, 1, "<patient_surf>",
+      joined(
+          {without("rh", fitOptions(s.fit)),
+           {{'r', "most rings that move with a vertex (-v), fewer late in the run",
+             &s.fit.search_resolution, 0},
+            {'h', "neighbours for which the model's mesh has room; below 0: as in Tulv.max_nbr.h",
+             &s.fit.max_nbr},
+            smoothingOption(s.fit),
+            {'Y',
+             "patient_surf begins with both numbers, of vertices and triangles; the model "
+             "isn't centred on it",
+             &s.Brenhal_Form},
+            {'S', "at first only one of so many vertices counts", &s.STEPPNT_UserInput, 1},
+            {'O', "both surfaces are open: borders only match borders", &s.UseStatusOnVer},
+            Option('a', &s.fit.Affine_Degree),
+            Option('b', &s.fit.Statistical_factor),
+            Option('m', &s.fit.MatchingDegreeOfMdlOnImgEdge),
+            Option('t', &s.fit.AddMthdOfAvoidingContraction),
+            Option('w', &s.fit.Edge_threshold)},
+           ignoredOptions("ef:s:x:y:z:dIn")}));
   printSettings(s.fit);
   printf(" Edge_threshold=%f\n Step_UseInput=%d\n\nsmoothFactor=%f\nBrenhal_Form=%d\n",
          s.fit.Edge_threshold, s.STEPPNT_UserInput, s.fit.smoothFactor, s.Brenhal_Form);

@@ -20,36 +20,29 @@ struct Settings {
   std::string MdlDirtory = "./";
 };
 
-const std::string usage = fitUsage(
-    "kolt3D <data_file>", "SRlrcfsixyzhabmvtedwguk",
-    {{"S", "tell the program the input image is segmented image, then result will be better"},
-     {"c <float>", "Guassian variance (2.0)"},
-     {"v <int>", "Max neighbor size to describe the local connection of the current point (8)"},
-     {"g <float>", "the scaling value for ventricle detection"},
-     {"u <float>", "z directional scaling (2.0 for 124 slices or 4.0 for 57 slices)"},
-     {"k <int>", "binarization threshold"}});
-
 Settings readSettings(int argc, char **argv) {
   Settings s;
   s.fit.max_nbr = 10;
   s.fit.Statistical_factor = 0.1f;
-  readCommandLine(argc, argv, 1, usage.c_str(),
-                  fitOptions(s.fit, "x:y:z:",
-                             {{'S', &s.segmented},
-                              {'c', &s.CannyGuassianSigma},
-                              {'f', &s.display_flashNum},
-                              {'s', &s.display_scale},
-                              {'d', &s.StatisticsEmployedOrNot},
-                              {'w', &s.fit.Edge_threshold},
-                              {'g', &s.enlargeRate},
-                              {'u', &s.Z_THICKINK},
-                              {'j', &s.LinearRate},
-                              {'k',
-                               [&](const char *value) {
-                                 s.BinaryThreshold =
-                                     limitToVoxel<int>(numberOrZero<double>('k', value));
-                               }},
-                              {'D', &s.MdlDirtory}}));
+  const Option threshold('k', [&](const char *value) {
+    s.BinaryThreshold = limitToVoxel<int>(numberOrZero<double>('k', value));
+  });
+  readOptionLines(
+      argc, argv, 1, "<data_file>",
+      joined({searchOptions(s.fit),
+              shapeOptions(s.fit, s.StatisticsEmployedOrNot),
+              {{'S', "the volume is segmented: 50 marks the ventricles", &s.segmented},
+               {'D', "folder of the model, with a / at its end", &s.MdlDirtory},
+               {'g', "the fit works in a volume enlarged so many times", &s.enlargeRate},
+               {'u', "and so many times more across the slices", &s.Z_THICKINK},
+               {'c', "width of the Gaussian with which edges are found there, in voxels",
+                &s.CannyGuassianSigma},
+               {threshold, "edges stronger than this count, 0 to 255", textOf(&s.BinaryThreshold)},
+               {'j', "share of its own movement that a vertex keeps at least", &s.LinearRate},
+               Option('w', &s.fit.Edge_threshold),
+               Option('f', &s.display_flashNum),
+               Option('s', &s.display_scale)},
+              ignoredOptions("x:y:z:")}));
   requirePositive('g', s.enlargeRate);
   requirePositive('u', s.Z_THICKINK);
   requireEdgeSigma('c', s.CannyGuassianSigma);

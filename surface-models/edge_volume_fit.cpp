@@ -9,23 +9,24 @@ constexpr int side = 256;
 
 }  // namespace
 
-EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const OptionLine &sizeOption,
-                             const char *sizeName, int neighbourhood, bool takesThreshold) {
-  const std::string usage = fitUsage(
-      "kolt3D <cor_file> <data_file>",
-      std::string("Rlrcfsixyzhabmvted") + (takesThreshold ? "w" : ""),
-      {{"c <int>", "grey-level value used to carve the result on the source image"}, sizeOption});
+EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char *sizeName,
+                             int neighbourhood, bool takesThreshold) {
   int display_carved = 255, display_flashNum = 2;
   float display_scale = 1;
   fit.max_nbr = 10;
   fit.Statistical_factor = 0.1f;
   fit.MaxNeighborSize = neighbourhood;
-  std::vector<Option> own = {{'c', &display_carved},
-                             {'f', &display_flashNum},
-                             {'s', &display_scale},
-                             {'d', &StatisticsEmployedOrNot}};
-  if (takesThreshold) own.push_back({'w', &fit.Edge_threshold});
-  readCommandLine(argc, argv, 2, usage.c_str(), fitOptions(fit, "x:y:z:", own));
+  OptionLines options = joined({without("v", searchOptions(fit)),
+                                shapeOptions(fit, StatisticsEmployedOrNot),
+                                {{'v', size, &fit.MaxNeighborSize},
+                                 Option('c', &display_carved),
+                                 Option('f', &display_flashNum),
+                                 Option('s', &display_scale)}});
+  if (takesThreshold)
+    options.push_back(
+        {'w', "edge value that the smaller parts need, 0 to 255", &fit.Edge_threshold});
+  const std::string usage = readOptionLines(argc, argv, 2, "<cor_file> <data_file>",
+                                            joined({options, ignoredOptions("x:y:z:")}));
   if (!takesThreshold && fit.MaxNeighborSize == 0) showUsage(usage.c_str(), 'v', 0);
   char more[200];
   snprintf(more, sizeof more, " carvedV=%d\n flashNum=%d\n scale=%f\n", display_carved,

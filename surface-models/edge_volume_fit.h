@@ -12,9 +12,9 @@ struct EdgeVolumeFit {
   Volume<unsigned char> edges;
   Surface surface;
 
-  // Reads the command line and the files. `sizeOption` tells what -v means.
-  EdgeVolumeFit(int argc, char **argv, const OptionLine &sizeOption, const char *sizeName,
-                int neighbourhood, bool takesThreshold);
+  // Reads the command line and the files. `size` tells what -v means.
+  EdgeVolumeFit(int argc, char **argv, const char *size, const char *sizeName, int neighbourhood,
+                bool takesThreshold);
   ShapeCorrection correction() const { return {fit.max_nbr, fit.Statistical_factor}; }
   // Also writes the curvature vertex file.
   void save(int number);

@@ -1,70 +1,48 @@
 #include "surface-models/fit_settings.h"
 
-#include <algorithm>
 #include <cstdio>
 
-std::vector<Option> fitOptions(FitSettings &settings, const std::string &ignored,
-                               std::vector<Option> own) {
-  std::vector<Option> common = {{'R', &settings.Deform_RATE},
-                                {'l', &settings.last_order},
-                                {'r', &settings.search_resolution, 0},
-                                {'i', &settings.iterations},
-                                {'h', &settings.max_nbr, 1},
-                                {'a', &settings.Affine_Degree},
-                                {'b', &settings.Statistical_factor},
-                                {'m', &settings.MatchingDegreeOfMdlOnImgEdge},
-                                {'v', &settings.MaxNeighborSize},
-                                {'t', &settings.AddMthdOfAvoidingContraction},
-                                {'e', &settings.EstimateTransformOrNot}};
-  const size_t ownOptions = own.size();
-  for (const Option &option : common)
-    if (std::none_of(own.begin(), own.begin() + ownOptions,
-                     [&](const Option &other) { return other.letter == option.letter; }))
-      own.push_back(option);
-  for (size_t i = 0; i < ignored.size(); i++)
-    if (ignored[i] != ':') own.push_back(ignoredOption(ignored[i], ignored[i + 1] == ':'));
-  return own;
+OptionLines fitOptions(FitSettings &s) {
+  return {
+      {'R', "share of a movement that one step makes", &s.Deform_RATE},
+      {'l', "number of the first result", &s.last_order},
+      {'r', "search range at first, in voxels: half of it to each side", &s.search_resolution, 0},
+      {'i', "iterations", &s.iterations},
+      {'h', "neighbours for which the model's mesh has room", &s.max_nbr, 1},
+      {'v', "rings of neighbours that move with a vertex at first", &s.MaxNeighborSize}};
 }
 
-std::string fitUsage(const std::string &heading, const std::string &letters,
-                     const std::vector<OptionLine> &own) {
-  static const std::vector<OptionLine> common = {
-      {"R <int>", "deformation rate, i.e. 0.05"},
-      {"l <int>", "last interation order"},
-      {"r <int>", "search resolution"},
-      {"f <int>", "flash number used to display the deformed part"},
-      {"s <float>", "scale used to display 3D surface"},
-      {"i <int>", "# of initial iterations (18)"},
-      {"x <float>", "x resolution (default 1.0)"},
-      {"y <float>", "y resolution (default 1.0)"},
-      {"z <float>", "z resolution (default 1.0)"},
-      {"h <int>", "number of maximum neighborhood (10)"},
-      {"a <float>", "degree for expressing local affine transformation (0.2)"},
-      {"b <float>", "statistical factor (0.1)"},
-      {"m <float>", "Matching degree between model and image edge (0.1)"},
-      {"v <int>", "max neighbor size to describe the local connection of the current point (8)"},
-      {"t", "add the method of stopping surface constraction"},
-      {"e",
-       "add estimation procedure for estimating scaling and shift of 3D model from image data"},
-      {"d", "add statistics information to constrain deformation procedure"},
-      {"w <float>", "threshold for edge value (i.e. 100. (0~255.))"},
-      {"c <float>", "smooth factor(0.05))"},
-      {"I", "don't use image edge map for initialization"},
-      {"n", "directly read the intialization file from the file Tulv.ver.norm.nbr999!"},
-  };
-  std::string text = "USAGE: " + heading + "\n";
-  for (char letter : letters)
-    for (const std::vector<OptionLine> *lines : {&own, &common}) {
-      const OptionLine *found = nullptr;
-      for (const OptionLine &line : *lines)
-        if (line.option[0] == letter) found = &line;
-      if (!found) continue;
-      std::string option = std::string(" -") + found->option;
-      option.resize(24, ' ');
-      text += "\t" + option + ": " + found->description + "\n";
-      break;
-    }
-  return text;
+OptionLines searchOptions(FitSettings &s) {
+  return joined(
+      {fitOptions(s),
+       {{'a', "how much a movement may change the shape around it; small is stiff",
+         &s.Affine_Degree},
+        {'m', "how well a place must suit to move a vertex, 0 to 1",
+         &s.MatchingDegreeOfMdlOnImgEdge},
+        {'t', "a surface that has reached an edge stays near it", &s.AddMthdOfAvoidingContraction},
+        {'e', "scale and shift the model first so that it fits best", &s.EstimateTransformOrNot}}});
+}
+
+OptionLines shapeOptions(FitSettings &s, bool &StatisticsEmployedOrNot) {
+  return {{'d', "pull the surface towards the shapes of TraningResults.3D, beside the model",
+           &StatisticsEmployedOrNot},
+          {'b', "how much -d pulls, 0 to 1", &s.Statistical_factor}};
+}
+
+OptionLine pullOption(FitSettings &s) {
+  return {'b', "pull towards the shapes of TraningResults.3D, beside the model, 0 to 1",
+          &s.Statistical_factor};
+}
+
+OptionLine smoothingOption(FitSettings &s) {
+  return {'c', "how much a vertex is drawn to its neighbours, 0 to 1", &s.smoothFactor};
+}
+
+OptionLines ignoredOptions(const std::string &letters) {
+  OptionLines options;
+  for (size_t i = 0; i < letters.size(); i++)
+    if (letters[i] != ':') options.push_back(ignoredOption(letters[i], letters[i + 1] == ':'));
+  return options;
 }
 
 void printSettings(const FitSettings &settings, const std::string &more, const char *sizeName) {

@@ -1,10 +1,7 @@
-// What the fitting programs can be told, and how their usage texts and logs put it.
+// What the fitting programs can be told.
 #pragma once
 
-#include <string>
-#include <vector>
-
-#include "lib/program/command_line.h"
+#include "registration/engine/option_lines.h"
 
 struct FitSettings {
   float Deform_RATE = 0.05f;  // the share of a movement that one step makes
@@ -18,18 +15,15 @@ struct FitSettings {
   float Edge_threshold = 80, smoothFactor = 0.05f;
 };
 
-// The program's own options, those of R l r i h a b m v t e that it does not define itself, and
-// those that it accepts without effect, as getopt writes them: "x:d" takes a value and none.
-std::vector<Option> fitOptions(FitSettings &settings, const std::string &ignored,
-                               std::vector<Option> own);
-
-// A usage text: the heading and a line for each of these letters. Programs describe other options,
-// and those that mean something else to them, in `own`; such a letter is left out of the others.
-struct OptionLine {
-  const char *option, *description;
-};
-std::string fitUsage(const std::string &heading, const std::string &letters,
-                     const std::vector<OptionLine> &own = {});
+// Options of all fits, of those that search an image, and of those that are pulled towards trained
+// shapes on demand only.
+OptionLines fitOptions(FitSettings &settings);
+OptionLines searchOptions(FitSettings &settings);
+OptionLines shapeOptions(FitSettings &settings, bool &StatisticsEmployedOrNot);
+OptionLine pullOption(FitSettings &settings);  // towards trained shapes in any case
+OptionLine smoothingOption(FitSettings &settings);
+// What getopt writes as "x:d": options that are accepted without effect, with a value and without.
+OptionLines ignoredOptions(const std::string &letters);
 
 // The settings up to the contraction switch. `more` stands behind the search range.
 void printSettings(const FitSettings &settings, const std::string &more = "",

@@ -20,19 +20,21 @@ struct Settings {
   bool DirectReadingEstimationOrNot = false;
 };
 
-const std::string usage = fitUsage("gland-surface-fit <PaintedImg>", "RlrixyzhabmvtewcIn");
-
 Settings readSettings(int argc, char **argv) {
   Settings s;
   s.fit.Edge_threshold = 100;
-  readCommandLine(argc, argv, 1, usage.c_str(),
-                  fitOptions(s.fit, "f:s:dI",
-                             {{'x', &s.xres},
-                              {'y', &s.yres},
-                              {'z', &s.zres},
-                              {'w', &s.fit.Edge_threshold},
-                              {'c', &s.fit.smoothFactor},
-                              {'n', &s.DirectReadingEstimationOrNot}}));
+  readOptionLines(
+      argc, argv, 1, "<PaintedImg>",
+      joined({searchOptions(s.fit),
+              {pullOption(s.fit),
+               {'x', "side of a voxel within the slices", &s.xres},
+               {'z', "distance of the slices", &s.zres},
+               smoothingOption(s.fit),
+               {'n', "begin with the surface in Tulv.ver.norm.nbr999, or without it like -e",
+                &s.DirectReadingEstimationOrNot},
+               Option('y', &s.yres),
+               Option('w', &s.fit.Edge_threshold)},
+              ignoredOptions("f:s:dI")}));
   requirePositive('x', s.xres);
   requirePositive('z', s.zres);
   s.zScale = s.zres / s.xres;

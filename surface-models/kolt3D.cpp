@@ -66,10 +66,8 @@ void placeModel(Surface &surface, const KoltRules &rules) {
 
 int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
-  EdgeVolumeFit run(
-      argc, argv,
-      {"v <int>", "size degree to describe the local connection of the current point (3)"},
-      "CoverageSizeOnCurrentPoint", 3, false);
+  EdgeVolumeFit run(argc, argv, "the smaller, the more rings of neighbours move with a vertex",
+                    "CoverageSizeOnCurrentPoint", 3, false);
   KoltRules rules(run.fit, run.surface, run.edges);
   if (run.StatisticsEmployedOrNot) {
     rules.correction = run.correction();

@@ -17,19 +17,19 @@ struct Settings {
   std::string MdlDirtory = "./";
 };
 
-const std::string usage =
-    fitUsage("landmark-mesh-fit <segmented_img> <manual_mark_img>", "RlrixyzhabmvtewIS",
-             {{"S", "Switch Since Certain Iteration Ratio"}});
-
 Settings readSettings(int argc, char **argv) {
   Settings s;
-  readCommandLine(argc, argv, 2, usage.c_str(),
-                  fitOptions(s.fit, "f:s:x:y:z:d",
-                             {{'w', &s.fit.Edge_threshold},
-                              {'I', &s.NoImgEdgeForIntialization},
-                              {'n', &s.centred},
-                              {'S', &s.SwithchSinceIterationRatio},
-                              {'D', &s.MdlDirtory}}));
+  readOptionLines(
+      argc, argv, 2, "<segmented_img> <manual_mark_img>",
+      joined({searchOptions(s.fit),
+              {pullOption(s.fit),
+               {'w', "marks from this value on are places for vertices, like edges",
+                &s.fit.Edge_threshold},
+               {'I', "-e looks at the marks only, not at edges", &s.NoImgEdgeForIntialization},
+               {'n', "centre the model on the marks first", &s.centred},
+               {'S', "share of the run in which the marks pull", &s.SwithchSinceIterationRatio},
+               {'D', "folder of the model, with a / at its end", &s.MdlDirtory}},
+              ignoredOptions("f:s:x:y:z:d")}));
   printSettings(s.fit);
   printf(" Edge_threshold=%f\n SwithchSinceIterationRatio=%f\n\n", s.fit.Edge_threshold,
          s.SwithchSinceIterationRatio);

@@ -16,10 +16,8 @@ static void placeModel(Surface &surface, const RegionRules &rules) {
 
 int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
-  EdgeVolumeFit run(
-      argc, argv,
-      {"v <int>", "max neighbor size to describe the local connection of the current point (8)"},
-      "MaxNeighborSize", 8, true);
+  EdgeVolumeFit run(argc, argv, "rings of neighbours that move with a vertex at first",
+                    "MaxNeighborSize", 8, true);
   Surface &surface = run.surface;
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
   const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(

@@ -19,11 +19,6 @@ struct Settings {
   bool NoImgEdgeForIntialization = false, DirectReadingEstimationOrNot = false;
 };
 
-const std::string usage = fitUsage(
-    "mesial-shape-fit <segmented_img> <manual_mark_img>", "RlrixyzhabmvtewcInTL",
-    {{"T <float_float_float>", "shift the center of the model for testing the robustness "},
-     {"L <float>", "the strongness of the landmark (i.e. 1.0) "}});
-
 Settings readSettings(int argc, char **argv) {
   for (const char *line :
        {"*******", "A deformable surface for the mesial temporal lobe.",
@@ -31,18 +26,28 @@ Settings readSettings(int argc, char **argv) {
     puts(line);
   Settings s;
   s.fit.Edge_threshold = 160;
-  readCommandLine(
-      argc, argv, 2, usage.c_str(),
-      fitOptions(s.fit, "f:s:d",
-                 {{'x', &s.xres},
-                  {'y', &s.yres},
-                  {'z', &s.zres},
-                  {'w', &s.fit.Edge_threshold},
-                  {'I', &s.NoImgEdgeForIntialization},
-                  {'c', &s.fit.smoothFactor},
-                  {'n', &s.DirectReadingEstimationOrNot},
-                  separatedOption<'_'>('T', &s.testShift.x, &s.testShift.y, &s.testShift.z),
-                  {'L', &s.LandmarkForceStrongness}}));
+  readOptionLines(
+      argc, argv, 2, "<segmented_img> <manual_mark_img>",
+      joined(
+          {without("r", searchOptions(s.fit)),
+           {
+               {'r', "search range at first, in voxels to each side", &s.fit.search_resolution, 0},
+               pullOption(s.fit),
+               {'w', "edges and marks from this value on count; edges have 160, next to fluid 255",
+                &s.fit.Edge_threshold},
+               smoothingOption(s.fit),
+               {'L', "how strongly the marks pull", &s.LandmarkForceStrongness},
+               {'I', "-e looks at the marks only, not at edges", &s.NoImgEdgeForIntialization},
+               {separatedOption<'_'>('T', &s.testShift.x, &s.testShift.y, &s.testShift.z),
+                "move the model by so many voxels after -e: rows, columns, slices",
+                {"<float_float_float>", "0_0_0"}},
+               {'n', "begin with the surface in Tulv.ver.norm.nbr999, or without it like -e",
+                &s.DirectReadingEstimationOrNot},
+               {'x', "rows in Tulv.ver.norm.nbr999, which -e writes, are divided by this", &s.xres},
+               {'y', "columns there are divided by this", &s.yres},
+               {'z', "slices there are divided by this", &s.zres},
+           },
+           ignoredOptions("f:s:d")}));
   printSettings(s.fit);
   printf(" Edge_threshold=%f\n\nsmoothFactor=%f\nShifted by (%f,%f,%f)\n\n", s.fit.Edge_threshold,
          s.fit.smoothFactor, s.testShift.x, s.testShift.y, s.testShift.z);

@@ -9,14 +9,14 @@
 namespace {
 
 const char usage[] =
-    R"(USAGE: shape-mode-trainer 
-	 -h <int>             : the number of neighborhood (i.e. 10)
-	 -n <int>             : number of training samples (i.e. 120). Normalize all training samples and then save them as same file names at the same directory
-	 -t <int,float>       : number of training samples (i.e. 120), and the weights used for non-ventricle in multi-parts. Training part
-	 -p <int>             : ogl: number of training samples (i.e. 120). Performance testing
-	 -c                   : input one surface and correct it by statistical information
-	 -e <float>           : ogl: effects on eigenvectors (0.2 for weighting 1000., 0.00025 for equal weighting 1.)
-Samples are named as 'sample.*'!
+    R"(USAGE: shape-mode-trainer
+	 -h <int>               : neighbours for which the meshes have room; default: 9
+	 -n <int>               : align so many samples with MDL.ver.norm.nbr, in place; their mean is average.sample
+	 -t <int,float>         : learn the shapes of so many samples: TraningResults.3D; parts without 2399 vertices weigh so much, default: 1
+	 -c                     : correct a surface, whose name is asked for
+	 -p <int>               : correct so many samples as a test, which writes nothing
+	 -e <float>             : vary the shape model by up to this as a test, which writes nothing
+Samples are named sample.ver.norm.nbr0 and so on.
 )";
 
 struct Settings {

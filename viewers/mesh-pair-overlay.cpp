@@ -4,23 +4,8 @@
 
 namespace {
 
-const char usage[] =
-    R"(USAGE: mesh-pair-overlay Tulv.ver.norm.nbr1 Tulv.faces.hi1 Tulv.ver.norm.nbr2 Tulv.faces.hi2
-	 -H <int>              : number of maximum neighborhood for the 1st surface 
-	 -h <int>              : number of maximum neighborhood for the 2nd surface
-	 -i                    : reverse the color used to display surface
-	 -s <int>,<int>,<int>  : shift the second surface
-	 -r <float>            : roatation angle
-	 -t                    : display the second surface as transparent one
-	 -l                    : inverse the lighting direction
-	 -z <float>            : zoom scale ((0~1.0)1.0: normal size)
-	 -V <float>,<float>,<float>:  voxel dimensions (0.9375x0.9375x1.5)
-	 -c <float>,<float>,<float>:  shift the display center
-	 -C <float>,<float>,<float>:  color for displaying the second surface
-)";
-
-Option threeNumbers(char letter, Fvector3d &v) {
-  return {letter, &v.x, &v.y, &v.z};
+OptionLine threeNumbers(char letter, const char *meaning, Fvector3d &v) {
+  return {letter, meaning, &v.x, &v.y, &v.z};
 }
 
 void printSettings(const PairOptions &o) {
@@ -37,19 +22,22 @@ void printSettings(const PairOptions &o) {
 
 int main(int argc, char **argv) {
   PairOptions options;
-  readCommandLine(argc, argv, 4, usage,
-                  {{'H', &options.max_nbr[0], 1},
-                   {'h', &options.max_nbr[1], 1},
-                   {'i', &options.reversedGreys},
-                   threeNumbers('s', options.shift),
-                   {'r', &options.ang},
-                   {'t', &options.transparent},
-                   {'l', &options.lightingInverse},
-                   {'w', &options.whiteBackground},
-                   {'z', &options.zoom_ratio},
-                   threeNumbers('V', options.ratio),
-                   threeNumbers('c', options.centerShift),
-                   threeNumbers('C', options.colour)});
+  readOptionLines(
+      argc, argv, 4, "Tulv.ver.norm.nbr1 Tulv.faces.hi1 Tulv.ver.norm.nbr2 Tulv.faces.hi2",
+      {{'H', "neighbours for which the first mesh has room", &options.max_nbr[0], 1},
+       {'h', "neighbours for which the second mesh has room", &options.max_nbr[1], 1},
+       {'i', "the first surface is the darker one", &options.reversedGreys},
+       threeNumbers('s', "shift of the second surface: rows, columns, slices", options.shift),
+       {'r', "turn the scene, in degrees", &options.ang},
+       {'t', "leave out faces of the second surface, to see through", &options.transparent},
+       {'l', "light from the other side, for surfaces that appear dark", &options.lightingInverse},
+       {'w', "white background", &options.whiteBackground},
+       {'z', "zoom, below 1 smaller", &options.zoom_ratio},
+       threeNumbers('V', "sides of a voxel: along rows, columns, slices", options.ratio),
+       threeNumbers('c', "shift of the point in the middle: rows, columns, slices",
+                    options.centerShift),
+       threeNumbers('C', "colour of the second surface: red, green, blue, 0 to 1",
+                    options.colour)});
   printSettings(options);
 
   const auto printNames = [&](int k) { printf("%s\n%s\n", argv[1 + 2 * k], argv[2 + 2 * k]); };

@@ -2,18 +2,13 @@
 #include "lib/program/files.h"
 #include "viewers/framework/xgl.h"
 
-namespace {
-
-const char usage[] = SURFACE_VIEWER_USAGE("Tulv.ver.norm.nbr Tulv.faces.hi", ", from Boundary.Strong.Color")
-  "\t -O <float>,<float>,<float>:  color for displaying the surface\n";
-
-}  // namespace
-
 int main(int argc, char **argv) {
   SurfaceOptions options;
   Fvector3d &colour = options.colour;
-  readCommandLine(argc, argv, 2, usage,
-                  surfaceOptions(options, {{'O', &colour.x, &colour.y, &colour.z}}));
+  readOptionLines(argc, argv, 2, "Tulv.ver.norm.nbr Tulv.faces.hi",
+                  joined({surfaceOptions(options),
+                          {{'O', "colour of the surface: red, green, blue, 0 to 1", &colour.x,
+                            &colour.y, &colour.z}}}));
   printSettings(options);
   printf("ColorX=%f, ColorY=%f, ColorZ=%f\n", colour.x, colour.y, colour.z);
 

@@ -3,20 +3,15 @@
 #include "viewers/framework/xgl.h"
 #include "viewers/scene/lattice.h"
 
-namespace {
-
-const char usage[] = SURFACE_VIEWER_USAGE("field.file", "")
-  "\t -D <int>,<int>       : image size on x,y plane (i.e. 256,256)\n"
-  "\t -G <file>            : image file, whose greylevel will be used to paint surface.\n";
-
-}  // namespace
-
 int main(int argc, char **argv) {
   SurfaceOptions options;
   int rows = 256, columns = 256;
   std::string greyPath;
-  readCommandLine(argc, argv, 1, usage,
-                  surfaceOptions(options, {{'D', &rows, &columns}, {'G', &greyPath}}));
+  readOptionLines(argc, argv, 1, "field.file",
+                  joined({without("h", surfaceOptions(options)),
+                          {{'D', "rows and columns of the field", &rows, &columns},
+                           {'G', "volume that gives the lines their grey levels", &greyPath},
+                           Option('h', &options.max_nbr, 1)}}));
   requirePositive('D', rows, columns);
   printSettings(options);
 

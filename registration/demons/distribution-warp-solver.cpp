@@ -91,10 +91,10 @@ std::vector<unsigned> parseUIntVector(const std::string &text) {
 }
 
 void help_callback() {
-  stop(
-      "\nDiffeomorphic demons registration of images by their soft histograms.\n"
-      "The histogram fields are lists of channel images, as kernel-bin-maps writes them.\n"
-      "Images are read and written with the Insight Toolkit.");
+  stop("\n" PROGRAM
+       " registers images by their soft histograms, with diffeomorphic demons.\n"
+       "The histogram fields are lists of images, one for each bin.\n"
+       "Images are read and written with the Insight Toolkit.");
 }
 
 arguments parseOpts(int argc, char **argv) {
@@ -127,37 +127,37 @@ arguments parseOpts(int argc, char **argv) {
         "Generate the output field and optionally specify a filename", "filename",
         &args.outputFieldFile, derivedName, false, false},
        {"TrueFieldFile", "r", "true-field",
-        "Specify a \"true\" field to compare the registration result with (useful for synthetic "
-        "experiments)",
+        "Specify a \"true\" field to compare the registration result with, given -d and one level "
+        "(useful for synthetic experiments)",
         "filename", &args.trueFieldFile},
        {"NumberOfIterationsPerLevels", "i", "num-iterations",
-        "List of number of iterations for each multi-scale pyramid level < UINTx...xUINT >",
+        "List of number of iterations for each level, from coarse to fine < UINTx...xUINT >",
         "uintvect", &iterations, "15x10x5"},
        {"DeformationFieldSigma", "s", "def-field-sigma",
-        "Smoothing sigma for the deformation field (pixel units). Setting it value below 0.5 means "
-        "no smoothing will be performed",
+        "Smoothing sigma for the deformation field (pixel units). Up to 0.1 no smoothing will "
+        "be performed",
         "floatval", &args.sigmaDef, "1.5"},
        {"UpdateFieldSigma", "g", "up-field-sigma",
-        "Smoothing sigma for the update field (pixel units). Setting it below 0.5 means no "
-        "smoothing will be performed",
+        "Smoothing sigma for the update field (pixel units). Up to 0.1 no smoothing will be "
+        "performed",
         "floatval", &args.sigmaUp, "0.0"},
        {"MaximumUpdateStepLength", "l", "max-step-length",
         "Maximum length of an update vector (pixel units). Setting it to 0 implies no restrictions "
         "will be made on the step length",
         "floatval", &args.maxStepLength, "2.0"},
        {"UpdateRule", "a", "update-rule",
-        "Type of update rule. 0: s <- s o exp(u) (diffeomorphic), 1: s <- s + u (additive, ITK "
-        "basic), 2: s <- s o (Id+u) (compositive, Thirion's proposal?)",
+        "Type of update rule. 0: s <- s o exp(u) (diffeomorphic), 2: s <- s o (Id+u) "
+        "(compositive, Thirion's proposal?)",
         "type", &args.updateRule, "0", false, true, "0", "2"},
        {"GradienType", "t", "gradient-type",
-        "Type of gradient used for computing the demons force. 0 is symmetrized, 1 is fixed image, "
-        "2 is warped moving image, 3 is mapped moving image",
+        "Type of gradient used for computing the demons force. Only 0, symmetrized, is available",
         "type", &args.gradientType, "0", false, true, "0", "3"},
        {"UseHistogramMatching", "e", "use-histogram-matching",
-        "Use histogram matching prior to registration (e.g. for different MR scanners)", "boolval",
-        &args.matchHistograms, "", false, false},
-       {"AlgorithmVerbosity", "d", "verbose", "Algorithm verbosity (debug level)", "intval",
-        &args.verbosity, "1", false, false, "0", "100"}});
+        "Histogram matching, which is not available", "boolval", &args.matchHistograms, "", false,
+        false},
+       {"AlgorithmVerbosity", "d", "verbose",
+        "Algorithm verbosity (debug level), 0 without this option", "intval", &args.verbosity, "1",
+        false, false, "0", "100"}});
 
   args.numIterations = parseUIntVector(iterations);
   if (args.numIterations.size() > 10)

@@ -24,7 +24,7 @@ std::ostream &operator<<(std::ostream &out, const arguments &args) {
 }
 
 void help_callback() {
-  std::cout << std::endl;
+  std::cout << "\n" PROGRAM " makes the histogram field of aligned images." << std::endl;
   exit(1);
 }
 
@@ -36,11 +36,11 @@ arguments parseOpts(int argc, char **argv) {
       command, argc, argv, help_callback,
       {{"OutputHistogramBase", "o", "histogram-basename", "Base name of the output histogram",
         "filename", &args.outputHistogramBase, "", true},
-       {"InputImageList", "i", "input-list",
-        "Filename containing list of input images for building fixed histogram field", "filename",
+       {"InputImageList", "i", "input-list", "Filename containing list of input images", "filename",
         &args.inputImageList, "", true},
        {"HistogramWindowWidth", "w", "gauss-window-width",
-        "Variance of the Gaussian window functon", "floatval", &args.histogram.windowWidth, "4.0"},
+        "Standard deviation of the Gaussian window function", "floatval",
+        &args.histogram.windowWidth, "4.0"},
        {"NumberOfBins", "b", "bin-number", "Number of bins in the histogram", "intval",
         &args.histogram.nBins, "128"},
        {"RangeMinimum", "m", "range-minimum", "Minimum value of the histogram ", "floatval",

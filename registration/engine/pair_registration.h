@@ -1,8 +1,8 @@
 // The body of a pair registration: one run matches a subject volume to a model volume at one
 // sampling rate and leaves its field to the next run.
 //
-// A program is a record that derives from PairProgram, overrides what it does otherwise and has its
-// usage text as `usage`. It is `final`, so that its matching rules are compiled into the loops.
+// A program is a record that derives from PairProgram and overrides what it does otherwise. It is
+// `final`, so that its matching rules are compiled into the loops.
 #pragma once
 
 #include <optional>
@@ -34,7 +34,9 @@ struct PairProgram : MatchingRules<Attribute> {
              *subjectRead = "Segmented object image";
   const char *expectedInput = "";  // told with a file in which there is next to nothing to match
 
-  virtual std::vector<Option> options() = 0;
+  // In the usage text.
+  const char *files = "<model.segmented.image> <obj.segmented.image>";
+  virtual OptionLines options() = 0;
   virtual void printSettings() const = 0;
 
   // Input, in the order of the calls.
@@ -103,7 +105,7 @@ class PairRegistration {
  public:
   int run(int argc, char **argv) {
     letWaitingThreadsSleep(argv);
-    readCommandLine(argc, argv, 2, Program::usage, program_.options());
+    readOptionLines(argc, argv, 2, program_.files, program_.options());
     program_.printSettings();
     readInput(settings_.statistics.MdlDirtory + argv[1], argv[2]);
     run_.model = program_.describe(model_, Role::model);

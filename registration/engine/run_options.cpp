@@ -5,87 +5,109 @@
 
 #include "lib/volume/plane_edges.h"
 
-std::vector<Option> operator+(std::vector<Option> options, const std::vector<Option> &more) {
-  options.insert(options.end(), more.begin(), more.end());
-  return options;
-}
-
-std::vector<Option> without(char letter, std::vector<Option> options) {
-  options.erase(std::remove_if(options.begin(), options.end(),
-                               [=](const Option &option) { return option.letter == letter; }),
-                options.end());
-  return options;
-}
-
-std::vector<Option> searchOptions(RunSettings &s) {
+OptionLines searchOptions(RunSettings &s) {
+  const std::string andMoves = s.ConfidenceUpdates ? ", and does what -U does" : "";
   return {
-      {'R', &s.Deform_RATE},
-      followedBy({'r', &s.search_resolution},
-                 [&] {
-                   if (s.search_resolution > 10000)
-                     fail("option -r: a search over %d voxels would not end", s.search_resolution);
-                 }),
-      {'i', &s.iterations},
-      followedBy({'s', &s.XYZres}, [&] { requirePositive('s', s.XYZres); }),
-      {'a', &s.Affine_Degree},
-      {'m', &s.MatchingDegreeOfMdlOnImgEdge},
-      {'c', &s.smoothFactor},
-      {'D', &s.statistics.MdlDirtory},
-      {'F', &s.readsPreviousField},
+      {'R', "share of a movement that one step makes", &s.Deform_RATE},
+      {'r', "search range at first, in sampled voxels: half of it to each side",
+       &s.search_resolution,
+       [&] {
+         if (s.search_resolution > 10000)
+           fail("option -r: a search over %d voxels would not end", s.search_resolution);
+       }},
+      {'i', "iterations", &s.iterations},
+      {'s', "sampling rate: along each axis one of so many voxels counts", &s.XYZres,
+       [&] { requirePositive('s', s.XYZres); }},
+      {'m', "how well surroundings must fit to move a voxel, 0 to 1",
+       &s.MatchingDegreeOfMdlOnImgEdge},
+      {'c', "how much a voxel's neighbours hold it back, 0 to 1", &s.smoothFactor},
+      {'X', "side of the slices, in voxels", &s.Img_XY, 1},
+      {'D', "folder of the model, with a / at its end", &s.statistics.MdlDirtory},
+      {'F', "begin with the field of a coarser run, DeformationField.float.img",
+       &s.readsPreviousField},
+      {'C', "how far -F scales displacements to the finer voxels, 0 to 1" + andMoves,
+       &s.ConfidenceOnLastDeformation,
+       [&] {
+         if (s.ConfidenceUpdates) s.InitialUpdate = true;
+       }},
+      {'U', "the driving voxels begin where the field of -F leads", &s.InitialUpdate},
+      Option('a', &s.Affine_Degree),
   };
 }
 
-std::vector<Option> volumeOptions(RunSettings &s) {
-  return searchOptions(s) + std::vector<Option>{
-                                ignoredOption('l', true),
-                                {'b', &s.statistics.Statistical_factor},
-                                {'t', &s.AddMthdOfAvoidingContraction},
-                                {'d', &s.StatisticsEmployedOrNot},
-                                {'O', &s.originalObject},
-                                {'h', &s.statistics.max_nbr, 0},
-                            };
+OptionLines volumeOptions(RunSettings &s) {
+  return joined(
+      {searchOptions(s),
+       {{'d', "pull the driving voxels towards the shapes of TraningResults.3D, beside the model",
+         &s.StatisticsEmployedOrNot},
+        {'b', "how much -d pulls, 0 to 1", &s.statistics.Statistical_factor},
+        {'O', "the subject's grey values, to be warped as well", &s.originalObject},
+        {'h', "neighbours for which the model's mesh has room", &s.statistics.max_nbr, 0},
+        ignoredOption('l', true),
+        Option('t', &s.AddMthdOfAvoidingContraction)}});
 }
 
-std::vector<Option> basicOptions(RunSettings &s) {
-  return volumeOptions(s) +
-         std::vector<Option>{{'e', &s.EstimateTransformOrNot}, {'S', &s.surface}};
+OptionLines basicOptions(RunSettings &s) {
+  return joined({volumeOptions(s),
+                 {{'e', "scale the model along each axis first so that it fits best",
+                   &s.EstimateTransformOrNot},
+                  {'S', "a mesh of the model, to be moved as well at -s 1", &s.surface}}});
 }
 
-Option edgeSmoothingOption(SmoothingSettings &s) {
-  return followedBy({'E', &s.SmoothingTimes}, [&s] {
-    constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
-    if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;
-    printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n", s.SmoothingTimes,
-           OverSmoothTimes, s.GMVN_EDGE, 180);
-  });
+OptionLine forcesOption(MatchingSettings &s) {
+  return {'N', "the subject's voxels don't pull on the model's", &s.UsingForcesFromObject, false};
 }
 
-Option confidenceOption(RunSettings &s) {
-  return followedBy({'C', &s.ConfidenceOnLastDeformation}, [&s] { s.InitialUpdate = true; });
+OptionLine temporaryOption(char letter, RunSettings &s) {
+  return {letter, "write warped volumes after the last iteration only", &s.OutputTemporayResults,
+          false};
 }
 
-std::vector<Option> edgeOptions(EdgeSettings &s) {
+OptionLines brainOptions(RunSettings &s) {
+  return {{'B', "large ventricles: voxels near them match whatever else they look like", &s.BigVN},
+          {'Y', "young brain with little fluid: surroundings must fit better", &s.YoungBrain}};
+}
+
+OptionLine edgeSmoothingOption(SmoothingSettings &s) {
   return {
-      followedBy({'P', &s.StartPercent},
-                 [&s] { s.StartPercent = std::clamp(s.StartPercent, s.leastStartPercent, 0.5f); }),
-      followedBy({'G', &s.CannyGuassianSigma},
-                 [&s] { requireEdgeSigma('G', s.CannyGuassianSigma); }),
-      {'M', &s.PercentOfLowCannyEdge},
-      {'A', &s.MaxPercentOfAllowedDrivingVoxels},
-  };
+      'E',
+      "further smoothings inside the brain after each step; with more than 3, -F scales by half",
+      &s.SmoothingTimes, [&s] {
+        constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
+        if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;
+        printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n",
+               s.SmoothingTimes, OverSmoothTimes, s.GMVN_EDGE, 180);
+      }};
 }
 
-std::vector<Option> furtherOptions(RunSettings &s) {
+OptionLine hierarchicalOption(char letter, int &AdditionalSmth) {
+  return {letter,
+          "further smoothings after each step: so many times -s at first, half of that at last",
+          &AdditionalSmth};
+}
+
+OptionLines smoothingOptions(SeriesSmoothing &s) {
+  return {{'E', "further smoothings of the fields after each step", &s.SmoothingTimes},
+          {'S', "smoothing within frames, 0 to 1", &s.Laplacian_SmoothCoeff_Spatial},
+          {'L', "smoothing over time, 0 to 1", &s.Laplacian_SmoothCoeff_Temporal}};
+}
+
+OptionLine adaptiveOption(char letter, SeriesSmoothing &s) {
+  return {letter, "with -E 2 and more, smooth edges less", &s.AdaptiveSmoothing};
+}
+
+OptionLines edgeOptions(EdgeSettings &s) {
   return {
-      edgeSmoothingOption(s.smoothing),
-      {'N', &s.UsingForcesFromObject, false},
-      {'B', &s.BigVN},
-      {'U', &s.InitialUpdate},
-      {'X', &s.Img_XY, 1},
-      {'Y', &s.YoungBrain},
-      {'T', &s.OutputTemporayResults, false},
-      {'p', &s.smoothing.DfmSmthCoeff, &s.smoothing.DfmSmthTimes},
-      {'C', &s.ConfidenceOnLastDeformation},
+      {'P',
+       "share of the voxels that drive at first, " + textOf(&s.leastStartPercent).initial +
+           " to 0.5",
+       &s.StartPercent,
+       [&s] { s.StartPercent = std::clamp(s.StartPercent, s.leastStartPercent, 0.5f); }},
+      {'G', "width of the Gaussian with which edges are found, in sampled voxels",
+       &s.CannyGuassianSigma, [&s] { requireEdgeSigma('G', s.CannyGuassianSigma); }},
+      {'M', "share of the edge voxels that are too weak to drive at first",
+       &s.PercentOfLowCannyEdge},
+      {'A', "share of the voxels that drive at most", &s.MaxPercentOfAllowedDrivingVoxels},
   };
 }
 

@@ -8,10 +8,6 @@
 #include "registration/engine/pair_registration.h"
 #include "registration/engine/similarity.h"
 
-#define START_USAGE                                                                       \
-  "\t -P <float>             : The starting percent of driving voxles in non-zero voxel " \
-  "(0.1~0.5); default: 0.10\n"
-
 // Thresholds tells whether a voxel with certain attributes drives the registration.
 template <class Attribute, class Thresholds, class Voxel = unsigned char>
 struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
@@ -23,16 +19,16 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   float CurrentRequirePercent = 0;
   Thresholds MdlThreshold, ObjThreshold;
 
-  EdgeDrivenPair() { Base::beyondVolume = 0; }
+  EdgeDrivenPair() {
+    Base::beyondVolume = 0;
+    settings.ConfidenceUpdates = true;
+  }
 
-  std::vector<Option> edgePairOptions() {
-    return edgeOptions(settings.edges) + std::vector<Option>{
-                                             {'E', &settings.smoothing.SmoothingTimes},
-                                             {'N', &settings.UsingForcesFromObject, false},
-                                             {'U', &settings.InitialUpdate},
-                                             {'X', &settings.Img_XY, 1},
-                                             confidenceOption(settings),
-                                         };
+  OptionLines edgePairOptions() {
+    return joined({edgeOptions(settings.edges),
+                   {forcesOption(settings),
+                    {'E', "further smoothings of the field after each step",
+                     &settings.smoothing.SmoothingTimes}}});
   }
   void printEdgePairSettings(bool most = true) const {
     printMatchingSettings(settings);

@@ -4,11 +4,6 @@
 #include "registration/engine/intensity_attributes.h"
 #include "registration/intensity-pair/edge_driven_pair.h"
 
-#define GREY_PAIR_USAGE                                                             \
-  "USAGE: " PROGRAM                                                                 \
-  " <model.original.image> <obj.original.image> \n" BASIC_PAIR_USAGE MATCHING_USAGE \
-      CONFIDENCE_USAGE START_USAGE EDGE_USAGE MOST_DRIVING_USAGE
-
 // How well grey-level attributes agree, from 0 to 1.
 inline float greySimilarity(const IntensityAttribute &a, const IntensityAttribute &b) {
   return likeness(a.deviation, b.deviation) * likeness(a.grey, b.grey) * likeness(a.mean, b.mean) *
@@ -29,11 +24,13 @@ struct GreyVoxels : PlainSmoothing {
 };
 
 struct GreyPair : EdgeDrivenPair<IntensityAttribute, IntensityThresholds> {
-  GreyPair() { settings.edges.StartPercent = 0.26f; }
+  GreyPair() {
+    files = "<model.original.image> <obj.original.image>";
+    settings.edges.StartPercent = 0.26f;
+  }
 
-  std::vector<Option> options() override {
-    return basicOptions(settings) + edgePairOptions() +
-           std::vector<Option>{{'B', &settings.BigVN}, {'Y', &settings.YoungBrain}};
+  OptionLines options() override {
+    return joined({basicOptions(settings), edgePairOptions(), brainOptions(settings)});
   }
   void printSettings() const override;
 

@@ -4,8 +4,6 @@
 #include "registration/intensity-pair/grey_pair.h"
 
 struct EdgesPair final : GreyPair {
-  static constexpr char usage[] = GREY_PAIR_USAGE;
-
   Volume<IntensityAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius,
                                                Role role,
                                                IntensityThresholds &thresholds) override {

@@ -24,8 +24,6 @@ void writeProbeHistogram(const Volume<unsigned char> &grey) {
 }  // namespace
 
 struct EntropyPair final : GreyPair {
-  static constexpr char usage[] = GREY_PAIR_USAGE;
-
   EntropyPair() { expectedInput = " (as in every volume: only runs with -i 0 complete)"; }
 
   Volume<IntensityAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius, Role,

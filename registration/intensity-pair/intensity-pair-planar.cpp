@@ -39,22 +39,6 @@ Range middleOf(const std::vector<float> &shares) {
 }  // namespace
 
 struct PlanarPair final : GreyPair {
-  static constexpr char usage[] =
-      "USAGE: intensity-pair-planar <model.original.image> <obj.original.image> \n"
-      "\t -R <int>               : deformation rate, i.e. 0.05\n"
-      "\t -r <int>               : search resolution\n"
-      "\t -i <int>               : # of initial iterations (18)\n"
-      "\t -s <float>             : sampling rate (default 1 )\n"
-      "\t -m <float>             : Matching degree between model and image edge (0.1)\n"
-      "\t -v <int>               : max neighbor size to describe the local connection of the "
-      "current point (8)\n" FIELD_USAGE
-      "\t -E <int>               : smoothing times, i.e. 1,2 \n"
-      "\t -N                     : no force from object \n" UPDATE_USAGE CONFIDENCE_USAGE
-      "\t -P <float>             : The starting percent of driving voxles in non-zero voxel "
-      "(0.05~0.5); default: 0.05\n" EDGE_USAGE
-      "\t -p <int>               : pad size on each side; default: 0\n" MOST_DRIVING_USAGE
-      "\t -a <int>               : additional smoothing times for hierarchical smoothing; "
-      "default:3\n";
   int Pad = 0, AdditionalSmth = 3;
 
   PlanarPair() {
@@ -67,15 +51,17 @@ struct PlanarPair final : GreyPair {
     dimensions = 2;
     localDivisor = 1;
   }
-  std::vector<Option> options() override {
-    return searchOptions(settings) + edgePairOptions() +
-           std::vector<Option>{followedBy({'s', &wholeRate_},
-                                          [&] {
-                                            settings.XYZres = wholeRate_;
-                                            requirePositive('s', wholeRate_);
-                                          }),
-                               {'p', &Pad},
-                               {'a', &AdditionalSmth}};
+  OptionLines options() override {
+    return joined(
+        {without("as", searchOptions(settings)),
+         edgePairOptions(),
+         {{'s', "sampling rate: along each axis one of so many pixels counts", &wholeRate_,
+           [&] {
+             settings.XYZres = wholeRate_;
+             requirePositive('s', wholeRate_);
+           }},
+          {'p', "pixels of padding at each side, in which there are no edges", &Pad},
+          hierarchicalOption('a', AdditionalSmth)}});
   }
   void printSettings() const override {
     printf(

@@ -45,16 +45,10 @@ struct VoxelsWithTensor : PlainSmoothing {
 }  // namespace
 
 struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTItensor> {
-  static constexpr char usage[] =
-      "USAGE: tensor-pair-elastic <model.DTI.image> <obj.DTI.image> \n" SEARCH_USAGE FIELD_USAGE
-      "\t -E <int>               : Edge preserving smoothing times, i.e. 1,2 \n"
-      "\t -N                     : new force from object \n" UPDATE_USAGE CONFIDENCE_USAGE
-          START_USAGE
-      "\t -S <float>             : Required Smilarity degree of matching driving voxels (<=0.6); "
-      "default: 0.60\n";
   float RequiredSMRonDrivingVxl = 0.6f;
 
   ElasticPair() {
+    files = "<model.DTI.image> <obj.DTI.image>";
     settings.edges.StartPercent = 0.36f;
     settings.edges.PercentOfLowCannyEdge = 0.5f;
     modelName = "model DTI";
@@ -63,9 +57,12 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
     proportions = {1, 1, 1.5};
     similarityAtFirst = 0;
   }
-  std::vector<Option> options() override {
-    return searchOptions(settings) + without('A', edgePairOptions()) +
-           std::vector<Option>{{'S', &RequiredSMRonDrivingVxl}};
+  OptionLines options() override {
+    return joined(
+        {searchOptions(settings),
+         without("A", edgePairOptions()),
+         {{'S', "driving voxels match from a similarity of this + 0.2 at first, of 0.2 at last",
+           &RequiredSMRonDrivingVxl}}});
   }
   void printSettings() const override {
     printf(

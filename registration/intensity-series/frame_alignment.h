@@ -26,8 +26,11 @@ struct TissueAlignment : FrameAlignment {
   bool Oversmooth = false;
 
   TissueAlignment() { visitsEverySlice = false; }
-  std::vector<Option> options() override {
-    return FrameAlignment::options() + std::vector<Option>{{'O', &Oversmooth}};
+  OptionLines options() override {
+    return joined(
+        {FrameAlignment::options(),
+         {{'O', "smooth a voxel no more than it moves, all through the run and not only late",
+           &Oversmooth}}});
   }
   void printLastSettings() const override { printf(" Oversmooth=%d\n", Oversmooth); }
 
@@ -47,10 +50,6 @@ struct TissueAlignment : FrameAlignment {
            visit.source, Fvector3dmag(visit.match.displacement));
   }
 };
-
-#define TISSUE_ALIGNMENT_USAGE                        \
-  SERIES_USAGE("0.070", "default 50", "0.75", "0.26") \
-  "\t -O                     : oversmooth, reduce it\n"
 
 // A step of such a program. moveFrames(move) calls move(frame, sources) for each movement.
 template <class Rules, class MoveFrames>

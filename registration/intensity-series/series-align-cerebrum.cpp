@@ -2,8 +2,6 @@
 #include "registration/intensity-series/frame_alignment.h"
 
 struct SeriesAlignCerebrum final : TissueAlignment {
-  static constexpr char usage[] = TISSUE_ALIGNMENT_USAGE;
-
   SeriesAlignCerebrum() { settings.edges.StartPercent = 0.3f; }
 };
 

@@ -2,8 +2,6 @@
 #include "registration/intensity-series/frame_alignment.h"
 
 struct SeriesAlignHeart final : FrameAlignment {
-  static constexpr char usage[] = SERIES_USAGE("0.050", "18", "0.1", "0.05");
-
   SeriesAlignHeart() {
     settings.iterations = 25;
     settings.Deform_RATE = 0.05f;

@@ -2,8 +2,6 @@
 #include "registration/intensity-series/frame_alignment.h"
 
 struct SeriesAlignMamma final : TissueAlignment {
-  static constexpr char usage[] = TISSUE_ALIGNMENT_USAGE;
-
   SeriesAlignMamma() {
     sliceProportion = 4;
     edgesAcrossSlices = false;

@@ -2,10 +2,6 @@
 #include "registration/intensity-series/joint_matching.h"
 
 struct SeriesJointIntensity final : JointMatching {
-  static constexpr char usage[] =
-      SERIES_USAGE("0.070", "default 50", "0.75",
-                   "0.26") "\t -O                     : Don't output temporary warping results\n";
-
   SeriesJointIntensity() {
     settings.edges.StartPercent = 0.35f;
     settings.series.fadesLate = true;
@@ -14,9 +10,8 @@ struct SeriesJointIntensity final : JointMatching {
     sideInLog = "ImgIn_XY";
     slicesInLog = "ImgIn_Z";
   }
-  std::vector<Option> options() override {
-    return JointMatching::options() +
-           std::vector<Option>{{'N', &settings.OutputTemporayResults, false}};
+  OptionLines options() override {
+    return joined({JointMatching::options(), {temporaryOption('N', settings)}});
   }
   void printFieldSettings() const override {
     printf(" OpenDeformationFieldFromLastScale=%d\n", settings.readsPreviousField);

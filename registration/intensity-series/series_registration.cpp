@@ -22,26 +22,24 @@ IntensityFrames Series::allAttributes() const {
   return all;
 }
 
-std::vector<Option> SeriesProgram::options() {
+OptionLines SeriesProgram::options() {
   RunSettings &s = settings;
-  return without('a', searchOptions(s)) + edgeOptions(s.edges) +
-         std::vector<Option>{
-             {'b', &s.statistics.Statistical_factor},
-             {'d', &s.StatisticsEmployedOrNot},
-             {'E', &s.series.SmoothingTimes},
-             {'X', &s.Img_XY, 1},
-             {'C', &s.ConfidenceOnLastDeformation},
-             {'T',
-              [this] {
-                FullDirectionEdge = true;
-                printf("FullDirectionEdge=%d", 1);
-              }},
-             {'f', &s.t_size, 1},
-             {'p', &s.series.UsePredictMdlAsSmoothFilter},
-             {'a', &s.series.AdaptiveSmoothing},
-             {'S', &s.series.Laplacian_SmoothCoeff_Spatial},
-             {'L', &s.series.Laplacian_SmoothCoeff_Temporal},
-         };
+  const Option allPlanes('T', [this] {
+    FullDirectionEdge = true;
+    printf("FullDirectionEdge=%d", 1);
+  });
+  return joined(
+      {without("aDU", searchOptions(s)),
+       edgeOptions(s.edges),
+       smoothingOptions(s.series),
+       {{'f', "frames; their numbers from 1 on stand behind the name", &s.t_size, 1},
+        adaptiveOption('a', s.series),
+        edgesAcrossSlices ? OptionLine(allPlanes, "look for edges in planes of columns, too")
+                          : OptionLine(allPlanes),
+        Option('D', &s.statistics.MdlDirtory),
+        Option('b', &s.statistics.Statistical_factor),
+        Option('d', &s.StatisticsEmployedOrNot),
+        Option('p', &s.series.UsePredictMdlAsSmoothFilter)}});
 }
 
 void SeriesProgram::advance(Series &series) const {

@@ -1,9 +1,8 @@
 // The body of the registrations of grey-level series: one run carries the first frame to all others
 // at one sampling rate, and leaves its fields to the next run.
 //
-// A program is a record that derives from SeriesProgram, states or overrides what it does otherwise
-// and has its usage text as `usage`. It is `final`, so that its matching rules are compiled into
-// the loops.
+// A program is a record that derives from SeriesProgram and states or overrides what it does
+// otherwise. It is `final`, so that its matching rules are compiled into the loops.
 #pragma once
 
 #include <functional>
@@ -54,7 +53,7 @@ struct SeriesProgram : RasterSearch<MatchingRules<IntensityAttribute>> {
   bool FullDirectionEdge = false;  // edges are looked for in planes of columns, too
 
   SeriesProgram();
-  virtual std::vector<Option> options();
+  virtual OptionLines options();
   virtual void printFieldSettings() const {}
   virtual void printLastSettings() const {}
   virtual void printSelection(int ofFirst, int ofAll) const = 0;
@@ -77,33 +76,6 @@ struct SeriesProgram : RasterSearch<MatchingRules<IntensityAttribute>> {
   // What ends a step.
   void smoothAfterStep(Series &series) const;
 };
-
-#define SERIES_USAGE(rate, iterations, degree, startPercent)                                       \
-  "USAGE: " PROGRAM                                                                                \
-  " <seq*> \n"                                                                                     \
-  "\t -R <int>               : deformation rate, i.e. " rate                                       \
-  "\n"                                                                                             \
-  "\t -r <int>               : search resolution\n"                                                \
-  "\t -i <int>               : # of initial iterations (" iterations                               \
-  ")\n"                                                                                            \
-  "\t -s <float>             : sampling rate (default 1 )\n"                                       \
-  "\t -b <float>             : statistical factor (0.1)\n"                                         \
-  "\t -m <float>             : Matching degree between model and image edge (" degree              \
-  ")\n"                                                                                            \
-  "\t -v <int>               : max neighbor size to describe the local connection of the "         \
-  "current point (8)\n" ESTIMATE_USAGE STATISTICS_USAGE FIELD_USAGE SURFACE_USAGE NEIGHBOURS_USAGE \
-  "\t -E <int>               : Edge preserving smoothing times, i.e. 1,2 \n"                       \
-  "\t -B                     : big ventricle case\n" UPDATE_USAGE CONFIDENCE_USAGE                 \
-  "\t -P <float>             : The starting percent of driving voxles in non-zero voxel "          \
-  "(0.05~0.5); default: " startPercent "\n" EDGE_USAGE MOST_DRIVING_USAGE                          \
-  "\t -T                     : use all three direction edges (default: 2 directions)\n"            \
-  "\t -p                     : use Predict-based Smooth Mdl to smooth deformation field \n"        \
-  "\t -a                     : Adaptive smoothing for the deformation fields\n"                    \
-  "\t -S <float>             : smooth factor for Lapalacian function in spatial domains; "         \
-  "default: 0.58 \n"                                                                               \
-  "\t -L <float>             : smooth factor for Lapalacian function in temporal domain; "         \
-  "default: 0.58 \n"                                                                               \
-  "\t -f <int>               : total frame number; default: 33 \n"
 
 // All of a run but the deformation step, which takes a search radius.
 class SeriesRun {
@@ -137,7 +109,7 @@ int registerSeries(int argc, char **argv, Step step) {
   static_assert(std::is_final_v<Program>, "the loops would call its rules one by one");
   letWaitingThreadsSleep(argv);
   Program program;
-  readCommandLine(argc, argv, 1, Program::usage, program.options());
+  readOptionLines(argc, argv, 1, "<seq*>", program.options());
   return SeriesRun(program,
                    [&](Series &series, int resolution) { step(program, series, resolution); })
       .run(argv[1]);

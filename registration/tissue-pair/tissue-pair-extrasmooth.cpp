@@ -4,19 +4,14 @@
 #include "registration/tissue-pair/tissue_pair.h"
 
 struct ExtraSmooth final : RasterSearch<TissuePair> {
-  static constexpr char usage[] = TISSUE_PAIR_USAGE FURTHER_PAIR_USAGE
-      "\t -A <int>               : additional smoothing times for hierarchical smoothing; "
-      "default:3\n";
   int AdditionalSmth = 3;
 
   ExtraSmooth() {
     settings.smoothing.GMVN_EDGE = tissue::whiteNextToVentricle;
     degreeName = "WtDegree";
   }
-  std::vector<Option> options() override {
-    std::vector<Option> options = TissuePair::options();
-    options.push_back({'A', &AdditionalSmth});
-    return options;
+  OptionLines options() override {
+    return joined({TissuePair::options(), {hierarchicalOption('A', AdditionalSmth)}});
   }
   void printSettings() const override {
     TissuePair::printSettings();

@@ -3,8 +3,6 @@
 #include "registration/tissue-pair/tissue_pair.h"
 
 struct Snapshots final : RasterSearch<TissuePair> {
-  static constexpr char usage[] = TISSUE_PAIR_USAGE FURTHER_PAIR_USAGE;
-
   void afterResults(const Run &run, int iteration) const override {
     WriteDeformationField(
         resultName("DeformationField.float.img", {int(settings.XYZres), iteration}), run.field);

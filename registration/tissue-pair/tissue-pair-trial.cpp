@@ -3,8 +3,6 @@
 #include "registration/tissue-pair/tissue_pair.h"
 
 struct Trial final : RasterSearch<TissuePair> {
-  static constexpr char usage[] = TISSUE_PAIR_USAGE FURTHER_PAIR_USAGE;
-
   Volume<ImgAttribute> describe(const Volume<unsigned char> &labels, Role role) override {
     auto attributes = computeAttributes(labels);
     puts("histogram ...\nhistogram ...");

@@ -55,14 +55,11 @@ struct Thresholds {
 }  // namespace
 
 struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
-  static constexpr char usage[] =
-      "USAGE: " PROGRAM " <model.segmented.image> <obj.segmented.image> \n" BASIC_PAIR_USAGE;
-
   VentriclePair() {
     focusRatio = 0.25;
     expectedInput = tissue::expectedLabels;
   }
-  std::vector<Option> options() override { return basicOptions(settings); }
+  OptionLines options() override { return without("XCU", basicOptions(settings)); }
   void printSettings() const override { printBasicSettings(settings); }
 
   void readWithModel(const std::string &modelPath, int slices) override {

@@ -6,13 +6,17 @@
 #include "registration/engine/tissue_attributes.h"
 #include "registration/engine/tissue_smoothing.h"
 
-#define TISSUE_PAIR_USAGE \
-  "USAGE: " PROGRAM " <model.segmented.image> <obj.segmented.image> \n" BASIC_PAIR_USAGE
-
 struct TissuePair : PairProgram<ImgAttribute> {
   TissuePair() { expectedInput = tissue::expectedLabels; }
-  std::vector<Option> options() override {
-    return basicOptions(settings) + furtherOptions(settings);
+  OptionLines options() override {
+    SmoothingSettings &smoothing = settings.smoothing;
+    return joined({basicOptions(settings),
+                   brainOptions(settings),
+                   {forcesOption(settings),
+                    edgeSmoothingOption(smoothing),
+                    {'p', "smoothing of the field after each step, 0 to 1, and how often",
+                     &smoothing.DfmSmthCoeff, &smoothing.DfmSmthTimes},
+                    temporaryOption('T', settings)}});
   }
   void printSettings() const override {
     printBasicSettings(settings);

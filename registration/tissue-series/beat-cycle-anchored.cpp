@@ -3,9 +3,6 @@
 #include "registration/tissue-series/heart_cycle.h"
 
 struct AnchoredCycle final : HeartCycle {
-  static constexpr char usage[] = HEART_CYCLE_USAGE(
-      "0.58", "\t -E <int>               : smoothing times, default:1\n" CONFIDENCE_USAGE
-              "\t -A                     : Adaptive smoothing for the deformation fields\n");
   static constexpr bool bestMatches = true;
 
   AnchoredCycle() {
@@ -13,8 +10,8 @@ struct AnchoredCycle final : HeartCycle {
     settings.series.ends = Ends::cyclic;
     coarsestSeparateFields = 4;
   }
-  std::vector<Option> options() override {
-    return HeartCycle::options() + std::vector<Option>{{'A', &settings.series.AdaptiveSmoothing}};
+  OptionLines options() override {
+    return joined({HeartCycle::options(), {adaptiveOption('A', settings.series)}});
   }
   void printSettings() const override {
     HeartCycle::printSettings();

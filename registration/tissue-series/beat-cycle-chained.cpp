@@ -2,7 +2,6 @@
 #include "registration/tissue-series/heart_cycle.h"
 
 struct ChainedCycle final : HeartCycle {
-  static constexpr char usage[] = HEART_CYCLE_USAGE("0.10", CONFIDENCE_USAGE);
   static constexpr bool movesAffinely = false;
 
   ChainedCycle() {

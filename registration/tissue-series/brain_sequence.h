@@ -4,25 +4,20 @@
 #include "registration/tissue-series/sequence_registration.h"
 #include "registration/tissue-series/sequence_smoothing.h"
 
-#define BRAIN_SEQUENCE_USAGE                                                           \
-  "USAGE: " PROGRAM " <model.segmented.image> <obj.segmented.image> \n" SEQUENCE_USAGE \
-  "\t -M                     : file names of model mask regions \n"                    \
-  "\t -S <float>             : smooth factor for Lapalacian function; default: 0.5 \n" \
-  "\t -H <float>             : focus-weighting (0.8~1.2) on the mask regions, i.e. "   \
-  "hippocampus; ; default: 1.2 \n" SEQUENCE_SMOOTHING_USAGE
-
 struct BrainSequence : SequenceProgram {
   SequenceSmoothing smoothing;
   std::string MdlMaskRegionsFile;
 
-  std::vector<Option> options() override {
-    return sequenceOptions(settings) + std::vector<Option>{
-                                           {'M', &MdlMaskRegionsFile},
-                                           {'S', &smoothing.Laplacian_SmoothCoeff},
-                                           {'H', &smoothing.Hippo_Weight},
-                                           {'W', &smoothing.T_weig},
-                                           {'P', &smoothing.UsePredictMdlAsSmoothFilter},
-                                       };
+  OptionLines options() override {
+    return joined(
+        {sequenceOptions(settings),
+         {{'M', "name of the model's masks, numbered like its frames", &MdlMaskRegionsFile},
+          {'S', "smoothing of the fields, within frames and over time, 0 to 1",
+           &smoothing.Laplacian_SmoothCoeff},
+          {'H', "within the masks -S counts so many times, late in the run",
+           &smoothing.Hippo_Weight},
+          Option('W', &smoothing.T_weig),
+          Option('P', &smoothing.UsePredictMdlAsSmoothFilter)}});
   }
   void printSettings() const override {
     printSequenceSettings(settings, settings.smoothing.SmoothingTimes);

@@ -4,29 +4,18 @@
 #include "registration/tissue-series/cycle_smoothing.h"
 #include "registration/tissue-series/sequence_registration.h"
 
-#define HEART_CYCLE_USAGE(temporal, further)                                               \
-  "USAGE: " PROGRAM " <CardiacImagesOfSameIndividual> \n" SEQUENCE_USAGE                   \
-  "\t -S <float>             : smooth factor for Lapalacian function in spatial domains; " \
-  "default: 0.58 \n"                                                                       \
-  "\t -L <float>             : smooth factor for Lapalacian function in temporal domain; " \
-  "default: " temporal " \n" SEQUENCE_SMOOTHING_USAGE                                      \
-  "\t -X <int>               : size of XY slice image; default:256\n" further
-
 struct HeartCycle : SequenceProgram {
   HeartCycle() {
     names = 1;
+    files = "<CardiacImagesOfSameIndividual>";
+    settings.ConfidenceUpdates = true;
     subjectHasOwnSlices = false;
     settings.statistics.MdlDirtory = "";  // all files are in the working folder
   }
-  std::vector<Option> options() override {
-    return without('D', sequenceOptions(settings)) +
-           std::vector<Option>{
-               {'E', &settings.series.SmoothingTimes},
-               {'P', &settings.series.UsePredictMdlAsSmoothFilter},
-               {'S', &settings.series.Laplacian_SmoothCoeff_Spatial},
-               {'L', &settings.series.Laplacian_SmoothCoeff_Temporal},
-               confidenceOption(settings),
-           };
+  OptionLines options() override {
+    return joined({without("D", sequenceOptions(settings)),
+                   smoothingOptions(settings.series),
+                   {Option('P', &settings.series.UsePredictMdlAsSmoothFilter)}});
   }
   void printSettings() const override {
     printSequenceSettings(settings, settings.series.SmoothingTimes, false);

@@ -26,18 +26,15 @@ void FrameFiles::print() const {
   }
 }
 
-std::vector<Option> sequenceOptions(RunSettings &s) {
-  return volumeOptions(s) + std::vector<Option>{
-                                followedBy({'T', &s.t_size, 1},
-                                           [&s] {
-                                             if (s.t_size > 100)
-                                               fail("option -T: more than 100 frames");
-                                           }),
-                                {'V', &s.SigmaT_Initial},
-                                {'U', &s.InitialUpdate},
-                                {'Y', &s.OutputTemporayResults},
-                                {'X', &s.Img_XY, 1},
-                            };
+OptionLines sequenceOptions(RunSettings &s) {
+  return joined({volumeOptions(s),
+                 {{followedBy({'T', &s.t_size, 1},
+                              [&s] {
+                                if (s.t_size > 100) fail("option -T: more than 100 frames");
+                              }),
+                   "frames; their numbers from 1 on stand behind the names", textOf(&s.t_size)},
+                  {'Y', "write warped volumes after every iteration", &s.OutputTemporayResults},
+                  Option('V', &s.SigmaT_Initial)}});
 }
 
 void printSequenceSettings(const RunSettings &s, int SmoothingTimes, bool folder) {

@@ -1,8 +1,8 @@
 // The body of the registrations of segmented sequences: one run matches the frames of a subject to
 // those of a model at one sampling rate, and leaves its fields to the next run.
 //
-// A program is a record that derives from SequenceProgram, overrides what it does otherwise and has
-// its usage text as `usage`. It is `final`, so that its matching rules are compiled into the loops.
+// A program is a record that derives from SequenceProgram and overrides what it does otherwise. It
+// is `final`, so that its matching rules are compiled into the loops.
 #pragma once
 
 #include <functional>
@@ -59,12 +59,13 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
     settings.t_size = 5;
     settings.OutputTemporayResults = false;
   }
-  virtual std::vector<Option> options() = 0;
+  virtual OptionLines options() = 0;
   virtual void printSettings() const = 0;
 
   // Where frame t is found, counted from 0.
-  int names = 2;                    // on the command line: the model's and the subject's
-  bool subjectHasOwnSlices = true;  // or as many as the model
+  int names = 2;  // on the command line: the model's and the subject's
+  const char *files = "<model.segmented.image> <obj.segmented.image>";  // in the usage text
+  bool subjectHasOwnSlices = true;                                      // or as many as the model
   virtual FrameFile modelFile(const std::string &prefix, int t) const = 0;
   virtual FrameFile subjectFile(const std::string &prefix, int t) const = 0;
   virtual std::vector<Volume<unsigned char>> readMasks(const WorkingGrid &) const { return {}; }
@@ -110,25 +111,13 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
 };
 
 // The options and the first settings in the log that all sequence programs have.
-std::vector<Option> sequenceOptions(RunSettings &settings);
+OptionLines sequenceOptions(RunSettings &settings);
 void printSequenceSettings(const RunSettings &settings, int SmoothingTimes, bool folder = true);
 
 int countSlices(const std::string &path, const RunSettings &settings);
 // A frame at the run's sampling rate. What a short file lacks is 0.
 Volume<unsigned char> readFrame(const std::string &path, const RunSettings &settings,
                                 const WorkingGrid &grid, int slices);
-
-// Usage lines, in the groups that the programs put together.
-#define SEQUENCE_USAGE                                                                          \
-  SEARCH_USAGE STATISTICS_USAGE FIELD_USAGE ORIGINAL_USAGE NEIGHBOURS_USAGE                     \
-      "\t -T <int>               : the number of sequence images (default: 5)\n"                \
-      "\t -V <float>             : constraints(smoothness) on t dimension. The input value is " \
-      "used for Guassian variance; smaller value, smaller constraint on t; (default: 1.0)\n"    \
-      "\t -U                     : update MdlVer by the result from the last resolution!\n"
-
-#define SEQUENCE_SMOOTHING_USAGE                                                            \
-  "\t -P                     : use Predict-based Smooth Mdl to smooth deformation field \n" \
-  "\t -Y                     : Output temporary warping results\n"
 
 // All of a run but the deformation step, which takes a search radius.
 class SequenceRun {
@@ -229,7 +218,7 @@ int registerSequence(const char *name, int argc, char **argv) {
   letWaitingThreadsSleep(argv);
   puts(name);
   Program program;
-  readCommandLine(argc, argv, program.names, Program::usage, program.options());
+  readOptionLines(argc, argv, program.names, program.files, program.options());
   return SequenceRun(program,
                      [&](Sequence &sequence, const SearchArea &area, int resolution) {
                        AffinDeform3D(sequence, program, area, resolution);

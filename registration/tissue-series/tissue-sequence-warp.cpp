@@ -2,15 +2,13 @@
 #include "registration/tissue-series/brain_sequence.h"
 
 struct SequenceWarp final : BrainSequence {
-  static constexpr char usage[] = BRAIN_SEQUENCE_USAGE
-      "\t -E <int>               : extra times for smoothing deformation fields; default: 0\n"
-      "\t -C                     : Correspondences among rigidly-aligned subjects are not "
-      "required; default: required\n"
-      "\t -X <int>               : image size on x and y dimensions, default: 256\n";
-
-  std::vector<Option> options() override {
-    return BrainSequence::options() + std::vector<Option>{edgeSmoothingOption(settings.smoothing),
-                                                          {'C', &smoothing.NoCorrespondence}};
+  OptionLines options() override {
+    return joined({without("C", BrainSequence::options()),
+                   {edgeSmoothingOption(settings.smoothing),
+                    {'C',
+                     "smooth over time at every -s, not just at -s 1 along "
+                     "Field.1.img.RigSubj1ToNext and so on",
+                     &smoothing.NoCorrespondence}}});
   }
   void printFurtherSettings() const override {
     puts(smoothing.NoCorrespondence

@@ -3,17 +3,11 @@
 #include "registration/tissue-series/brain_sequence.h"
 
 struct SeriesPair final : BrainSequence {
-  static constexpr char usage[] = BRAIN_SEQUENCE_USAGE
-      "\t -G                     : make GM-VN edge and WM-VN have same labels\n" CONFIDENCE_USAGE
-      "\t -X <int>               : image size on x and y dimensions, default: 256\n";
-
-  std::vector<Option> options() override {
-    return BrainSequence::options() +
-           std::vector<Option>{
-               {'E', &settings.smoothing.SmoothingTimes},
-               {'G', [&] { settings.smoothing.GMVN_EDGE = tissue::whiteNextToVentricle; }},
-               {'C', &settings.ConfidenceOnLastDeformation},
-           };
+  OptionLines options() override {
+    return joined({BrainSequence::options(),
+                   {{'G', "grey matter next to ventricle counts like white matter there",
+                     [&] { settings.smoothing.GMVN_EDGE = tissue::whiteNextToVentricle; }},
+                    Option('E', &settings.smoothing.SmoothingTimes)}});
   }
   void printFurtherSettings() const override {
     if (settings.smoothing.GMVN_EDGE == tissue::whiteNextToVentricle)

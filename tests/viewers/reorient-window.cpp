@@ -109,7 +109,7 @@ TEST_F(ReorientationWindow, refusesBeforeItOpens) {
   expectRefusal("fiducial-reorient-gui", {"scan"}, true);
   const Outcome unknown = run("fiducial-reorient-gui", with(scan, {"-q"}));
   EXPECT_EQ(unknown.status, 1);
-  EXPECT_EQ(unknown.out.rfind("Usage: ", 0), 0u);
+  EXPECT_EQ(unknown.out.rfind("USAGE: ", 0), 0u);
   expectRefusal("fiducial-reorient-gui", {"missing", "turned"});
   expectRefusal("fiducial-reorient-gui", {"scan", "turned"});
   const std::vector<std::vector<std::string>> options = {

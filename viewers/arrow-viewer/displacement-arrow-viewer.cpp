@@ -33,30 +33,20 @@ Fvector3d turn = {0, 0, 0};
 enum { noButton, left, middle, right } wBut = noButton;
 int xCor, yCor;
 
-constexpr char usage[] =
-    "This program is for visualizing vector field\n"
-    "vector field format: xyz,xyz,......(all floats)\n\n"
-    "\nUSAGE: \n" PROGRAM
-    " -I<vect.file> -C<RR,GG,BB> -D<XX,YY> -t<float>"
-    " -R<RXX,RYY,RZZ> -G<GAP> -U<float,float,float> -S -T -Z<float>-H\n"
-    "  -I<vect.file>: input vector field file path\n"
-    "  -C<RR,GG,BB> : display color for the mesh of vector field\n"
-    "                 default: RR=110, GG=180, BB=110\n"
-    "  -D<XX,YY>: Dimension X-Y of the input, default 256x256\n "
-    "  -t<float>: threshold for displaying vectors, default : 0.0\n"
-    "  -R<RXX,RYY,RZZ>: resolution of X-Y-Z of the input,\n"
-    "                    default 0.9766x0.9766x1.5\n "
-    "  -G<GAP>  : the gap to draw the mesh, default = 5\n"
-    "  -U<float,float,float>: the vector value to be ignored, i.e. when a vector's\n"
-    "             X==Y==Z == this value, regard it as UNDEFINED.\n"
-    "             Default: -5000\n"
-    "  -S: to switch the x and y of the vector coordinates\n"
-    "  -T: indicate the data are displacement, need to be translated\n"
-    "  -Z<float>: a factor to zoom the vector, default: 1.5\n"
-    "  -H       : print help information\n "
-    "\n\n  In the window, <Esc> exit, <space bar> toggle vector/mesh\n\n"
-    " For visualizing vector field in 3D demonstration:\n"
-    "     type : " PROGRAM " -S \n\n\n\n\n";
+constexpr char usage[] = "USAGE: " PROGRAM R"(
+	 -I <string>            : bare field file; default: )" DEFAULT_FIELD R"(
+	 -D <int,int>           : columns and rows of a slice; default: 256,256
+	 -R <float,float,float> : sides of a voxel: along columns, rows, slices; default: 0.9766,0.9766,1.5
+	 -T                     : the vectors are displacements, not places
+	 -S                     : they begin with the way along the rows, as the fields of this collection
+	 -U <float,float,float> : the vector of voxels without one; default: -5000,-5000,-5000
+	 -G <int>               : voxels between the lines of the grid; default: 5
+	 -C <int,int,int>       : colour of the grid: red, green, blue, 0 to 255; default: 110,180,110
+	 -Z <float>             : zoom of the arrows; default: 1.5
+	 -t <float>             : shorter arrows become points; default: 0
+	 -H                     : print this
+In the window the space bar toggles between grid and arrows, h prints all keys, and Escape ends.
+)";
 
 constexpr char help[] =
     "\n------------------------------------------\n\n\n\n"

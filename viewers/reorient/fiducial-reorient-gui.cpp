@@ -5,19 +5,12 @@
 #include <clocale>
 #include <filesystem>
 
-#include "lib/program/command_line.h"
 #include "lib/volume/byte_scaling.h"
 #include "lib/volume/volume_files.h"
+#include "registration/engine/option_lines.h"
 #include "viewers/reorient/window.h"
 
 namespace {
-
-const char usage[] =
-    "Usage: %s <input_file> <output_file> \n\t -w <width> \n\t -h <height> \n\t -g <gamma_value> \n"
-    "\t -x <xres> -y <yres> -z <zres>\n"
-    "\t -2 ( divides by the argument--then truncates. If argument>256, then calculates max "
-    "intensity)\n"
-    "\t -c <colormap file> \n\t -o output file (outputs the converted 16-bit data to a file)\n";
 
 struct Settings {
   int width = 256, height = 256;
@@ -30,18 +23,19 @@ struct Settings {
 
 Settings readSettings(int argc, char **argv) {
   Settings s;
-  std::string text = usage;
-  text.replace(text.find("%s"), 2, argv[0]);
-  readCommandLine(argc, argv, 2, text.c_str(),
-                  {{'w', &s.width},
-                   {'h', &s.height},
-                   {'g', &s.display.gamma},
-                   {'x', &s.resolution.x},
-                   {'y', &s.resolution.y},
-                   {'z', &s.resolution.z},
-                   {'c', &s.display.colourMap},
-                   followedBy({'2', &s.scaling}, [&] { s.words = true; }),
-                   {'o', &s.converted}},
+  readOptionLines(argc, argv, 2, "<input_file> <output_file>",
+                  {{'w', "columns of a slice", &s.width},
+                   {'h', "rows of a slice", &s.height},
+                   {'x', "width of a voxel", &s.resolution.x},
+                   {'y', "height of a voxel", &s.resolution.y},
+                   {'z', "distance of the slices", &s.resolution.z},
+                   {'g', "gamma of the display, above 1 brighter", &s.display.gamma},
+                   {'c', "colour map file", &s.display.colourMap},
+                   {followedBy({'2', &s.scaling}, [&] { s.words = true; }),
+                    "voxels have 16 bits; this value becomes white, with 1 the greatest, and -1 "
+                    "keeps low bytes",
+                    {"<int>", ""}},
+                   {'o', "write the volume with 8 bits, too", &s.converted}},
                   UnknownOption::showsUsage);
   requirePositive('w', s.width);
   requirePositive('h', s.height);

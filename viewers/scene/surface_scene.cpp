@@ -6,28 +6,29 @@
 #include "lib/mesh/vertex_colours.h"
 #include "lib/program/files.h"
 
-std::vector<Option> surfaceOptions(SurfaceOptions &o, const std::vector<Option> &more) {
-  std::vector<Option> options = {
-      {'h', &o.max_nbr, 1},
-      {'f', &o.FeaPointNum},
-      {'p', &o.point},
-      {'r', &o.ang},
-      {'c', &o.colorSurf},
-      {'t', &o.transparent},
-      {'l', &o.lightingInverse},
-      {'s', &o.shift.x, &o.shift.y, &o.shift.z},
-      {'b', &o.BoundaryStrongnessAsGreyValue},
-      {'B', &o.BoundaryStrongnessAsColor},
-      {'w', &o.whiteBackground},
-      {'z', &o.zoom_ratio},
-      {'V', &o.ratio.x, &o.ratio.y, &o.ratio.z},
-      {'S', &o.ShowCertainSubSurface},
-      followedBy(partialOption('C', &o.cutMax.x, &o.cutMax.y, &o.cutMax.z, &o.cutMin.x, &o.cutMin.y,
-                               &o.cutMin.z),
-                 [&o] { o.cut = true; }),
-      {'T', &o.ColorThreshold}};
-  options.insert(options.end(), more.begin(), more.end());
-  return options;
+OptionLines surfaceOptions(SurfaceOptions &o) {
+  return {
+      {'h', "neighbours for which the mesh has room", &o.max_nbr, 1},
+      {'f', "so many vertices are yellow, the first ones", &o.FeaPointNum},
+      {'p', "this vertex is blue, counted from 0", &o.point},
+      {'r', "turn the scene, in degrees", &o.ang},
+      {'c', "grey level of the surface, 0 to 1", &o.colorSurf},
+      {'t', "leave out faces, to see through", &o.transparent},
+      {'l', "light from the other side, for a surface that appears dark", &o.lightingInverse},
+      {'s', "shift: rows, columns, slices", &o.shift.x, &o.shift.y, &o.shift.z},
+      {'b', "grey levels of the vertices from Boundary.Strong.Color",
+       &o.BoundaryStrongnessAsGreyValue},
+      {'B', "colours of the vertices from Boundary.Strong.Color", &o.BoundaryStrongnessAsColor},
+      {'T', "-B shows single values below this red, others blue-green to white", &o.ColorThreshold},
+      {'w', "white background", &o.whiteBackground},
+      {'z', "zoom, below 1 smaller", &o.zoom_ratio},
+      {'V', "sides of a voxel: along rows, columns, slices", &o.ratio.x, &o.ratio.y, &o.ratio.z},
+      {'S', "show only this part of the surface, counted from 1", &o.ShowCertainSubSurface},
+      {followedBy(partialOption('C', &o.cutMax.x, &o.cutMax.y, &o.cutMax.z, &o.cutMin.x,
+                                &o.cutMin.y, &o.cutMin.z),
+                  [&o] { o.cut = true; }),
+       "hide what lies beyond this row, column and slice; three more numbers cut at the near side",
+       {"<float,float,float>", ""}}};
 }
 
 void printSettings(const SurfaceOptions &o) {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "lib/mesh/mesh_files.h"
-#include "lib/program/command_line.h"
+#include "registration/engine/option_lines.h"
 
 struct SurfaceScene {
   std::vector<Fvector3d> positions;
@@ -40,31 +40,7 @@ struct SurfaceOptions {
   Fvector3d colour = unsetColour;  // of the whole surface
 };
 
-// The options of every viewer of one surface, and more of them.
-std::vector<Option> surfaceOptions(SurfaceOptions &options, const std::vector<Option> &more);
-// Their usage text, for a viewer that takes these files. `colours` says where the surface's own
-// come from.
-#define SURFACE_VIEWER_USAGE(files, colours)                                                     \
-  "USAGE: " PROGRAM " " files                                                                    \
-  " \n"                                                                                          \
-  "\t -h <int>             : number of maximum neighborhood\n"                                   \
-  "\t -f <int>             : number of feature points displayed to view correspondence (0,..)\n" \
-  "\t -p <int>             : display ?-th point (0,..)\n"                                        \
-  "\t -r <float>           : roatation angle (0.~360.)\n"                                        \
-  "\t -c <float>           : paint surface using color(0~1.0)\n"                                 \
-  "\t -t                   : display the surface as transparent one\n"                           \
-  "\t -l                   : inverse the lighting direction\n"                                   \
-  "\t -s <int>,<int>,<int> : shift surface\n"                                                    \
-  "\t -b                   : use boundary value as surface grey value" colours                   \
-  "\n"                                                                                           \
-  "\t -B                   : use boundary value as surface color" colours                        \
-  "\n"                                                                                           \
-  "\t -w                   : white background\n"                                                 \
-  "\t -z <float>           : zoom scale ((0~1.0)1.0: normal size)\n"                             \
-  "\t -V <float>,<float>,<float>:  voxel dimensions (0.9375,0.9375,1.5)\n"                       \
-  "\t -S <int>             : show ?-th subsurface only (>0)\n"                                   \
-  "\t -C <float>,<float>,<float>:  cut surface for viewing indside stuff (Maxx,Maxy,Maxz)\n"     \
-  "\t -T <float>           : Color Threshold for surface boundary(0~1.0), i.e. 0.7\n"
+OptionLines surfaceOptions(SurfaceOptions &options);
 void printSettings(const SurfaceOptions &options);
 
 // The steps. Each does what one option asks for.

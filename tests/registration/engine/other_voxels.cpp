@@ -11,9 +11,9 @@ struct Height {
 };
 
 struct HeightPair final : PairProgram<Height, float> {
-  static constexpr char usage[] = "heights <model> <subject>\n";
-
-  std::vector<Option> options() override { return {{'X', &settings.Img_XY}}; }
+  OptionLines options() override {
+    return {{'X', "side of the slices, in voxels", &settings.Img_XY}};
+  }
   void printSettings() const override {}
 
   // Slopes drive the registration.

@@ -1,0 +1,92 @@
+// Options that bring along their lines of the usage text. What a value is, and the default, come
+// from the settings themselves: so text and program cannot part.
+//
+//   readOptionLines(argc, argv, 2, "<labels> <result>",
+//                   {{'h', "neighbours for which the mesh has room", &max_nbr},
+//                    {'c', "colour its vertices as well", &colours}});
+#pragma once
+
+#include <filesystem>
+#include <sstream>
+#include <utility>
+
+#include "lib/program/command_line.h"
+
+// What a usage text says of an option's settings: "<float,int>" and "0.5,1".
+struct ValueText {
+  std::string form, initial;
+};
+
+// Switches and all that is no setting leave it empty.
+template <class... Target>
+ValueText textOf(Target... targets) {
+  std::ostringstream form, initial;
+  const auto add = [&](auto target) {
+    if constexpr (std::is_pointer_v<decltype(target)>) {
+      using Setting = std::remove_pointer_t<decltype(target)>;
+      if constexpr (!std::is_same_v<Setting, bool>) {
+        form << (form.tellp() == 0 ? "<" : ",")
+             << (std::is_integral_v<Setting>         ? "int"
+                 : std::is_floating_point_v<Setting> ? "float"
+                                                     : "string");
+        initial << (initial.tellp() == 0 ? "" : ",") << *target;
+      }
+    }
+  };
+  (add(targets), ...);
+  return {form.tellp() == 0 ? "" : form.str() + ">", initial.str()};
+}
+
+struct OptionLine : Option {
+  OptionLine(Option option, const std::string &meaning, const ValueText &value = {})
+      : Option(std::move(option)), line(std::string(" -") + letter + " " + value.form) {
+    line.resize(std::max<size_t>(line.size(), 24), ' ');
+    line = "\t" + line + ": " + meaning;
+    if (!value.initial.empty()) line += "; default: " + value.initial;
+    line += "\n";
+  }
+  // The targets are those of an Option.
+  template <class... Target>
+  OptionLine(char letter, const std::string &meaning, Target... targets)
+      : OptionLine(Option(letter, targets...), meaning, textOf(targets...)) {}
+  // Followed by a check of the value, or by more to set.
+  template <class Setting, class Action, class = std::enable_if_t<std::is_invocable_v<Action>>>
+  OptionLine(char letter, const std::string &meaning, Setting *setting, Action action)
+      : OptionLine(followedBy({letter, setting}, action), meaning, textOf(setting)) {}
+  // One that is accepted and changes nothing has no line.
+  OptionLine(Option option) : Option(std::move(option)) {}
+
+  std::string line;
+};
+using OptionLines = std::vector<OptionLine>;
+
+inline OptionLines joined(std::initializer_list<OptionLines> groups) {
+  OptionLines all;
+  for (const OptionLines &group : groups) all.insert(all.end(), group.begin(), group.end());
+  return all;
+}
+
+inline OptionLines without(const std::string &letters, OptionLines options) {
+  const auto named = [&](const Option &option) {
+    return letters.find(option.letter) != letters.npos;
+  };
+  options.erase(std::remove_if(options.begin(), options.end(), named), options.end());
+  return options;
+}
+
+// Like readCommandLine. Returns the usage text.
+inline std::string readOptionLines(int argc, char **argv, int names, const std::string &nameList,
+                                   const OptionLines &options,
+                                   UnknownOption unknown = UnknownOption::skipped) {
+  std::string usage = "USAGE: " + std::filesystem::path(argv[0]).filename().string() + " " +
+                      nameList + "\n",
+              idle;
+  for (const OptionLine &option : options)
+    if (option.line.empty())
+      idle += std::string(" -") + option.letter + (*option.value ? " <any>" : "");
+    else
+      usage += option.line;
+  if (!idle.empty()) usage += "\tAccepted without effect:" + idle + "\n";
+  readCommandLine(argc, argv, names, usage.c_str(), {options.begin(), options.end()}, unknown);
+  return usage;
+}
