@@ -34,7 +34,7 @@ Settings readSettings(int argc, char **argv) {
               {{'S', "the volume is segmented: 50 marks the ventricles", &s.segmented},
                {'D', "folder of the model, with a / at its end", &s.MdlDirtory},
                {'g', "the fit works in a volume enlarged so many times", &s.enlargeRate},
-               {'u', "and so many times more across the slices", &s.Z_THICKINK},
+               {'u', "it is enlarged so many times more across the slices", &s.Z_THICKINK},
                {'c', "width of the Gaussian with which edges are found there, in voxels",
                 &s.CannyGuassianSigma},
                {threshold, "edges stronger than this count, 0 to 255", textOf(&s.BinaryThreshold)},

@@ -15,12 +15,12 @@ struct FitSettings {
   float Edge_threshold = 80, smoothFactor = 0.05f;
 };
 
-// Options of all fits, of those that search an image, and of those that are pulled towards trained
-// shapes on demand only.
+// Options of all fits, and of those that search an image.
 OptionLines fitOptions(FitSettings &settings);
 OptionLines searchOptions(FitSettings &settings);
+// Of the pull towards trained shapes, in fits that do it on demand and in others.
 OptionLines shapeOptions(FitSettings &settings, bool &StatisticsEmployedOrNot);
-OptionLine pullOption(FitSettings &settings);  // towards trained shapes in any case
+OptionLine pullOption(FitSettings &settings);
 OptionLine smoothingOption(FitSettings &settings);
 // What getopt writes as "x:d": options that are accepted without effect, with a value and without.
 OptionLines ignoredOptions(const std::string &letters);

@@ -6,9 +6,9 @@
 //                    {'c', "colour its vertices as well", &colours}});
 #pragma once
 
+#include <algorithm>
 #include <filesystem>
 #include <sstream>
-#include <utility>
 
 #include "lib/program/command_line.h"
 
@@ -74,7 +74,8 @@ inline OptionLines without(const std::string &letters, OptionLines options) {
   return options;
 }
 
-// Like readCommandLine. Returns the usage text.
+// Like readCommandLine, for a usage text of the program's name, this list of names and the options.
+// Returns it.
 inline std::string readOptionLines(int argc, char **argv, int names, const std::string &nameList,
                                    const OptionLines &options,
                                    UnknownOption unknown = UnknownOption::skipped) {

@@ -69,10 +69,11 @@ struct RunSettings : MatchingSettings {
   bool EstimateTransformOrNot = false;
   bool readsPreviousField = false;
   float ConfidenceOnLastDeformation = 0;
-  bool ConfidenceUpdates = false;  // who trusts the previous field means its positions, too
-  bool InitialUpdate = false;      // move the driving voxels by the previous field
-  std::string originalObject;      // a grey-level volume to be warped as well
-  std::string surface;             // the model's mesh vertex file
+  // Who trusts the previous field means its positions, too.
+  bool ConfidenceUpdates = false;
+  bool InitialUpdate = false;  // move the driving voxels by the previous field
+  std::string originalObject;  // a grey-level volume to be warped as well
+  std::string surface;         // the model's mesh vertex file
   bool OutputTemporayResults = true;
 
   bool BigVN = false;

@@ -24,7 +24,10 @@ void writeProbeHistogram(const Volume<unsigned char> &grey) {
 }  // namespace
 
 struct EntropyPair final : GreyPair {
-  EntropyPair() { expectedInput = " (as in every volume: only runs with -i 0 complete)"; }
+  EntropyPair() {
+    files = "<model.original.image> <obj.original.image> -i 0";
+    expectedInput = " (as in every volume: only runs with -i 0 complete)";
+  }
 
   Volume<IntensityAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius, Role,
                                                IntensityThresholds &) override {

@@ -56,6 +56,9 @@ struct Thresholds {
 
 struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   VentriclePair() {
+    files =
+        "<model.segmented.image> <obj.segmented.image>\n"
+        "The model's ventricles are in a file with .VN behind its name.";
     focusRatio = 0.25;
     expectedInput = tissue::expectedLabels;
   }
