@@ -3,7 +3,7 @@
 
 #include "lib/mesh/mesh_graph.h"
 #include "lib/mesh/text_surface.h"
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 
 namespace {
 

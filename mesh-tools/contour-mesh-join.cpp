@@ -3,7 +3,7 @@
 
 #include "lib/mesh/text_surface.h"
 #include "lib/program/files.h"
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Writes the vertices of a text isosurface as a point list.
 #include "lib/mesh/text_surface.h"
 #include "lib/program/files.h"
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 
 int main(int argc, char **argv) {
   bool ReverseOrder = true;

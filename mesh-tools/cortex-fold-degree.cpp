@@ -1,12 +1,12 @@
 // Tells for each voxel on the white matter's boundary how much of the ball around it lies outside:
 // much on crowns, little in fundi.
 #include "lib/mesh/vertex_colours.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/ball.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 #include "mesh-tools/vertex_search.h"
-#include "registration/engine/option_lines.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 
 #include "lib/mesh/mesh_graph.h"
 #include "lib/mesh/vertex_colours.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/box_around.h"
 #include "mesh-tools/unit_range.h"
-#include "registration/engine/option_lines.h"
 
 namespace {
 

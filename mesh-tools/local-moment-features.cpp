@@ -1,10 +1,10 @@
 // Combines the standard deviation around each voxel with the share of brighter voxels there.
 #include <cmath>
 
+#include "lib/program/option_lines.h"
 #include "lib/volume/ball.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
-#include "registration/engine/option_lines.h"
 
 namespace {
 

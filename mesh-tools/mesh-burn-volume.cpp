@@ -5,10 +5,10 @@
 #include "lib/mesh/triangle_samples.h"
 #include "lib/mesh/vertex_colours.h"
 #include "lib/numeric/vector_geometry.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/zoom.h"
 #include "mesh-tools/placement.h"
-#include "registration/engine/option_lines.h"
 
 namespace {
 

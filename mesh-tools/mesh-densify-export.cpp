@@ -3,7 +3,7 @@
 
 #include "lib/mesh/triangle_samples.h"
 #include "lib/program/files.h"
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 
 int main(int argc, char **argv) {
   int max_nbr = 10, DensityRate = 1;

@@ -1,7 +1,7 @@
 // Moves a fine mesh as a coarse mesh of the same shape has been moved.
 #include "lib/mesh/mesh_files.h"
 #include "lib/mesh/nearest_point.h"
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 
 #include "lib/mesh/triangle_samples.h"
 #include "lib/numeric/vector_geometry.h"
+#include "lib/program/option_lines.h"
 #include "lib/program/progress.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/box_around.h"
-#include "registration/engine/option_lines.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "lib/mesh/mesh_graph.h"
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 
 namespace {
 

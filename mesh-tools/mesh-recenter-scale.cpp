@@ -1,8 +1,8 @@
 // Places a mesh about the centroid of a volume's tissue.
 #include "lib/mesh/mesh_files.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
-#include "registration/engine/option_lines.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Moves a mesh by an affine map along each axis.
 #include "lib/mesh/mesh_files.h"
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 
 int main(int argc, char **argv) {
   int max_nbr = 10;

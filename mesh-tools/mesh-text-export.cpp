@@ -2,7 +2,7 @@
 #include "lib/mesh/mesh_graph.h"
 #include "lib/mesh/vertex_colours.h"
 #include "lib/program/files.h"
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 
 namespace {
 

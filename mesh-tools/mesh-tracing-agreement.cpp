@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "lib/program/option_lines.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/zoom.h"
 #include "mesh-tools/solid_surface.h"
-#include "registration/engine/option_lines.h"
 
 namespace {
 

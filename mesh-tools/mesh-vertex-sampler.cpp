@@ -1,8 +1,8 @@
 // Colours the vertices of a mesh by three volumes: red, green and blue.
 #include "lib/mesh/vertex_colours.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/vertex_search.h"
-#include "registration/engine/option_lines.h"
 
 namespace {
 

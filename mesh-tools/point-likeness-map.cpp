@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "lib/program/option_lines.h"
 #include "lib/volume/ball.h"
 #include "lib/volume/ball_statistics.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
-#include "registration/engine/option_lines.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 #include <cmath>
 #include <sstream>
 
+#include "lib/program/option_lines.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/tag_points.h"
-#include "registration/engine/option_lines.h"
 
 namespace {
 

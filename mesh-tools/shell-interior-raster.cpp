@@ -1,7 +1,7 @@
 // Turns a closed surface into a solid volume.
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/solid_surface.h"
-#include "registration/engine/option_lines.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "lib/mesh/mesh_files.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
-#include "registration/engine/option_lines.h"
 
 constexpr int solidSide = 256;  // of the slices
 

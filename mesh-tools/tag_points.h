@@ -2,7 +2,7 @@
 // slices.
 #pragma once
 
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 
 constexpr char tagHeader[] = "MNI Tag Point File\nVolumes = 1;\n\nPoints =";
 

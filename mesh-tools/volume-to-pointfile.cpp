@@ -1,7 +1,7 @@
 // Writes the marked voxels of a volume as tag points.
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/tag_points.h"
-#include "registration/engine/option_lines.h"
 
 int main(int argc, char **argv) {
   TagGrid grid;

@@ -3,9 +3,9 @@
 #include <climits>
 #include <cmath>
 
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "pressure-warp/ventricles.h"
-#include "registration/engine/option_lines.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // What the fitting programs can be told.
 #pragma once
 
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 
 struct FitSettings {
   float Deform_RATE = 0.05f;  // the share of a movement that one step makes

@@ -1,7 +1,7 @@
 // Options and the settings in the log, in the groups that the programs put together.
 #pragma once
 
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 #include "registration/engine/settings.h"
 
 // Options of all registrations, of those in space, and of pairs. The settings must outlive them.

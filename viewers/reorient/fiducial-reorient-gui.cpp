@@ -5,9 +5,9 @@
 #include <clocale>
 #include <filesystem>
 
+#include "lib/program/option_lines.h"
 #include "lib/volume/byte_scaling.h"
 #include "lib/volume/volume_files.h"
-#include "registration/engine/option_lines.h"
 #include "viewers/reorient/window.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "lib/mesh/mesh_files.h"
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 
 struct SurfaceScene {
   std::vector<Fvector3d> positions;

@@ -1,4 +1,4 @@
-#include "registration/engine/option_lines.h"
+#include "lib/program/option_lines.h"
 
 #include "tests/support/support.h"
 
