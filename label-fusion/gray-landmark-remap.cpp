@@ -6,6 +6,7 @@
 #include "label-fusion/parameter_file.h"
 #include "label-fusion/whole_volume.h"
 #include "lib/program/command_line.h"
+#include "lib/program/program_start.h"
 #include "lib/volume/float_volume.h"
 #include "lib/volume/grey_landmarks.h"
 #include "lib/volume/volume_files.h"
@@ -80,6 +81,7 @@ void TransformIntensity(Volume<unsigned short> &volume, const HistogramLandmark 
 }
 
 int main(int argc, char **argv) {
+  if (isHelpWanted) PrintUsage(argv[0]);
   puts("parsing the command");
   const Size size = readOptions(argc, argv);
   const Model model = readModel(argv[3]);

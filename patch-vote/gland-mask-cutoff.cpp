@@ -2,7 +2,7 @@
 #include "patch-vote/subject_images.h"
 
 int main(int argc, char **argv) {
-  const SubjectImages images(argc, argv, "Subject ID: \nNumber of Images: \n");
+  const SubjectImages images(argc, argv, "Subject ID: ", "Number of Images: ");
   const std::string mask = "PA<id>_img<k>_aligned_pro_uc_128.img";
   return runSteps({{"",
                     {images.all()},

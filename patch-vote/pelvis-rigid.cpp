@@ -52,7 +52,7 @@ void keepVoxelsOf(const std::string &planningScan, const std::string &pairImage)
 
 int main(int argc, char **argv) {
   const SubjectImages images(argc, argv,
-                             "Current Subject ID: \nTotal Number of Imgaes for this Subject: \n");
+                             "Current Subject ID: ", "Total Number of Imgaes for this Subject: ");
   if (converts) {
     requireNoPairs(images.number);
     keepVoxelsOf("img1.mhd", "img1.img");

@@ -9,11 +9,11 @@ struct SubjectImages {
   int number;
   Values subject;
 
-  // `labels` ask for the subject and the number of images.
-  SubjectImages(int argc, char **argv, const std::string &labels) {
-    requireArguments(argc, argv, 2, ("Parameter Error!\nUsage: \n" + labels).c_str(), 1, stdout);
-    number = toInteger(argv[2]);
-    subject = {{"id", std::to_string(toInteger(argv[1]))}};
+  SubjectImages(int argc, char **argv, const char *subjectLabel, const char *numberLabel) {
+    int id;
+    readLabelledArguments(argc, argv, "Parameter Error!",
+                          {{subjectLabel, &id}, {numberLabel, &number}});
+    subject = {{"id", std::to_string(id)}};
   }
 
   Loop all() const { return count("k", 1, number); }

@@ -14,7 +14,7 @@ static CommandTemplate writeHeader(const std::string &image) {
 
 int main(int argc, char **argv) {
   const SubjectImages images(argc, argv,
-                             "Current Subject ID: \nTotal Number of Imgaes for this Subject: \n");
+                             "Current Subject ID: ", "Total Number of Imgaes for this Subject: ");
   const std::string planning = "PA<id>PlanningSegVX.img", mask = "IntraAffineSegVX<k-2>.img",
                     scan = "IntraAffineOri<k-2>.img", field = "IntraHField<k-2>.raw";
   const std::string recode = "mask-recode-150 PA<id>_img1_aligned_pro_uc_128.img " + planning;

@@ -4,11 +4,13 @@
 #include <cstring>
 
 #include "lib/program/command_line.h"
+#include "lib/program/program_start.h"
 
 void requireArguments(int argc, char **argv, int count, const char *usage, int status,
                       FILE *stream) {
   if (argc > count) return;
   std::string text = usage;
+  if (isHelpWanted) text.erase(0, text.find("Usage"));
   const size_t name = text.find("%s");
   if (name != std::string::npos) text.replace(name, 2, argc > 0 ? argv[0] : "");
   fputs(text.c_str(), stream);
@@ -58,24 +60,26 @@ void readArguments(int argc, char **argv, const std::vector<Argument> &arguments
   assign(argv, arguments);
 }
 
-static std::string labelledUsage(const char *heading, const std::vector<Argument> &arguments) {
-  std::string usage = std::string(heading) + "\nUsage: \n";
+static void showLabelledUsage(const char *program, const char *complaint,
+                              const std::vector<Argument> &arguments) {
+  std::string usage = isHelpWanted ? "" : std::string(complaint) + "\n";
+  usage += std::string("Usage: ") + (isHelpWanted ? program : "") + "\n";
   for (const Argument &argument : arguments) usage += std::string(argument.name) + "\n";
-  return usage;
+  showUsage(usage.c_str());
 }
 
-void readLabelledArguments(int argc, char **argv, const char *heading,
+void readLabelledArguments(int argc, char **argv, const char *complaint,
                            const std::vector<Argument> &arguments) {
-  if (argc <= int(arguments.size())) showUsage(labelledUsage(heading, arguments).c_str());
+  if (argc <= int(arguments.size())) showLabelledUsage(argv[0], complaint, arguments);
   assign(argv, arguments);
 }
 
-std::vector<std::string> readCountedArguments(int argc, char **argv, const char *heading,
+std::vector<std::string> readCountedArguments(int argc, char **argv, const char *complaint,
                                               const std::vector<Argument> &arguments,
                                               const char *moreName) {
   const int fixed = int(arguments.size()), more = argc - 1 - fixed;
   if (more < 1 || toInteger(argv[fixed]) != more)
-    showUsage(labelledUsage(heading, joined(arguments, {{moreName}})).c_str());
+    showLabelledUsage(argv[0], complaint, joined(arguments, {{moreName}}));
   assign(argv, arguments);
   return {argv + 1 + fixed, argv + argc};
 }

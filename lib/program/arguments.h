@@ -8,7 +8,7 @@
 #include <vector>
 
 // Ends the program with its usage text when there are fewer arguments. %s in the text stands for
-// the program's name as it was started.
+// the program's name as it was started. --help leaves out the complaint that stands before "Usage".
 void requireArguments(int argc, char **argv, int count, const char *usage, int status = 1,
                       FILE *stream = stderr);
 
@@ -27,11 +27,11 @@ std::vector<Argument> joined(std::vector<Argument> first, const std::vector<Argu
 // The usage text lists the arguments' names. More arguments than these are ignored.
 void readArguments(int argc, char **argv, const std::vector<Argument> &arguments);
 
-// The same for programs that print the names on standard output, a line each, below a heading.
-void readLabelledArguments(int argc, char **argv, const char *heading,
+// The same for programs that print the names on standard output, a line each, below a complaint.
+void readLabelledArguments(int argc, char **argv, const char *complaint,
                            const std::vector<Argument> &arguments);
 
 // The last of these arguments says how many more follow, at least one. They are returned.
-std::vector<std::string> readCountedArguments(int argc, char **argv, const char *heading,
+std::vector<std::string> readCountedArguments(int argc, char **argv, const char *complaint,
                                               const std::vector<Argument> &arguments,
                                               const char *moreName);
