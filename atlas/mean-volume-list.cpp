@@ -8,7 +8,7 @@
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 2,
-                   "Missing Parameters \nUsage: %sFile Contain all the Registered Image Names\n"
+                   "Missing Parameters \nUsage: %s File Contain all the Registered Image Names\n"
                    "Output Average Brain Name\n");
   const std::vector<std::string> names = readNames(argv[1]);
   if (names.empty()) fail("%s: it names no image", argv[1]);

@@ -7,11 +7,12 @@
 namespace {
 
 const char usage[] =
-    R"(USAGE: density-preserve-map <VectorField_subj2Mdl> <Subj fMRI (float)> <Warped Subj fMRI in template>
+    R"(USAGE: density-preserve-func <VectorField_subj2Mdl> <Subj fMRI (float)> <Warped Subj fMRI in template>
 	 -h                   : there is head information in vector field 
 	 -s <int>             : resample rate (i.e. 1,2,) 
 	 -H                   : get TESSAL map by hard distribution of subvolumes 
-	 -X                   : image size at x and y dimensions (should be same) 
+	 -X <int>             : image size at x and y dimensions (should be same) 
+	 -n                   : scale the result to the same total as the input 
 )";
 
 double total(const Volume<float> &volume) {

@@ -16,7 +16,8 @@ const char usage[] =
 	 -H                   : get TESSAL map by hard distribution of subvolumes 
 	 -F <int>             : factor to scale the TESSAL value (default: 20) 
 	 -S                   : output TESSAL map with 2 bytes 
-	 -X                   : image size at x and y dimensions (should be same) 
+	 -X <int>             : image size at x and y dimensions (should be same) 
+	 -c <float>           : column of the midline, to add the content of both sides to TessalMap_Results.txt 
 )";
 
 struct Settings {

@@ -10,7 +10,7 @@ namespace {
 
 const char usage[] =
     R"(USAGE: landmark-error-check <VectorField> <initial landmarks> <PreDeformed landmarks>
-	 -v <int>             : xy_size, z_size (i.e. 256, 124 ) in vector field 
+	 -v <int>             : xy_size (i.e. 256 ) in vector field for the case that there is no head info in the file
 	 -O <filename>        : output error map to file 
 )";
 

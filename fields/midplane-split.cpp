@@ -12,10 +12,8 @@ namespace {
 
 const char usage[] =
     R"(USAGE: midplane-split input_3Dimg SeparatedImg
-	 -g               : general case, no constraints on the directions of the principal axes
 	 -T <int>         : Save only this tissue to the left and right images
 	 -s <s>           : image filename, which is the estimated VN image
-	 -t <int>         : thresold for the above image
 	 -O               : output separated images 
 	 -R               : Rigid transformed version 
 	 -V               : sort the resulted file by volume size

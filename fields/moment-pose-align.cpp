@@ -9,8 +9,7 @@ const char usage[] =
 	 -R               : Rigid body transformation only
 	                    (a head may come out turned by 180 degrees unless -B is given, too)
 	 -B               : for the brain application case where the brain pose is roughly oriented!
-	 -F               : Don't fix digital resampling errors!
-	 -t               : threshold for intensities to be focused (default:10)
+	 -t <int>         : threshold for intensities to be focused (default:10)
 )";
 
 }  // namespace

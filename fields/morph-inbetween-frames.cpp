@@ -9,7 +9,8 @@ namespace {
 const char usage[] =
     R"(USAGE: morph-inbetween-frames <img A> <img B> <Deformation B to A> <output img base name>
 	 -s <int>             : xy_size for input image image size, default : 256 
-	 -m <int>             : the number of images to interpolate 
+	 -m <int>             : the number of images to interpolate, default : 10 
+	 -r <int>             : resample rate (i.e. 1,2,), default : 1 
 )";
 
 // Every frame needs the same displacements, so several are built in one walk over the pieces.

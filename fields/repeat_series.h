@@ -7,8 +7,8 @@
 // prepare(field, frames) does what else a program reads before it writes.
 template <class Prepare>
 int repeatField(int argc, char **argv, Prepare prepare) {
-  const char usage[] = R"(USAGE: warp-repeat-series <3D VectorField> <4D VectorField> 
-	 -t <int>     : t_size; default: 10  
+  const char usage[] = "USAGE: " PROGRAM R"( <3D VectorField> <4D VectorField> 
+	 -t <int>     : t_size; must be given  
 )";
   int frames = 5;
   if (argc < 4) showUsage(usage);

@@ -7,6 +7,7 @@ namespace {
 
 const char usage[] =
     R"(USAGE: sparse-warp-apply <Coordinates> <CD deformations> <Img to be deformed> <resulted Img>
+	 -v <int>           : xy_size for input image, default : 256 
 	 -f <string>        : output CD's deformation fields and save the provided file, such as Field.1.CD  
 )";
 

@@ -11,9 +11,9 @@ const char usage[] =
     "\n"
     "-d X,Y,Z size of the first deformation field, default is 256,256,124\n"
     "\n"
-    "-e X,Y,Z size of the second deformation field, default is 256,256,124\n"
+    "-e X,Y,Z size of the second deformation field, default is that of the first\n"
     "\n"
-    "-S for VORMEX field, optional\n"
+    "-S for fields that begin with the way along rows, as those of this collection do\n"
     "Questions and faults: see the project's README\n";
 
 // Without -S the vectors in files begin with the way along columns. In memory they never do.

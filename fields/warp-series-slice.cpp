@@ -3,10 +3,10 @@
 
 namespace {
 
-const char usage[] = R"(USAGE: warp-stack-mean <VectorField_stack, No head> <output-average-field>
+const char usage[] = R"(USAGE: warp-series-slice <VectorField_stack, No head> <output-field>
 	 -Z <int>             : z_slices (i.e. 124) 
 	 -X <int>             : image_size (for x and y, i.e. 256) 
-	 -z <int>             : z index (default: 128), to select the slice  
+	 -z <int>             : z index (default: 62), to select the slice  
 )";
 
 }  // namespace

@@ -9,7 +9,7 @@ const char usage[] =
     R"(USAGE: warp-volume-change <VectorField_subj2Mdl> <output Jocobians img>
 	 -h                   : there is head information in vector field 
 	 -v <int>             : xy_size (i.e. 256 ) in XY plane 
-	 Jacobian is encoed as (Jacobian-1)*40 + 128, as saved by unsigned char with range from 0 to 256
+	 Jacobian is encoed as (Jacobian-1)*40 + 128, as saved by unsigned char with range from 0 to 255
 )";
 
 }  // namespace

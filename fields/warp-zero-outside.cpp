@@ -3,9 +3,9 @@
 
 namespace {
 
-const char usage[] = R"(USAGE: volume-label-blank <inputed_data> <mask img> <output image> 
+const char usage[] = R"(USAGE: warp-zero-outside <inputed_data> <mask img> <output image> 
 	 -s <int>             : image size in x and y dimensions
-	 -t <int>             : voxels with intensities large than this value will be used to maks the content in the input image
+	 -t <int>             : the content stays where the mask has at least this value; default: 0, which keeps everything
 )";
 
 // Also clears the slices that the mask lacks.

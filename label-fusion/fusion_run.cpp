@@ -9,7 +9,8 @@
 #include "label-fusion/intensities.h"
 #include "label-fusion/parameter_file.h"
 #include "label-fusion/whole_volume.h"
-#include "lib/program/command_line.h"
+#include "lib/program/arguments.h"
+#include "lib/program/fail.h"
 #include "lib/volume/float_volume.h"
 #include "lib/volume/volume_files.h"
 
@@ -244,12 +245,7 @@ std::vector<const Bytes *> labelsOf(const std::vector<Atlas> &atlases) {
 FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
                         const std::vector<std::string> &methods) {
   puts("parsing the command");
-  if (argc < 4) {
-    fprintf(stderr,
-            "Usage: %s parm_file report_file atlas_id [labeled_image] [options]\n\n[Options]\n",
-            argv[0]);
-    exit(1);
-  }
+  requireArguments(argc, argv, 3, "Usage: %s parm_file report_file atlas_id [labeled_image]\n");
   FusionRun run;
   run.reportName = argv[2];
   if (argc == 5) run.resultName = argv[4];

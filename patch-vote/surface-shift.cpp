@@ -6,7 +6,8 @@
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 5,
-                   "Arguments Missing. \nUsage:  surface-shift-intensity   fixedPointsFile  "
+                   "Arguments Missing. \nUsage:  " PROGRAM
+                   "   fixedPointsFile  "
                    "movingPointsFile fixImage movingImage outputImage\n");
   const Alignment alignment = alignPointFiles(argv[1], argv[2]);
   guarded({}, [&] { shiftImage(alignment.shift, argv[3], argv[4], argv[5], NEAREST); });

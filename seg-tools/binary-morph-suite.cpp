@@ -5,13 +5,15 @@
 
 constexpr char options[] =
     " <input_file> <output_file>\n"
-    "\t -t <int>               : type of operation, 0: Opening; \n"
-    "                                                     1: Closing; \n"
+    "\t -t <int>               : type of operation, 0: Opening, by dilation; \n"
+    "                                                     1: Closing, by erosion; \n"
     "                                                     2: region growing; \n"
     "                                                     3: filling hole in 3D; \n"
     "                                                     4: filling hole in 2D views\n"
     "                                                     5: remove noise\n"
     "\t -r <int>               : radius for opening or closing (default: 3)\n"
+    "\t -l <float>             : filled share of the surroundings, from which holes are filled and "
+    "noise is kept (default: 0.3)\n"
     "\t -d <int>,<int>         : image XY dimension (default: 256,256)\n"
     "\t -v <float>             : Z thickness (default: 1.5)\n"
     "\t -n <int>               : volume threshold for region growing (default: 300)\n"

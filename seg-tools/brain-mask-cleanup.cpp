@@ -11,6 +11,8 @@ int main(int argc, char **argv) {
           "\t -t <int>               : threshold the input image (50) (if not input, it "
           "will be automated. )\n") +
       BrainCleanup::sharedUsage +
+      "\t -Y                     : Young subjects, no need to extend\n"
+      "\t -C <positive int>      : several voxels contraction for skull-stripping result\n"
       "\t -X <int>               : image size at XY plane; default: 256\n";
   int threshold = 50, OneVoxelContraction = 0, image_size = 256;
   bool thresholdGiven = false, young = false;

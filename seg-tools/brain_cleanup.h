@@ -10,10 +10,8 @@
 struct BrainCleanup {
   static constexpr char sharedUsage[] =
       "\t -n <int>               : the zise defined for connection (1)\n"
-      "\t -R <int>               : keep the region with the point number large than (300)\n"
-      "\t -O                     : Don't output temporary results\n"
-      "\t -Y                     : Young subjects, no need to extend\n"
-      "\t -C <positive int>      : several voxels contraction for skull-stripping result\n";
+      "\t -R <int>               : keep the region with the point number large than (500)\n"
+      "\t -O                     : Don't output temporary results\n";
 
   std::string input, output;
   MaskTools tools;

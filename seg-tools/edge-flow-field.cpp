@@ -14,11 +14,11 @@
 
 constexpr char usage[] =
     "USAGE: edge-flow-field <src_file> <force_file> \n"
-    "\t -t <int>             : threshold (100)\n"
-    "\t -i <int>             : iteration number (50)\n"
+    "\t -t <int>             : threshold (60)\n"
+    "\t -i <int>             : iteration number (200)\n"
     "\t -s <float>           : Guassian variance (1.0)\n"
     "\t -r <int>             : read force vector or not (0: not)\n"
-    "\t -l <float>           : learning parameter\n";
+    "\t -l <float>           : learning parameter (0.05)\n";
 
 using Forces = Volume<Fvector3d>;
 

@@ -40,8 +40,7 @@ int main(int argc, char **argv) {
   const std::string usage =
       std::string(
           "USAGE: elderly-mask-cleanup <input_file> <output_file>\n"
-          "\t -t <int>               : threshold the input image (50) (it has been "
-          "automated. No need to input)\n") +
+          "\t -t <int>               : largest grey-level value of CSF (10)\n") +
       BrainCleanup::sharedUsage;
   int csf = 10;
   BrainCleanup run;

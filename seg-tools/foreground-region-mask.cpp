@@ -10,7 +10,7 @@ constexpr char usage[] =
     "USAGE: foreground-region-mask <input_file> <output_file>\n"
     "\t -t <int>               : threshold the input image (default: 10)\n"
     "\t -n <int>               : the zise defined for connection (1)\n"
-    "\t -R <int>               : keep the region with the point number large than (300) in Z "
+    "\t -R <int>               : keep the region with the point number large than (3000) in Z "
     "plane\n"
     "\t -O                     : Don't output temporary results\n"
     "\t -X <int>               : image size on XY plane (default: 256)\n"

@@ -11,7 +11,7 @@
 constexpr char usage[] =
     "USAGE: label-refine-tissue <Label_Img> <Segmented_img> <output_Refined_Label_image>\n"
     "\t -X <int>             : image size in x and y dimensions\n"
-    "\t -S                   : smooth labels\n";
+    "\t -S                   : label a single layer of voxels, and CSF, too\n";
 
 using Labels = Volume<unsigned char>;
 constexpr int csf = 10;

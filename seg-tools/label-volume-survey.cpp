@@ -14,7 +14,7 @@
 constexpr char usage[] =
     "USAGE: label-volume-survey <AllSubjIDs file>\n"
     "\t -D <char>       : subject directory \n"
-    "\t -F              : select subjID_vormex.img.seg as warped Img; default: "
+    "\t -F              : select Warped.MdlSeg.img as warped Img; default: "
     "Warped.Lables.trans\n"
     "\t -L <int >       : a certain label; default: 3 (ventricle) \n"
     "\t -P              : print all labels and statistical values \n";

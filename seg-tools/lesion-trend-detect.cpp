@@ -10,10 +10,9 @@
 #include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
-    "USAGE: lesion-trend-detect <AE??_qmv.img.iso_y1> \n"
-    "\t -D <string>            : director where model is saved\n"
+    "USAGE: lesion-trend-detect <front part of image file names, AE for AE01_qmv.img.iso_y1> \n"
     "\t -X <int>               : size of XY slice image; default:256\n"
-    "\t -f <int>               : total frame number; default: 33 \n";
+    "\t -f <int>               : total frame number; default: 9 \n";
 
 using Scan = Volume<unsigned char>;
 

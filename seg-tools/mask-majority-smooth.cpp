@@ -8,7 +8,7 @@
 constexpr char usage[] =
     "USAGE: mask-majority-smooth <input_file> <output_file>\n"
     "\t -s <int>                     : window size, default 1\n"
-    "\t -c <float>                   : confidence level, 0~1.0 with the default: 0,5\n";
+    "\t -c <float>                   : confidence level, 0~1.0 with the default: 0.5\n";
 
 // A ball is a bundle of lines along the columns.
 struct Line {

@@ -6,7 +6,10 @@
 constexpr char usage[] = "USAGE: " PROGRAM
                          " <input_file> <output_file>\n"
                          "\t -n <int>               : the radial size (3)\n"
-                         "\t -T <int>               : the size to extend (default: 0)\n";
+#if SEALS
+                         "\t -T <int>               : the size to extend (default: 0)\n"
+#endif
+    ;
 
 int main(int argc, char **argv) {
   int radius = 3, extension = 0;

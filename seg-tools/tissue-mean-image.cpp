@@ -7,7 +7,7 @@
 constexpr char usage[] =
     "USAGE: tissue-mean-image Orig.img Seg.img AverageIntesity.img\n"
     "\t -z <XY_ratio>,<Z_ratio>   : zoom image date at ratio of XY_ratio at X and Y dimensions, "
-    "Z_ratio at z dimension\n";
+    "Z_ratio at z dimension (default: 1.8,2)\n";
 
 int main(int argc, char **argv) {
   float XY_Enlarge = 1.8, Z_THICKINK = 2;

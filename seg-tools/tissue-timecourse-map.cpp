@@ -10,14 +10,13 @@
 #include "lib/volume/voxel_value.h"
 
 constexpr char usage[] =
-    "USAGE: tissue-timecourse-map <rear part of image file name>\n"
+    "USAGE: tissue-timecourse-map <front part of image file name>\n"
     "\t \n"
     "\t -v <int>              : xy_size (i.e. 256 ) in XY plane \n"
     "\t -t <int>              : total number of time points, defalut:5 \n"
-    "\t -p <int>,<int>,<int>  : a selected point, its time-curve to be output\n"
     "\t \n"
-    "\t file names of multiple images are *..Left.byte, such as 0.Left.byte. Here '.Left.byte' is "
-    "'rear part of image file name' \n";
+    "\t file names of multiple images are Left.byte.*, such as Left.byte.1. Here 'Left.byte' is "
+    "'front part of image file name' \n";
 
 using Frame = Volume<unsigned char>;
 

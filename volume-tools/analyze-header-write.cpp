@@ -11,9 +11,10 @@ constexpr char usage[] =
     "\33[31;32m -d<int>,<int>,<int>          :width,height,slicenumber(256,256,124 default)\n\t  "
     "\33[31;33m -r<float>,<float>,<float>    :resolution in width,height,depth"
     "(0.9375,0.9375,1.5 defautl)\n\t  "
-    "\33[31;34m -t<string>                   :datatype of(BINARY, CHAR(default), SHORT,INT, "
-    "FLOAT, COMPLEX, DOUBLE, and RGB\n\t  "
-    "\33[31;35m -n<int>                      :number of volumes (1 default)\n"
+    "\33[31;34m -t<string>                   :datatype, must be given: BINARY, CHAR, SHORT,INT, "
+    "FLOAT, COMPLEX, DOUBLE, or RGB\n\t  "
+    "\33[31;35m -n<int>                      :number of volumes (1 default)\n\t  "
+    "\33[31;36m -v                           :print the dimension, resolution and datatype\n"
     "\33[0m\n";
 
 constexpr struct {

@@ -10,7 +10,7 @@ constexpr char usage[] =
     "\n"
     "This is used to transform big endian/small endian back and forth\n"
     "Usage\n"
-    "byte-order-flip input output bytes(default float = 4)\n";
+    "byte-order-flip input output bytes(2, 4 or 8; float = 4)\n";
 
 int main(int argc, char **argv) {
   readCommandLine(argc, argv, 3, usage, {});

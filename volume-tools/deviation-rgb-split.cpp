@@ -5,9 +5,7 @@
 #include "lib/volume/volume_files.h"
 #include "volume-tools/stretch.h"
 
-constexpr char usage[] =
-    "USAGE: deviation-rgb-split <error map file> <output file> \n"
-    "\t -n <int>             : notthing \n";
+constexpr char usage[] = "USAGE: deviation-rgb-split <error map file> <output file> \n";
 
 // White where there is no error (255), then dark blue, cyan, yellow, red to dark red, black at 0.
 UCvector3d color(unsigned char voxel) {

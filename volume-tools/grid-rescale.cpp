@@ -11,8 +11,7 @@ constexpr char usage[] =
     "USAGE: " PROGRAM
     " <input_file> <output_file>\n"
     "\t -d <int,int>             : input image's dimensions at X and Y,  default:256,256\n"
-    "\t -D <int,int,int>         : output image's dimensions at X,Y,Z,   default:256,256,  if( "
-    "NearestInterpolation==YYES )124\n"
+    "\t -D <int,int,int>         : output image's dimensions at X,Y,Z,   default:256,256,124\n"
     "\t -r <float,float,float>   : input resolution,   default: -r1.0,1.0,1.0\n"
     "\t -R <float,float,float>   : output resolution,  default: -R1.0,1.0,1.0\n"
     "\t -N                       : using nearest neighbor interpolation, default: trilinear\n"

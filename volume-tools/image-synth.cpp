@@ -15,7 +15,8 @@ constexpr char usage[] =
     "\n"
     "This program takes a segmented 3D image as input,generate a phantasm\n"
     "\n"
-    "Usage: tissue-image-synth  inp_img  out_img [options]\n"
+    "Usage: " PROGRAM
+    "  inp_img  out_img [options]\n"
     "\t -d <int,int>     : input image's dimensions at X and Y, default:256,256\n"
 #if LESION
     "\t -i <WM,GM,CSF,Lesion>   : input image WM, GM, CSF value, in that order\n"
@@ -24,7 +25,7 @@ constexpr char usage[] =
     "\t -i <WM,GM,CSF>   : input image WM, GM, CSF value, in that order\n"
     "\t                    default: WM:250, GM:150, CSF:50\n"
 #endif
-    "\t -g gray <int>    : gray matter mean intensity, default: 88\n"
+    "\t -g gray <int>    : gray matter mean intensity, default: 89\n"
     "\t -w white <int>   : white matter mean intensity, default: 111\n"
     "\t -c CSF <int>     : CSF mean intensity, default: 35\n"
 #if LESION

@@ -13,7 +13,9 @@ constexpr char usage[] =
     "\t -a <int>,<int>         : XY dimensions of Img A (default: 256,256)\n"
     "\t -b <int>,<int>         : XY dimensions of Img B (default: 256,256)\n"
     "\t -t <int>               : threshold, to ignore the intesities less than this; default: 0\n"
-    "\t -s <float>             : Maximal Allowed Scale threshold to zoom histogram; default: 2.5\n";
+    "\t -s <float>             : Maximal Allowed Scale threshold to zoom histogram; default: 2.5\n"
+    "\t -o <string>            : another image of the size of Img A, to be modified in the same "
+    "way; output is *.HistMatched\n";
 
 using Bytes = Volume<unsigned char>;
 

@@ -14,13 +14,14 @@ constexpr char usage[] =
     "USAGE: oriented-filter-edges <input_file> <output_edgeMap_file>\n"
     "\t -S  <int>,<int>       : image size (height, width)\n"
     "\t -e  <float>           : Guassian variation (i.e. 1.0)\n"
+    "\t -G                    : find edges in Gabor features; default: in the intensities\n"
     "\t -w  <int>             : Gabor window half size (i.e. 30)\n"
     "\t -f  <int>             : flag, to use DC part or not (i.e. 1.0 to remove, others not)\n"
     "\t -C  <float>,<float>   : Prober center (cx,xy), which will be automatically determined in "
     "the "
     "later version\n"
     "\t -M  <int>,<int>       : the size of smoothing filter  (LongAxis, ShortAxis)\n"
-    "\t -P                    : Use polar coordinates\n";
+    "\t -P                    : Use polar coordinates for Gabor features\n";
 
 struct Settings {
   int rows = 475, columns = 512;

@@ -12,8 +12,8 @@ constexpr char usage[] =
     "\t -d <int,int>         : input image's dimensions at X and Y,  default:256,256\n"
     "\t \n"
     "\t \n"
-    "\t Notice:  This program is use to transform float to byte,(int)float*scale\n"
-    "\t Example: scaled-8bit-export L1.img L1_byte.img -s1000\n"
+    "\t Notice:  This program is use to transform float to byte, minimum to 0 and maximum to 255\n"
+    "\t Example: scaled-8bit-export L1.img L1_byte.img\n"
     "\n";
 
 int main(int argc, char **argv) {

@@ -4,9 +4,9 @@
 #include "lib/program/command_line.h"
 #include "lib/volume/volume_files.h"
 
-constexpr char usage[] = "Usage: medianfilter  inp_img  out_img -w window -x xsize -y ysize\n";
+constexpr char usage[] = "Usage: slice-rank-filter  inp_img  out_img -w window -x xsize -y ysize\n";
 constexpr char optionUsage[] =
-    "Usage: medianfilter  inp_img  out_img   -w window -x xsize -y ysize\n";
+    "Usage: slice-rank-filter  inp_img  out_img   -w window -x xsize -y ysize\n";
 
 // The median of a window that changes by a few values at a time: it is found again from its last
 // place.

@@ -4,8 +4,8 @@
 #include "lib/volume/volume_files.h"
 
 constexpr char usage[] =
-    "USAGE: slice-upscale-iter <src_file> <ventricle_file>\n"
-    "\t -s <int>               : zoom image (1.0)\n"
+    "USAGE: slice-upscale-iter <src_file> <out_file>, and all three options\n"
+    "\t -s <float>             : zoom image (1.0)\n"
     "\t -x <int>               : x dimension size (256)\n"
     "\t -y <int>               : y dimension size (256)\n";
 

@@ -6,7 +6,6 @@
 
 constexpr char usage[] =
     "USAGE: stroke-value-swap <src_file> <out_file>\n"
-    "\t -s <int>               : zoom image (1.0)\n"
     "\t -x <int>               : x dimension size (256)\n"
     "\t -y <int>               : y dimension size (256)\n"
     "\t -o <int>               : current line value\n"

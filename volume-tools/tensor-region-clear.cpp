@@ -2,7 +2,7 @@
 #include "volume-tools/label_blank.h"
 
 constexpr char usage[] =
-    "USAGE: volume-label-blank <inputed_data> <mask img> <output image> \n"
+    "USAGE: tensor-region-clear <inputed_data> <mask img> <output image> \n"
     "\t -s <int>             : image size in x and y dimensions\n"
     "\t -v <int,int,int>     : voxels with these three values in the mask image will be used "
     "remove the content in the input image in the same voxels. CSF=10 \n";

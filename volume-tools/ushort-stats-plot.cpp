@@ -26,8 +26,10 @@ constexpr char usage[] =
     "\t  \33[31;36m -S  \t                : print the sum of vol  \n"
     "\t  \33[31;36m -s  \t                : print the sum of vol intensity \n"
     "\t  \33[31;37m -l  <int>               : print the sum of certain label(value=<int>) \n"
-    "\t  \33[31;32m -h  <float>,<int>       : print the perc(99.00 default) of the hist \n"
+    "\t  \33[31;32m -h  <float>,<int>       : print the perc(i.e. 99.00) of the hist, of "
+    "voxels above <int>(0 default) \n"
     "\t  \33[31;33m -b                     : batch processing, no visual histograms\n"
+    "\t  \33[31;34m -v                     : say what the printed numbers are\n"
     "\33[0m";
 
 constexpr char histogramFile[] = "hist.dat";

@@ -6,7 +6,7 @@
 #include "lib/program/program_start.h"
 
 constexpr char usage[] =
-    "USAGE: slab-range-extract \n"
+    "USAGE: visit-path-list \n"
     "\t -d <string>      : directory\n"
     "\t -y <int>         : total years\n";
 

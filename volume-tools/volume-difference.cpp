@@ -13,7 +13,6 @@ constexpr char usage[] =
     " -M <string>  : Model's segmentation file, i.e. Mdl_segment.img\n"
     " -T <int>  : Tissue under focus (VN=50 CSF=10 GM=150 WM=250), i.e. 250\n"
     " -R      : Calculate percentage difference\n"
-    " -t      : Noise threshold\n"
     " -d      : get absolute difference between two images\n";
 
 struct Settings {

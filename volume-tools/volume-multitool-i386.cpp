@@ -3,6 +3,7 @@
 
 int main(int argc, char **argv) {
   MultitoolBuild build;
+  build.name = PROGRAM;
   build.usageSides = "\t -x <int>,<int>         : Image size in x,y, default x:256, y:256\n";
   build.usageShapeSmoothing =
       "\t -p <float, int>        : blur 3D image by shape-based Guassian filter (1.0) and "

@@ -2,7 +2,7 @@
 #include "volume-tools/volume_pair.h"
 
 constexpr char usage[] =
-    "USAGE: kolt3D <inputed_data1> <inputed_data2> <output_data>\n"
+    "USAGE: volume-overlay-pair <inputed_data1> <inputed_data2> <output_data>\n"
     "\t -s <int>             : image size in x and y dimensions\n"
     "\t -h <int>             : head size one for image data one\n"
     "\t -t <int>             : head size two for image data two\n";

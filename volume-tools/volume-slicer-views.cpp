@@ -9,7 +9,7 @@
 constexpr char usage[] =
     "USAGE: volume-slicer-views <input_file> \n"
     "\t -s <int,int>           : sizes on x and y dimensions (z: 256,256; y:124,256, x:124,256)\n"
-    "\t -v                     : take slices on certain view (x, or y, or z)\n"
+    "\t -v <char>              : take slices on certain view (x, or y, or z)\n"
     "\t -C <int>               : input the slice No, which you want to output only\n";
 
 int main(int argc, char **argv) {

@@ -6,6 +6,7 @@
 
 #include "lib/program/command_line.h"
 #include "lib/program/fail.h"
+#include "lib/program/program_start.h"
 #include "lib/volume/voxel_value.h"
 
 namespace {
@@ -20,7 +21,7 @@ std::string usageText(const char *program, bool full) {
       "\t  \033[31;34m -y <int>               : width size:256 \n"
       "\t  \033[31;35m -z <int>               : slice number, if given, generally there are "
       "headers in the volume \n"
-      "\t  \033[31;36m -a                     : add the first two images\n"
+      "\t  \033[31;36m -a                     : take the larger value of both images\n"
       "\t  \033[31;37m -A                     : merge the first two images(if overlap, divided by "
       "2)\n"
       "\t  \033[31;32m -s <scale>             : subtract the frist two images and scale the "
@@ -34,9 +35,9 @@ std::string usageText(const char *program, bool full) {
       "\t  \033[31;37m -h                     : mask the image hole to mask value \n"
       "\t  \033[31;32m -T <int lowThresh>,<int highThresh>,<int lowerVal>,<int midVal>,<int "
       "highVal>\n"
-      "\t                         : threshold the image to by <lowThresh:0> <highThresh:255>\n"
+      "\t                         : threshold the image to by <lowThresh:0> <highThresh:0>\n"
       "\t                           and assign val( -1 to keep original value),default is "
-      "0,255,0,-1,0,\n"
+      "0,0,0,-1,0,\n"
       "\t                           x<=lowThresh x<=highThresh, x>highThresh \n"
       "\t  \033[31;34m -r                     : replace the first image using the 2nd one \n";
   text += full ? "\t  \033[31;35m -O <[-]z[-]x[-]y>      " : "\t  \033[31;35m -O <zxy>      ";
@@ -50,33 +51,34 @@ std::string usageText(const char *program, bool full) {
       "\t  \033[31;37m -n                     : pixel AND-like operation \n"
       "\t  \033[31;32m -e <int>               : create an empty image volume with slice number of "
       "<int>\n"
-      "\t  \033[31;33m -E                     : input image volume endian type(1-big endian, "
-      "0-little endian)\n"
-      "\t  \033[31;34m -f <int>               : fill holes in binarized image \n"
+      "\t  \033[31;33m -E <int>               : 0 to read volumes of the other endian type\n"
       "\t  \033[31;35m -F <int>               : flip the input volume in direction "
       "row(0),column(1),depth(2)\n"
       "\t  \033[31;36m -C <int>               : change the slice number to # from the end\n"
       "\t  \033[31;37m -P <int>,<int>,<int>   : pick the slices from pick_low(0) to "
       "pick_high(include border slices)using jump\n"
-      "\t  \033[31;32m -i                     : reverse the intensity(255-i) \n"
+      "\t  \033[31;32m -i                     : reverse the intensity(largest possible-i) \n"
       "\t  \033[31;34m -p <int>,<int>\t       : padding the input image in height,width of <int>, "
       "<int> more \n"
       "\t  \033[31;35m -c <int>,<int>\t       : cutting the input image in height,width of <int>, "
-      "<int> less \n";
-  text += full ? "\t  \033[31;36m -d <float>\t       : diff the firest two input and divide by "
-                 "<100/float> \n"
-               : "\t  \033[31;36m -d <int>,<int>\t       : downsampling the input image in "
-                 "height,width with rate of <int>,<int> \n";
-  text += "\t  \033[31;37m -D <int>               : delete label <int>\n";
+      "<int> less \n"
+      "\t  \033[31;36m -d <float>\t       : diff the two images in percent of the second, divided "
+      "by <float> \n"
+      "\t  \033[31;37m -D <int>               : delete label <int>\n";
   if (full)
     text +=
         "\t  \033[31;32m -Q                     : Volume equalization\n"
         "\t  \033[31;33m -b                     : Bias field correction\n"
-        "\t  \033[31;34m -R <int>               : Average the intensity below the mask value(0 as "
-        "default)\n"
+        "\t  \033[31;34m -R <int>               : Average the intensity where the mask is <int>\n"
         "\t  \033[31;35m -g <float>             : smoothing by gaussian kernel of <float> "
         "mm,second input is the mask \n"
-        "\t  \033[31;36m -Z <float>             : zooming by <float> \n";
+        "\t  \033[31;36m -V <float>,<float>,<float> : voxel size for -g:0.9375,0.9375,1.5 \n"
+        "\t  \033[31;37m -Z <float>             : multiply the intensity by 75/<float> \n"
+        "\t  \033[31;32m -w <int>               : subtract <int> where the intensity is not below "
+        "it, needs -z \n"
+        "\t  \033[31;34m -0                     : clear intensities within 100 of the largest one "
+        "\n"
+        "\t  \033[31;35m -v                     : tell more about the run \n";
   return text + "\033[0m\n";
 }
 
@@ -226,7 +228,7 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
       chooseWith(Operation::scaleIntensity, {'Z', with(readIntensityScale)}),
   };
-  readCommandLine(argc, argv, 3, usageText(argv[0], false).c_str(), options,
+  readCommandLine(argc, argv, 3, usageText(argv[0], isHelpWanted).c_str(), options,
                   UnknownOption::showsUsage);
   s.original = argv[1];
   s.partner = argv[2];

@@ -69,6 +69,6 @@ struct Settings {
   float intensityScale = 0;
 };
 
-// The short usage text answers wrong command lines; option -1 shows the full one where the build
-// has it.
+// The short usage text answers wrong command lines. --help shows the full one, and so does option
+// -1, where the build has it.
 Settings readSettings(int argc, char **argv, bool hasFullUsage);

@@ -78,7 +78,7 @@ void operate(Run<T> &run) {
     case Operation::deleteLabel:
       return deleteLabel(run);
     case Operation::fillHoles:
-      return copyFirst(run);  // the option is announced, but has never filled anything
+      return copyFirst(run);  // the option has never filled anything
     case Operation::reverseIntensity:
       return reverseIntensity(run);
     case Operation::threshold:

@@ -16,7 +16,7 @@ ByteVolume readInput(const Tool &tool) {
 namespace {
 
 std::string usageText(const MultitoolBuild &build) {
-  return std::string("USAGE: volume-multitool <input_file> <output_file>\n") + build.usageSides +
+  return std::string("USAGE: ") + build.name + " <input_file> <output_file>\n" + build.usageSides +
          "\t -a                     : half the grey-level valus of image\n"
          "\t -i                     : double the grey-level valus of image\n"
          "\t -h                     : reverse the balck point in image to be white\n"
@@ -42,7 +42,9 @@ std::string usageText(const MultitoolBuild &build) {
          "\t -m                     : mapping intensities\n"
          "\t -C <int>,<int>,<int>   : crop one part of image around the image center (lengthX, "
          "lengthY, lengthZ)\n"
-         "\t -U <int>               : smooth size \n" +
+         "\t -U <int>               : smooth size \n"
+         "\t -E <int>               : erode voxels below 100 from the background, this many "
+         "times\n" +
          build.usageSampling +
          "\t -A <int>               : number of image samples, used to calculate average image\n"
          "\t -R <int>               : remove content in slice ? \n"

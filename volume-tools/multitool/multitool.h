@@ -8,8 +8,8 @@
 
 // What the two builds of the program differ in.
 struct MultitoolBuild {
-  // The usage lines that differ.
-  const char *usageSides, *usageShapeSmoothing, *usageSampling, *usageOffset;
+  // The program's name, and the usage lines that differ.
+  const char *name, *usageSides, *usageShapeSmoothing, *usageSampling, *usageOffset;
 
   bool hasOffsetAndProbe;  // options -F and -T
   bool hasSeparateSides;   // -x takes rows and columns, and -S no side of its own
