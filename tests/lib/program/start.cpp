@@ -2,25 +2,32 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <csignal>
 #include <filesystem>
+#include <regex>
+#include <set>
 
 #include "lib/program/files.h"
 #include "tests/support/support.h"
 
-TEST(Start, HelpPrintsTheUsageTextAndIsNoFailure) {
+TEST(Start, HelpPrintsTheUsageTextOfEveryProgramAndIsNoFailure) {
+  std::set<std::string> programs;
+  for (const auto &entry : std::filesystem::directory_iterator(PROGRAM_FOLDER))
+    programs.insert(entry.path().filename());
+  const std::regex word("[\\w-]+");
+  const std::regex complaint("error!|missing|is required|wrong number|no such file",
+                             std::regex::icase);
   WorkingFolder folder;
-  // With options, with a fixed order of names, on the error stream, and with work to do when there
-  // are no arguments.
-  for (const char *program : {"warp-regrid", "displacement-thinning", "analyze-header-dump",
-                              "visit-path-list", "synthetic-squeeze-warp"}) {
+  for (const std::string &program : programs) {
     const Outcome help = run(program, {"--help"});
     EXPECT_EQ(help.status, 0) << program;
-    EXPECT_NE(std::min(help.out.find("USAGE"), help.out.find("Usage")), std::string::npos)
-        << program << help.out;
     EXPECT_EQ(help.err, "") << program;
     EXPECT_TRUE(std::filesystem::is_empty(".")) << program;
+    EXPECT_FALSE(std::regex_search(help.out, complaint)) << help.out;
+    std::set<std::string> named;
+    for (std::sregex_iterator at(help.out.begin(), help.out.end(), word), end; at != end; ++at)
+      if (programs.count(at->str())) named.insert(at->str());
+    EXPECT_EQ(named, std::set<std::string>{program}) << help.out;
   }
 }
 
