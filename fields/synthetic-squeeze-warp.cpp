@@ -3,7 +3,6 @@
 
 #include "lib/field/field_files.h"
 #include "lib/program/command_line.h"
-#include "lib/program/program_start.h"
 
 namespace {
 
@@ -23,8 +22,6 @@ float weight(int slice, int row, int column, double size) {
 }
 
 }  // namespace
-
-const char *const helpText = usage;
 
 int main(int argc, char **argv) {
   int size = 17;

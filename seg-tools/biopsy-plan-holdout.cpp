@@ -1,5 +1,4 @@
 // Tests typed needle positions on new samples.
-#include "lib/program/program_start.h"
 #include "seg-tools/biopsy.h"
 
 constexpr char usage[] =
@@ -10,8 +9,6 @@ constexpr char usage[] =
     "\t -R <int>               : needle radius\n"
     "\t -B <int>               : the order of beginning sample (i.e. 65) \n"
     "\t -h                     : help \n";
-
-const char *const helpText = usage;
 
 // Asks again when a line is no position.
 Fvector3d askForPosition(int number) {

@@ -3,10 +3,9 @@
 #include <algorithm>
 
 #include "lib/program/files.h"
-#include "lib/program/program_start.h"
 #include "seg-tools/biopsy.h"
 
-const char *const helpText =
+constexpr char usage[] =
     "USAGE: biopsy-plan-loo \n"
     "\t -K <int>               : the number of needles \n"
     "\t -M <int>               : the number of prostate samples \n"
@@ -19,7 +18,7 @@ int main(int argc, char **argv) {
   SampleReader reader;
   int Num_Prostates = 20, NeedleRadius = 2;
   bool SmoothProbabilityFunction = false;
-  readCommandLine(argc, argv, 0, "",
+  readCommandLine(argc, argv, 0, usage,
                   {{'K', &planner.needles, 0},
                    {'M', &Num_Prostates, 1},
                    reader.option(),

@@ -5,8 +5,6 @@
 #include "lib/volume/volume_files.h"
 
 constexpr char usage[] = "Usage: slice-rank-filter  inp_img  out_img -w window -x xsize -y ysize\n";
-constexpr char optionUsage[] =
-    "Usage: slice-rank-filter  inp_img  out_img   -w window -x xsize -y ysize\n";
 
 // The median of a window that changes by a few values at a time: it is found again from its last
 // place.
@@ -52,11 +50,8 @@ void filterRow(const Volume<unsigned char> &volume, int slice, int row, int w,
 int main(int argc, char **argv) {
   int w = 1, rows = 256, columns = 256;
   readCommandLine(argc, argv, 2, usage,
-                  {{'w', &w, 0},
-                   {'x', &rows, 1},
-                   {'y', &columns, 1},
-                   ignoredOption('Z', false),
-                   {'?', [] { showUsage(optionUsage); }}});
+                  {{'w', &w, 0}, {'x', &rows, 1}, {'y', &columns, 1}, ignoredOption('Z', false)},
+                  UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];
 
   announceOpenFailure(input, "r", "Error: Cannot open file" + std::string(input) + "\n");

@@ -3,14 +3,11 @@
 
 #include "lib/program/command_line.h"
 #include "lib/program/files.h"
-#include "lib/program/program_start.h"
 
 constexpr char usage[] =
     "USAGE: visit-path-list \n"
     "\t -d <string>      : directory\n"
     "\t -y <int>         : total years\n";
-
-const char *const helpText = usage;
 
 constexpr char defaultFolder[] = "/data/study";
 

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "lib/program/fail.h"
+#include "lib/program/program_start.h"
 
 namespace {
 
@@ -91,7 +92,7 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
 
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, const std::function<void()> &unknown) {
-  if (argc - 1 < names) showUsage(usage);
+  if (argc - 1 < names || isHelpWanted) showUsage(usage);
   std::string letters;
   for (const Option &option : options) letters += option.letter + std::string(option.value);
   // The parser takes its first argument for the program's name, which its messages begin with.

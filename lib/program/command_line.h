@@ -141,7 +141,7 @@ Option followedBy(Option option, std::function<void()> action);
 // The same for a number that an option cannot have; the error stream names them.
 [[noreturn]] void showUsage(const char *usage, char letter, double value);
 
-// Fewer than `names` names print the usage text and end the program with status 1. Options are
+// Fewer than `names` names, and --help, print the usage text and end the program. Options are
 // looked for behind the last name, and applied one by one in their order. A letter that is not in
 // the table is reported and then skipped, or answered with the usage text; a value that does not
 // begin with the number asked for ends the program.
