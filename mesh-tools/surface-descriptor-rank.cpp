@@ -147,10 +147,8 @@ Fvector3d colourOf(float value) {
 
 }  // namespace
 
-const char *const helpText = usage;
-
 int main(int argc, char **argv) {
-  fputs(usage, stdout);
+  if (!isHelpWanted) fputs(usage, stdout);
   int max_nbr = 10, lengthofsurface = 30;
   readCommandLine(argc, argv, 0, usage, {{'h', &max_nbr}, {'l', &lengthofsurface, 2}});
   printf("\n\n max_nbr=%d\n lengthofsurface=%d\n\n", max_nbr, lengthofsurface);

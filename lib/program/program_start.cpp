@@ -36,10 +36,6 @@ extern "C" int __real_main(int argc, char **argv);
 extern "C" int __wrap_main(int argc, char **argv) {
   isHelpWanted = argc == 2 && strcmp(argv[1], "--help") == 0;
   if (!isHelpWanted) return __real_main(argc, argv);
-  if (&helpText) {
-    fputs(helpText, stdout);
-    return 0;
-  }
   dup2(STDOUT_FILENO, STDERR_FILENO);
   argv[1] = nullptr;
   return __real_main(1, argv);

@@ -9,6 +9,8 @@
 #include <string>
 #include <variant>
 
+#include "lib/program/program_start.h"
+
 struct OptionRow {
   std::string name, tag, longTag, description, field;
   std::variant<std::string *, float *, int *, bool *> target;  // its type is the option's type
@@ -31,6 +33,10 @@ inline void parseOptions(MetaCommand &command, int argc, char **argv, void (*hel
     command.AddOptionField(row.name, row.field, types[row.target.index()], row.valueRequired,
                            row.initial);
     if (!row.low.empty()) command.SetOptionRange(row.name, row.field, row.low, row.high);
+  }
+  if (isHelpWanted) {
+    command.ListOptionsSimplified(false);
+    help();
   }
   if (!command.Parse(argc, argv)) exit(1);
 

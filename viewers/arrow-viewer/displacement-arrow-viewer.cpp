@@ -7,7 +7,6 @@
 
 #include "lib/field/field_files.h"
 #include "lib/program/command_line.h"
-#include "lib/program/program_start.h"
 #include "lib/volume/voxel_value.h"
 #include "viewers/arrow-viewer/slice_drawing.h"
 #include "viewers/arrow-viewer/stroke_font.h"
@@ -72,7 +71,7 @@ void readOptions(int argc, char **argv) {
     return Option(letter,
                   [letter, &target](const char *text) { readGivenNumbers(letter, text, &target); });
   };
-  readCommandLine(argc, argv, 0, "",
+  readCommandLine(argc, argv, 0, usage,
                   {{'I', &fforwardVF},
                    lenientOption('C', &red, &green, &blue),
                    lenientOption('D', &dX, &dY),
@@ -366,8 +365,6 @@ void InitEnvironment() {
 }
 
 }  // namespace
-
-const char *const helpText = usage;
 
 int main(int argc, char **argv) {
   readOptions(argc, argv);
