@@ -106,4 +106,5 @@ bool SignalsWait::isStopped() {
 
 void SignalsWait::handOnTo(pid_t program) {
   atWork[omp_get_thread_num() % std::size(atWork)] = program;
+  if (program > 0 && held) kill(program, held);  // it came in between
 }
