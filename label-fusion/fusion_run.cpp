@@ -12,6 +12,7 @@
 #include "lib/program/arguments.h"
 #include "lib/program/fail.h"
 #include "lib/volume/float_volume.h"
+#include "lib/volume/histogram_match.h"
 #include "lib/volume/volume_files.h"
 
 namespace {
@@ -133,6 +134,10 @@ void checkEnsemble(const FusionSettings &s) {
   exit(1);
 }
 
+GreyShares histogramOf(const Atlas &atlas) {
+  return makeHistogram(atlas.image, atlas.imageName, EqualValues::dropped);
+}
+
 // The titles stand in front of the names as they are printed.
 Atlas readAtlas(const FusionSettings &s, int number, const std::string &imageTitle,
                 const std::string &labelTitle) {
@@ -143,6 +148,8 @@ Atlas readAtlas(const FusionSettings &s, int number, const std::string &imageTit
   Atlas atlas = {s.AtlasPath + s.AtlasFiles[number], s.LabelPath + s.LabelFiles[number], {}, {}};
   atlas.image = read(imageTitle, atlas.imageName);
   atlas.labels = read(labelTitle, atlas.labelName);
+  // An image without one would end the run only after hours of registration.
+  if (s.MatchHistogram) histogramOf(atlas);
   return atlas;
 }
 
@@ -211,10 +218,12 @@ void selectAtlases(FusionRun &run) {
   }
 }
 
+// Maps the atlases' grey values so that their histograms match that of the target.
 void matchHistograms(FusionRun &run) {
-#pragma omp parallel for schedule(dynamic)
-  for (size_t i = 0; i < run.atlases.size(); i++)
-    matchHistogram(run.atlases[i].image, run.target.image);
+  constexpr float maximalScale = 2.5;
+  const GreyShares target = histogramOf(run.target);
+  for (Atlas &atlas : run.atlases)
+    applyMap(atlas.image, findMap(histogramOf(atlas), target, maximalScale));
 }
 
 void makeFloats(FusionRun &run) {

@@ -6,8 +6,6 @@
 #include <cstdio>
 #include <vector>
 
-#include "lib/volume/histogram_match.h"
-
 namespace {
 
 using Bytes = Volume<unsigned char>;
@@ -45,12 +43,6 @@ Sums sumWindows(const Bytes &image, Value value) {
 }
 
 }  // namespace
-
-void matchHistogram(Bytes &source, const Bytes &reference) {
-  constexpr float maximalScale = 2.5;
-  applyMap(source, findMap(makeHistogram(source, EqualValues::dropped),
-                           makeHistogram(reference, EqualValues::dropped), maximalScale));
-}
 
 Volume<float> NormalizedIntensityImage(const Bytes &image) {
   const Sums sums = sumWindows(image, [](int voxel) { return voxel; });

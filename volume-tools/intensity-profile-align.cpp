@@ -35,9 +35,7 @@ double totalIntensity(const Bytes &volume) {
 GreyShares histogramOf(const Bytes &volume, const char *path, char name) {
   printf("TotalIntensity%c=%f   NonZeroPnts=%f\n", name, totalIntensity(volume),
          double(volume.size() - std::count(volume.begin(), volume.end(), 0)));
-  const GreyShares h = makeHistogram(volume, EqualValues::kept);
-  if (std::isnan(h[0])) fail("%s: too few grey values for a histogram", path);
-  return h;
+  return makeHistogram(volume, path, EqualValues::kept);
 }
 
 int main(int argc, char **argv) {

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <vector>
 
+#include "lib/program/fail.h"
 #include "lib/volume/byte_values.h"
 
 void LinearlyInterpolateHistogram(GreyShares &h) {
@@ -53,7 +54,7 @@ void mysort(float *values, int n) {
   for (float *const end = values + n; values < end; values++) {
     const std::vector<float> rest(values, end);
     *values = *std::max_element(rest.begin(), rest.end());
-    std::remove_copy(rest.begin(), rest.end(), values + 1, *values);
+    std::copy_if(rest.begin(), rest.end(), values + 1, [=](float v) { return v < *values; });
   }
 }
 
@@ -76,15 +77,18 @@ void Vector_Normalization(GreyShares &h) {
   for (float &value : h) value /= sum;
 }
 
-GreyShares makeHistogram(const Volume<unsigned char> &volume, EqualValues equalValues) {
+GreyShares makeHistogram(const Volume<unsigned char> &volume, const std::string &name,
+                         EqualValues equalValues) {
   const ValueCounts counts = countValues(volume);
   GreyShares h;
   for (int v = 0; v < 256; v++) h[v] = counts[v] / float(volume.size());
-  for (int v = 1; v < 256; v++) h[v] = h[v] / (1.0 - h[0]);
+  if (h[0] < 1)
+    for (int v = 1; v < 256; v++) h[v] = h[v] / (1.0 - h[0]);
   h[0] = 0;
   LinearlyInterpolateHistogram(h);
   smooth_histogram_byMedianFilter(h, equalValues);
   Vector_Normalization(h);
+  if (std::isnan(h[0])) fail("%s: too few grey values for a histogram", name.c_str());
   return h;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <string>
 
 #include "lib/volume/volume.h"
 
@@ -23,8 +24,10 @@ void smooth_histogram_byMedianFilter(GreyShares &h, EqualValues equalValues = Eq
 
 void Vector_Normalization(GreyShares &h);
 
-// The shares of the grey values among the voxels that are not 0, made smooth.
-GreyShares makeHistogram(const Volume<unsigned char> &volume, EqualValues equalValues);
+// The shares of the grey values among the voxels that are not 0, made smooth. Ends the program when
+// nothing is left of them, with the name that the volume has to the user.
+GreyShares makeHistogram(const Volume<unsigned char> &volume, const std::string &name,
+                         EqualValues equalValues);
 
 float vector_distance(const GreyShares &a, const GreyShares &b);
 

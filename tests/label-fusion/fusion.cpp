@@ -231,6 +231,8 @@ TEST(Fusion, IterationsLeaveTheirResults) {
 TEST(Fusion, RefusesWhatCannotWork) {
   Bench bench;
   for (int i = 0; i < 3; i++) bench.add(volume(texture), volume(nestedLabels));
+  writeFile("zeros", Bytes(rows * columns * slices));
+  writeFile("mask", volume([](int, int i, int) { return i < 4 ? 0 : 100; }));
   const struct {
     Settings settings;
     const char *message;
@@ -244,6 +246,10 @@ TEST(Fusion, RefusesWhatCannotWork) {
       {{{"AtlasNum", "4"}}, "AtlasNum = 4, but AtlasFiles names 3"},
       {{{"LabelFiles", "labels1.img,,labels3.img"}}, "LabelFiles names 1"},
       {{{"AtlasFiles", "image1.img,image2.img,missing"}}, "./missing"},
+      {{{"AtlasFiles", "image1.img,zeros,image3.img"}, {"MatchHistogram", "1"}},
+       "./zeros: too few grey values for a histogram\n"},
+      {{{"AtlasFiles", "mask,image2.img,image3.img"}, {"MatchHistogram", "1"}},
+       "./mask: too few grey values for a histogram\n"},
       {{{"BestAtlasNum", "0"}}, "BestAtlasNum = 0"},
       {{{"PBL_Method", "JPBL"}, {"EmsampleTimes", "0"}}, "EmsampleTimes = 0"},
       {{{"PBL_Method", "JPBL"}, {"TotalIter", "0"}}, "TotalIter = 0"},
@@ -260,7 +266,7 @@ TEST(Fusion, RefusesWhatCannotWork) {
     const Outcome outcome = run("atlas-fusion-bench", {"p", "report", "1", "result"});
     EXPECT_EQ(outcome.status, 1) << c.message;
     EXPECT_NE((outcome.out + outcome.err).find(c.message), std::string::npos) << outcome.err;
-    EXPECT_FALSE(exists("result")) << c.message;
+    EXPECT_FALSE(exists("report")) << c.message;
   }
   bench.writeParameters({{"PBL_Method", "MV"}});
   for (const std::vector<std::string> &arguments : std::vector<std::vector<std::string>>{
