@@ -65,10 +65,11 @@ int main(int argc, char **argv) {
         fail("size%c: %d, but %s has %d", "XYZ"[d], size[d], argv[2], image.size[d]);
     }
     const Box box = placeBox(crest, image.size[2], size[0], size[1], size[2]);
+    // The votes read the old box until the image is cut to the new one.
     OutputFile file(argv[7]);
     file.print("%d %d\n%d %d\n", box.x, box.y, box.width, box.height);
-    file.close();
     writeFloatImage(argv[3], cut(image, box));
+    file.close();
   });
   return 0;
 }

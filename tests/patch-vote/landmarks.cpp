@@ -39,14 +39,15 @@ TEST(Landmarks, FailuresAreTold) {
   WorkingFolder folder;
   writeFloatImage("image.img", makeImage(20, 20, 3, [](int, int, int) { return 255; }));
   writeText("list", "10 16 1\n10 7 2\n");  // the second one stands for the third slice, too
+  writeText("high", "10 16 1\n");
   writeText("no point", "10 17\n");
   writeText("words", "10 17 one\n");
+  writeText("box", "of an earlier image");
   const struct {
     const char *program;
     std::vector<std::string> arguments;
     int status;
     const char *reason;
-    bool leavesBox = false;
   } cases[] = {
       {"slice-mass-center", {"none.img", "out", "3"}, 255, "none.img"},
       {"slice-mass-center", {"image.img", "out", "4"}, 255, "only 3 slices"},
@@ -61,7 +62,8 @@ TEST(Landmarks, FailuresAreTold) {
       {"rectal-box-cutter", {"list", "image.img", "out", "21", "5", "3", "box"}, 1, "sizeX: 21"},
       {"rectal-box-cutter", {"list", "image.img", "out", "5", "-1", "3", "box"}, 1, "sizeY: -1"},
       {"rectal-box-cutter", {"list", "image.img", "out", "5", "5", "4", "box"}, 1, "sizeZ: 4"},
-      {"rectal-box-cutter", {"list", "image.img", "out", "5", "5", "3", "box"}, 1, "outside", true},
+      {"rectal-box-cutter", {"list", "image.img", "out", "5", "5", "3", "box"}, 1, "outside"},
+      {"rectal-box-cutter", {"high", "image.img", "no/out", "5", "5", "3", "box"}, 1, "no/out"},
   };
   for (const auto &c : cases) {
     const Outcome outcome = run(c.program, c.arguments);
@@ -69,9 +71,8 @@ TEST(Landmarks, FailuresAreTold) {
     EXPECT_NE((outcome.out + outcome.err).find(c.reason), std::string::npos)
         << c.reason << ": " << outcome.out << outcome.err;
     EXPECT_FALSE(exists("out")) << c.reason;
-    EXPECT_EQ(exists("box"), c.leavesBox) << c.reason;
+    EXPECT_EQ(readText("box"), "of an earlier image") << c.reason;
   }
-  EXPECT_EQ(readText("box"), "8 -5\n5 5\n");
 }
 
 TEST(Landmarks, AnImageWithoutARectumIsTold) {
