@@ -42,14 +42,13 @@ void splitLandmarks(const Settings &s) {
   requireFrom("split_markers", splitTargets, targets);
 }
 
-// The placed points, if there are any, followed by those of the point file.
-std::vector<Fvector3d> readPoints(const Settings &s, const std::string &placed,
-                                  const std::string &path) {
-  std::vector<Fvector3d> points;
-  if (s.placeLandmarks) points = readItems<Fvector3d>(placed);
-  const auto given = readItems<Fvector3d>(path);
-  points.insert(points.end(), given.begin(), given.end());
-  return points;
+using Points = std::vector<Fvector3d>;
+
+void requireTargets(const Points &sources, const std::string &from, const Points &targets,
+                    const std::string &to) {
+  if (targets.size() < sources.size())
+    fail("%s: %d points for the %d of %s", to.c_str(), int(targets.size()), int(sources.size()),
+         from.c_str());
 }
 
 // Whole grid coordinates, as the springs store them; the slices count the grid's empty ones.
@@ -66,20 +65,22 @@ bool isInside(const Ivector3d &p) {
 }  // namespace
 
 std::vector<Landmark> readLandmarks(const Settings &s) {
+  // Read before anybody spends an hour on placing more.
+  auto sources = readItems<Fvector3d>(s.sourcePoints),
+       targets = readItems<Fvector3d>(s.targetPoints);
+  requireTargets(sources, s.sourcePoints, targets, s.targetPoints);
   if (s.placeLandmarks) {
     if (!s.reuseLandmarks) placeLandmarks(s);
     splitLandmarks(s);
+    const auto from = readItems<Fvector3d>(splitSources), to = readItems<Fvector3d>(splitTargets);
+    for (const std::string &path : {infoFile, splitSources, splitTargets}) remove(path.c_str());
+    requireTargets(from, splitSources, to, splitTargets);
+    sources.insert(sources.begin(), from.begin(), from.end());
+    targets.insert(targets.begin(), to.begin(), to.begin() + from.size());
   }
-  const auto sources = readPoints(s, splitSources, s.sourcePoints),
-             targets = readPoints(s, splitTargets, s.targetPoints);
   const int count = int(sources.size());
-  if (targets.size() < sources.size())
-    fail("%s: %d points for the %d of %s", s.targetPoints.c_str(), int(targets.size()), count,
-         s.sourcePoints.c_str());
   printf("Total number of corresponding points: %d\nDONE\n", count);
   puts("READING CORRESPONDENCE FILES...DONE");
-  if (s.placeLandmarks)
-    for (const std::string &path : {infoFile, splitSources, splitTargets}) remove(path.c_str());
 
   std::vector<Landmark> landmarks;
   for (int n = 0; n < count; n++) {

@@ -79,6 +79,21 @@ TEST_F(PlacedLandmarks, AreMissedWhenAProgramLeavesNone) {
   EXPECT_EQ(readText("mixedlands000"), "an hour's work");
 }
 
+TEST_F(PlacedLandmarks, AreNotAskedForInVain) {
+  writeText("two", "no point");
+  Outcome outcome = place({});
+  EXPECT_EQ(outcome.err, "separatelands2000: 0 points for the 1 of separatelands1000\n");
+  for (const char *name : {"infofile000", "separatelands1000", "separatelands2000"})
+    EXPECT_FALSE(exists(name)) << name;
+
+  fs::remove("started");
+  writeText(to_, readText(to_).substr(1));
+  outcome = place({});
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err, to_ + ": 1 points for the 2 of " + from_ + "\n");
+  EXPECT_FALSE(exists("started"));
+}
+
 TEST_F(Warp, ImpossibleRunsAreRefused) {
   writeFile("short", Bytes(64 * 63));
   writeFile<Fvector3d>("one", {{20, 20, 8}});
