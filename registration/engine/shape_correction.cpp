@@ -4,22 +4,10 @@
 
 #include "lib/mesh/mesh_files.h"
 
-namespace {
-
-// The positions come first in the file.
-std::vector<Fvector3d> readPositions(const std::string &path, int max_nbr) {
-  InputFile mesh(path);
-  std::vector<Fvector3d> positions(mesh.length() / (max_nbr * 4 + 28));
-  mesh.readAll(positions.data(), positions.size());
-  return positions;
-}
-
-}  // namespace
-
 ShapeCorrection::ShapeCorrection(const ShapeSettings &settings)
     : meshPath_(settings.MdlDirtory + modelVertexFile),
       modelPath_(settings.MdlDirtory + shapeModelFile),
-      vertices_(readPositions(meshPath_, settings.max_nbr)),
+      vertices_(readMeshVertices(meshPath_, settings.max_nbr).positions),
       model_(vertices_.size()),
       hasModel_(canOpen(modelPath_)),
       factor_(settings.Statistical_factor) {

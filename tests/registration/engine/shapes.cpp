@@ -1,5 +1,6 @@
 #include <random>
 
+#include "lib/mesh/mesh_files.h"
 #include "lib/numeric/alignment.h"
 #include "lib/program/files.h"
 #include "lib/volume/volume.h"
@@ -25,19 +26,14 @@ TEST(ShapeCorrection, KeepOnlyWhatNoAffineMapCanUndo) {
   WorkingFolder folder;
   const int n = 12;
   const std::vector<Fvector3d> mesh = randomPoints(n, 1), mean = randomPoints(n, 2);
-  std::vector<int> restOfMesh(n * 4);
-  OutputFile file("MDL.ver.norm.nbr");
-  file.write(mesh.data(), n);
-  file.write(restOfMesh.data(), restOfMesh.size());
-  file.close();
+  ShapeSettings settings;
+  writeMeshVertices(modelVertexFile, mesh, mesh, NeighbourRows(n, settings.max_nbr));
   const std::vector<double> modes(18 * n);
   OutputFile shapes("TraningResults.3D");
   shapes.write(modes.data(), modes.size());
   shapes.write(mean.data(), n);
   shapes.close();
 
-  ShapeSettings settings;
-  settings.max_nbr = 0;
   settings.Statistical_factor = 0.5f;
   const std::vector<Fvector3d> before = randomPoints(n + 1, 3);
   std::vector<Fvector3d> points = before;

@@ -3,6 +3,7 @@
 
 #include "guide/data/phantom.h"
 #include "lib/field/field_files.h"
+#include "lib/mesh/mesh_files.h"
 #include "lib/numeric/vector_geometry.h"
 #include "tests/registration/differences.h"
 #include "tests/support/support.h"
@@ -169,6 +170,7 @@ TEST(TissuePair, OnlyTheLastSearchAtFullResolutionIsNarrow) {
     const std::string log =
         run("tissue-pair-extrasmooth", {"model", "subject", "-X", "64", "-i", "2", "-s", rate}).out;
     EXPECT_NE(log.find("i=0:   resolution=6 "), std::string::npos);
+    EXPECT_NE(log.find("MatchNum=2"), std::string::npos);  // all that fit count
     EXPECT_NE(log.find(*rate == '1' ? "i=1:   resolution=1 " : "i=1:   resolution=4 "),
               std::string::npos);
   }
@@ -183,7 +185,11 @@ TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
       {"model", {}, "./model: No such file or directory\n"},
       {"subject", {}, "subject: No such file or directory\n"},
       {"", {"-O", "grey"}, "grey: No such file or directory\n"},
-      {"", {"-d"}, "./MDL.ver.norm.nbr: No such file or directory\n"},
+      {"MDL.ver.norm.nbr", {"-d"}, "./MDL.ver.norm.nbr: No such file or directory\n"},
+      {"",
+       {"-d", "-h", "1073741817"},
+       "./MDL.ver.norm.nbr: too short for a vertex with 1073741817 neighbours; is option -h the "
+       "number that this mesh was written with?\n"},
       {"DeformationField.float.img",
        {"-F"},
        "DeformationField.float.img: No such file or directory\n"},
@@ -200,6 +206,7 @@ TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
     WorkingFolder folder;
     standard.writeInput(model, shifted);
     writeFile("DeformationField.float.img", std::vector<int>{64, 32, 0, 0, 0});
+    writeText("MDL.ver.norm.nbr", "a mesh");
     std::filesystem::remove(c.missing);
     const auto before = folderContents();
     const Outcome outcome = standard(c.options);
@@ -246,9 +253,9 @@ TEST(TissuePair, MissingShapeFilesOnlyLeaveTheirPartOut) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
   // A mesh of four vertices, but no shape model.
-  writeFile("MDL.ver.norm.nbr", std::vector<float>{9, 0, 0, 0, 9, 0, 0, 0, 9, 1, 1, 1, 0, 0,
-                                                   0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
-  const Outcome outcome = standard({"-i", "1", "-S", "mesh", "-d", "-h", "0"});
+  const std::vector<Fvector3d> corners = {{9, 0, 0}, {0, 9, 0}, {0, 0, 9}, {1, 1, 1}};
+  writeMeshVertices(modelVertexFile, corners, corners, NeighbourRows(4, 13));
+  const Outcome outcome = standard({"-i", "1", "-S", "mesh", "-d"});
   EXPECT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_NE(outcome.out.find("This is invalidate surface model."), std::string::npos);
   EXPECT_EQ(outcome.err, "mesh cannot be opened: no surface is moved\n");

@@ -2,6 +2,7 @@
 
 #include "guide/data/phantom.h"
 #include "lib/field/field_files.h"
+#include "lib/mesh/mesh_files.h"
 #include "lib/numeric/vector_geometry.h"
 #include "tests/registration/differences.h"
 #include "tests/support/support.h"
@@ -272,14 +273,10 @@ TEST(Sequence, StepsFollowTheirSchedule) {
     WorkingFolder folder;
     writeInput();
     // A mesh, but no shape model.
-    std::vector<float> mesh(7 * 400);
-    for (int i = 0; i < 400; i++) {
-      const int position[] = {i % 13, i % 11, i % 7};
-      std::copy(position, position + 3, &mesh[3 * i]);
-    }
-    writeFile("MDL.ver.norm.nbr", mesh);
-    const std::string log =
-        c.program(with(c.options, {"-s", "2", "-i", "5", "-T", "2", "-d", "-h", "0"})).out;
+    std::vector<Fvector3d> mesh;
+    for (int i = 0; i < 400; i++) mesh.push_back({float(i % 13), float(i % 11), float(i % 7)});
+    writeMeshVertices(modelVertexFile, mesh, mesh, NeighbourRows(400, 13));
+    const std::string log = c.program(with(c.options, {"-s", "2", "-i", "5", "-T", "2", "-d"})).out;
     const auto count = [&](const std::string &text) {
       int n = 0;
       for (size_t at = log.find(text); at != std::string::npos; at = log.find(text, at + 1)) n++;
@@ -288,6 +285,7 @@ TEST(Sequence, StepsFollowTheirSchedule) {
     EXPECT_EQ(count("smoothing deformation field ..."), c.smoothings) << c.program.name;
     EXPECT_EQ(count("focus change!"), 1);
     EXPECT_EQ(count("TotalMatchingPoints="), c.program.name == anchored.name ? 4 : 0);
+    EXPECT_EQ(count("<- break=1") > 0, c.program.name == anchored.name);
     EXPECT_EQ(count("statistics information added!"), 5);
     std::string radii;
     for (int i = 0; i < 5; i++) {
