@@ -121,7 +121,7 @@ class PullsOnAll {
     if (degree <= least_) return;
     pulls_.push_back({voxel, force, degree * bellCurve(meanComponent(force), reach_)});
   }
-  const std::vector<Pull> &pulls() const { return pulls_; }
+  std::vector<Pull> pulls() const { return pulls_; }
 
  private:
   const int reach_;

@@ -35,29 +35,33 @@ class DisplacementSearch {
     const Rules &rules = plan_.rules;
     const int samples = models_.size();
     const Attribute *voxels = subject.data();
-    auto choice = rules.choiceOfCandidates(plan_.reach, plan_.ratio);
     float similarity = rules.similarityAtFirst;
     bool prepared = false;
     setTargets(samples, centre, 1, subject);
-    for (const Ivector3d &e : plan_.candidates.order) {
-      const ptrdiff_t at = target(samples, e);
-      if (at < 0 || !rules.matches(driving, voxels[at], plan_.threshold, similarity)) continue;
-      if (!prepared) prepareSamples(model, p, subject, now);
-      prepared = true;
-      auto sample = [&](int s, const Attribute *&modelVoxel, const Attribute *&subjectVoxel) {
-        modelVoxel = models_[s];
-        const ptrdiff_t at = target(s, e);
-        subjectVoxel = at < 0 ? nullptr : voxels + at;
-        if (modelVoxel && subjectVoxel && !rules.comparable(*modelVoxel, *subjectVoxel))
-          subjectVoxel = nullptr;
-      };
-      choice.offer(plan_.candidates[e], compare<Attribute>(plan_.around, rules, choice.bound(),
-                                                           choice.needed(), sample));
-      if (choice.done()) break;
-    }
-    Match match = choice.match();
-    match.similarity = similarity;
-    return match;
+    const auto searchFor = [&](auto choice) {
+      for (const Ivector3d &e : plan_.candidates.order) {
+        const ptrdiff_t at = target(samples, e);
+        if (at < 0 || !rules.matches(driving, voxels[at], plan_.threshold, similarity)) continue;
+        if (!prepared) prepareSamples(model, p, subject, now);
+        prepared = true;
+        auto sample = [&](int s, const Attribute *&modelVoxel, const Attribute *&subjectVoxel) {
+          modelVoxel = models_[s];
+          const ptrdiff_t at = target(s, e);
+          subjectVoxel = at < 0 ? nullptr : voxels + at;
+          if (modelVoxel && subjectVoxel && !rules.comparable(*modelVoxel, *subjectVoxel))
+            subjectVoxel = nullptr;
+        };
+        choice.offer(plan_.candidates[e], compare<Attribute>(plan_.around, rules, choice.bound(),
+                                                             choice.needed(), sample));
+        if (choice.done()) break;
+      }
+      Match match = choice.match();
+      match.similarity = similarity;
+      return match;
+    };
+    if (!rules.allCount) return searchFor(BestCandidate(rules.goodEnough));
+    return searchFor(MeanOfCandidates(plan_.reach, rules.settings.MatchingDegreeOfMdlOnImgEdge,
+                                      rules.onlyBestCounts(plan_.ratio)));
   }
 
  private:

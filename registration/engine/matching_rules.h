@@ -62,13 +62,15 @@ struct MatchingRules {
   virtual float distance(const Ivector3d &offset) const { return meanComponent(toFloat(offset)); }
   virtual float weight(float distance, int sigma) const { return GuassianWeight(distance, sigma); }
 
-  // What is tried, and what is made of it. A program with another choice has its own function of
-  // this name, which returns another type.
+  // What is tried. Of those that fit the best one counts, and one that is good enough ends the
+  // search. Or all count, each by how well it fits; of displacements perhaps only the best, late in
+  // a run.
   virtual Candidates candidates(int reach, int increment) const {
     return candidatesByShell(reach, increment);
   }
-  BestCandidate choiceOfCandidates(int /*reach*/, float /*ratio*/) const { return BestCandidate(); }
-  BestPull choiceOfPulls(int /*reach*/, float leastDegree) const { return BestPull(leastDegree); }
+  float goodEnough = INFINITY;
+  bool allCount = false;
+  virtual bool onlyBestCounts(float /*ratio*/) const { return false; }
 
   // After the visits the field keeps a share of its difference from an affine map.
   virtual float localShare(float /*ratio*/) const { return 1; }

@@ -65,26 +65,31 @@ std::vector<std::vector<Pull>> pullsOfSubject(const Frame<Attribute> &frame, con
     places.push_back(placeOf(offsets.back(), numbers));
   }
   const int farthest = std::abs(int(candidates.steps.front()));
+  const float leastDegree = rules.settings.MatchingDegreeOfMdlOnImgEdge;
   std::vector<std::vector<Pull>> pulls(visited.size());
 #pragma omp parallel for schedule(dynamic, 16)
   for (size_t v = 0; v < visited.size(); v++) {
     const Ivector3d &s = subject.voxels[visited[v]];
     const bool inner = isInner(s, farthest, numbers);
     const int *numbersHere = &numbers[s.z][s.x][s.y];
-    auto choice = rules.choiceOfPulls(reach, rules.settings.MatchingDegreeOfMdlOnImgEdge);
-    for (size_t c = 0; c < places.size(); c++) {
-      const Ivector3d &o = offsets[c];
-      if (!inner && !numbers.contains(s.z + o.z, s.x + o.x, s.y + o.y)) continue;
-      const int m = numbersHere[places[c]] - 1;
-      if (m < 0 || !rules.attracts(model.attributes[m], subject.attributes[visited[v]], threshold))
-        continue;
-      const Fvector3d force = Fvector3d{} - toFloat(o);
-      const Agreement fit =
-          agreementAfter(force, model.voxels[m], frame, rules, around, reach, choice.needed());
-      choice.offer(m, force, fit.degree);
-      if (choice.done()) break;
-    }
-    pulls[v] = choice.pulls();
+    const auto searchFor = [&](auto choice) {
+      for (size_t c = 0; c < places.size(); c++) {
+        const Ivector3d &o = offsets[c];
+        if (!inner && !numbers.contains(s.z + o.z, s.x + o.x, s.y + o.y)) continue;
+        const int m = numbersHere[places[c]] - 1;
+        if (m < 0 ||
+            !rules.attracts(model.attributes[m], subject.attributes[visited[v]], threshold))
+          continue;
+        const Fvector3d force = Fvector3d{} - toFloat(o);
+        const Agreement fit =
+            agreementAfter(force, model.voxels[m], frame, rules, around, reach, choice.needed());
+        choice.offer(m, force, fit.degree);
+        if (choice.done()) break;
+      }
+      return choice.pulls();
+    };
+    pulls[v] = rules.allCount ? searchFor(PullsOnAll(reach, leastDegree))
+                              : searchFor(BestPull(leastDegree, rules.goodEnough));
   }
   return pulls;
 }

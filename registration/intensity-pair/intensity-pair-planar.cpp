@@ -48,6 +48,7 @@ struct PlanarPair final : GreyPair {
     subjectRead = "object image";
     backgroundInShares_ = Background::counts;
     mostSubjectVoxels = 5000;
+    allCount = true;
     dimensions = 2;
     localDivisor = 1;
   }
@@ -179,10 +180,6 @@ struct PlanarPair final : GreyPair {
   Candidates candidates(int reach, int increment) const override {
     return candidatesInPlane(reach, increment);
   }
-  MeanOfCandidates choiceOfCandidates(int reach, float) const {
-    return {reach, settings.MatchingDegreeOfMdlOnImgEdge};
-  }
-  PullsOnAll choiceOfPulls(int reach, float leastDegree) const { return {reach, leastDegree}; }
   float localShare(float) const override { return 1; }
 
   void printSubvolume() const override {

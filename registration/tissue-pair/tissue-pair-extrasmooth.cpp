@@ -9,6 +9,7 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
   ExtraSmooth() {
     settings.smoothing.GMVN_EDGE = tissue::whiteNextToVentricle;
     degreeName = "WtDegree";
+    allCount = true;
   }
   OptionLines options() override {
     return joined({TissuePair::options(), {hierarchicalOption('A', AdditionalSmth)}});
@@ -55,11 +56,9 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
     return restOfForce(force, start, now);
   }
 
-  MeanOfCandidates choiceOfCandidates(int reach, float ratio) const {
-    return {reach, settings.MatchingDegreeOfMdlOnImgEdge,
-            settings.XYZres <= 2 && ratio >= phaseThreshold()};
+  bool onlyBestCounts(float ratio) const override {
+    return settings.XYZres <= 2 && ratio >= phaseThreshold();
   }
-  PullsOnAll choiceOfPulls(int reach, float leastDegree) const { return {reach, leastDegree}; }
 
   void printPhase() const override { printf("ITER_THRD=%f\n", phaseThreshold()); }
   void printDegree(int voxel, const Match &match) const override {

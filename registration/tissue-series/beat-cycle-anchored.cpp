@@ -9,6 +9,7 @@ struct AnchoredCycle final : HeartCycle {
     settings.smoothFactor = 0.5f;
     settings.series.ends = Ends::cyclic;
     coarsestSeparateFields = 4;
+    goodEnough = 0.9f;
   }
   OptionLines options() override {
     return joined({HeartCycle::options(), {adaptiveOption('A', settings.series)}});
@@ -68,12 +69,10 @@ struct AnchoredCycle final : HeartCycle {
   int searchRadius(float ratio) const override {
     return std::max(4, HeartCycle::searchRadius(ratio));
   }
-  // The smallest displacements come first, and one that fits well ends the search.
+  // The smallest displacements come first.
   Candidates candidates(int reach, int increment) const override {
     return candidatesByShell(reach, increment);
   }
-  BestCandidate choiceOfCandidates(int, float) const { return BestCandidate(0.9f); }
-  BestPull choiceOfPulls(int, float leastDegree) const { return BestPull(leastDegree, 0.9f); }
   void printUpdate(int voxels, int voxel, const Match &match) const override {
     const Fvector3d &d = match.displacement;
     const bool byForce = match.degree == 10000;
