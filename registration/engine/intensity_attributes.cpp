@@ -26,16 +26,10 @@ void printSelection(float share, const IntensityThresholds &ofModel) {
          ofModel.CannyEdge_UP);
 }
 
-ByteCounts countBytes(const Volume<unsigned char> &bytes) {
-  ByteCounts counts = {};
-  for (unsigned char byte : bytes) counts[byte]++;
-  return counts;
-}
-
 namespace {
 
 template <class Real>
-unsigned char weakestKept(const ByteCounts &strengths, float share) {
+unsigned char weakestKept(const ValueCounts &strengths, float share) {
   Real edges = 0, sum = 0;
   for (int v = 1; v < 256; v++) edges += strengths[v];
   for (int v = 1; v < 256; v++) {
@@ -47,11 +41,11 @@ unsigned char weakestKept(const ByteCounts &strengths, float share) {
 
 }  // namespace
 
-unsigned char weakestEdgeKept(const ByteCounts &strengths, float share, bool inSeries) {
+unsigned char weakestEdgeKept(const ValueCounts &strengths, float share, bool inSeries) {
   return inSeries ? weakestKept<double>(strengths, share) : weakestKept<float>(strengths, share);
 }
 
-float lowerThreshold(const ByteCounts &values, int least, float others, float n, float share,
+float lowerThreshold(const ValueCounts &values, int least, float others, float n, float share,
                      unsigned char &threshold) {
   float above = 0;
   for (int v = 254; v >= least; v--) {
@@ -176,7 +170,7 @@ void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const IntensityFrames
                                                            IntensityThresholds &thresholds,
                                                            float share, Background background) {
   const float n = countOf(frames, background);
-  ByteCounts edges = {}, deviations = {};
+  ValueCounts edges = {}, deviations = {};
   for (const Volume<IntensityAttribute> *frame : frames)
     for (const IntensityAttribute &a : *frame) edges[a.edge]++;
   const float found = lowerThreshold(edges, thresholds.CannyMinimalRequiredEdgeValue, 0, n, share,

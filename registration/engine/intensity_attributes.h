@@ -4,10 +4,10 @@
 // The frames of a series are described together.
 #pragma once
 
-#include <array>
 #include <cstdlib>
 #include <string>
 
+#include "lib/volume/byte_values.h"
 #include "registration/engine/attribute_volumes.h"
 #include "registration/engine/similarity.h"
 #include "registration/engine/tissue_attributes.h"
@@ -50,17 +50,13 @@ void printThresholds(const char *name, const IntensityThresholds &thresholds);
 // Before an iteration, with the share of voxels that are to drive.
 void printSelection(float share, const IntensityThresholds &ofModel);
 
-// How often each value of a byte occurs.
-using ByteCounts = std::array<long long, 256>;
-ByteCounts countBytes(const Volume<unsigned char> &bytes);
-
 // The value at which the weakest edges end that make up a share of all, 0 being no edge.
 // A series is counted in double precision.
-unsigned char weakestEdgeKept(const ByteCounts &strengths, float share, bool inSeries = false);
+unsigned char weakestEdgeKept(const ValueCounts &strengths, float share, bool inSeries = false);
 
 // Finds the highest threshold, not below `least`, for which the voxels above it and `others` are
 // more than a share of n, and returns how many are above it.
-float lowerThreshold(const ByteCounts &values, int least, float others, float n, float share,
+float lowerThreshold(const ValueCounts &values, int least, float others, float n, float share,
                      unsigned char &threshold);
 
 // Most functions leave the background out: voxels of grey value 0.

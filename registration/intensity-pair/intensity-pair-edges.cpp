@@ -16,7 +16,7 @@ struct EdgesPair final : GreyPair {
     const auto strengths = Cubic_edgeDetectionBythree2DcannyMethod(grey, edges.CannyGuassianSigma);
     setByte(attributes, &IntensityAttribute::edge, strengths);
     thresholds.CannyMinimalRequiredEdgeValue =
-        weakestEdgeKept(countBytes(strengths), edges.PercentOfLowCannyEdge);
+        weakestEdgeKept(countValues(strengths), edges.PercentOfLowCannyEdge);
     normaliseAttributes(attributes, margins, greatestOfModel(attributes, margins, role));
     SearchThresholdForObtainingTopXPercentOfDrivingVoxels({&attributes}, thresholds,
                                                           edges.StartPercent);

@@ -8,7 +8,7 @@ namespace {
 // For every number n from 0 to 499, how many grey levels occur at least n times in a cube of 15
 // voxels to each side in the middle of a head.
 void writeProbeHistogram(const Volume<unsigned char> &grey) {
-  ByteCounts counts = {};
+  ValueCounts counts = {};
   for (int k = 55; k <= 69; k++)
     for (int i = 156; i <= 170; i++)
       for (int j = 140; j <= 154; j++)

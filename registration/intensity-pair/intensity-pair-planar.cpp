@@ -103,7 +103,7 @@ struct PlanarPair final : GreyPair {
     auto strengths = Volume<unsigned char>::like(attributes);
     detectInPlanes(grey, Planes::slices, strengths, ByteEdges(settings.edges.CannyGuassianSigma));
     thresholds.CannyMinimalRequiredEdgeValue =
-        weakestEdgeKept(countBytes(strengths), settings.edges.PercentOfLowCannyEdge);
+        weakestEdgeKept(countValues(strengths), settings.edges.PercentOfLowCannyEdge);
     setByte(attributes, &IntensityAttribute::edge, strengths);
     IntensityAttribute greatest = greatestOfModel(attributes, margins, role);
     greatest.grey = 255;  // grey values stay as they are

@@ -146,13 +146,13 @@ Volume<DTIattribute> Compute_RotationInvariantStatisticalFeatures(
   const auto FA = GetFAfromAttribute(attributes);
   const auto edgesOfFA = Cubic_FAedgeDetectionBythree2DcannyMethod(FA, description.sigma);
   thresholds.CannyFAedge_MinimalRequiredStrongness =
-      weakestEdgeKept(countBytes(edgesOfFA), description.weakEdges);
+      weakestEdgeKept(countValues(edgesOfFA), description.weakEdges);
   setByte(attributes, &DTIattribute::FAedge, edgesOfFA);
   setByte(attributes, &DTIattribute::FA, Smoothing3dUCimageWithGuassian(FA, 0.8f));
   const auto edges = Cubic_TensorEdgeDetectionBythree2DcannyMethod(tensors, description.sigma,
                                                                    eigen.scale, eigen.scale);
   thresholds.CannyTensorEdge_MinimalRequiredStrongness =
-      weakestEdgeKept(countBytes(edges), description.weakEdges);
+      weakestEdgeKept(countValues(edges), description.weakEdges);
   setByte(attributes, &DTIattribute::Edge, edges);
   SearchThresholdForObtainingTopXPercentOfDrivingVoxels(attributes, thresholds,
                                                         description.drivingShare);
@@ -217,7 +217,7 @@ Volume<unsigned char> Cubic_TensorEdgeDetectionBythree2DcannyMethod(
 void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const Volume<DTIattribute> &attributes,
                                                            TensorThresholds &t, float share) {
   long long withTensor = 0;
-  ByteCounts edges = {}, edgesOfFA = {}, FA = {};
+  ValueCounts edges = {}, edgesOfFA = {}, FA = {};
   for (const DTIattribute &a : attributes) {
     withTensor += a.Self[0] > 10;
     edges[a.Edge]++;

@@ -126,7 +126,7 @@ void SeriesRun::describe() {
   const std::vector<Fvector3d> ball = describingBall(radius, proportions);
   const Margins margins = marginsOf(radius, proportions);
   const EdgeSettings &settings = settings_.edges;
-  ByteCounts strengths = {};
+  ValueCounts strengths = {};
   for (Volume<IntensityAttribute> &frame : series_.attributes) {
     describeGreyValues(frame, ball, margins, Background::leftOut, true);
     const auto grey = byteOf(frame, &IntensityAttribute::grey);
@@ -135,7 +135,7 @@ void SeriesRun::describe() {
                                  grey, settings.CannyGuassianSigma, program_.FullDirectionEdge)
                            : Cubic_edgeDetectionBy2DcannyMethod(grey, settings.CannyGuassianSigma);
     setByte(frame, &IntensityAttribute::edge, edges);
-    const ByteCounts ofFrame = countBytes(edges);
+    const ValueCounts ofFrame = countValues(edges);
     for (int v = 0; v < 256; v++) strengths[v] += ofFrame[v];
   }
   IntensityThresholds &thresholds = program_.MdlThreshold;

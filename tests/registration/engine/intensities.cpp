@@ -106,7 +106,7 @@ TEST(IntensityAttributes, ThresholdsFollowTheShare) {
   EXPECT_FLOAT_EQ(CannyEdgePercentInImg({&attributes}), 0.3f);
   EXPECT_FLOAT_EQ(CannyEdgePercentInImg({&attributes}, Background::counts), 0.15f);
 
-  ByteCounts even = {1000};
+  ValueCounts even = {1000};
   for (int v = 1; v <= 100; v++) even[v] = 3;
   EXPECT_EQ(weakestEdgeKept(even, 0.25f), 25);
   EXPECT_EQ(weakestEdgeKept({1000}, 0.25f), 0);
