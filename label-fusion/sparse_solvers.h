@@ -36,7 +36,7 @@ struct Q2L2L1Struct {
 // other. B is symmetric, row by row.
 std::vector<double> Solve(const Dictionary &A, const std::vector<double> &B,
                           const std::vector<double> &b, const Q2L2L1Struct &options);
-// The same for coefficients of either sign.
+// Offered: the same for coefficients of either sign.
 std::vector<double> Solve_NoPositiveConstraint(const Dictionary &A, const std::vector<double> &B,
                                                const std::vector<double> &b,
                                                const Q2L2L1Struct &options);

@@ -40,8 +40,3 @@ void Mat_Print(const DenseMatrix &m) {
     putchar('\n');
   }
 }
-
-void vector_Print(const float *v, int n) {
-  putchar('\n');
-  for (int i = 0; i < n; i++) printElement(v[i]);
-}

@@ -72,8 +72,7 @@ void Mat_EqualCopy(DenseMatrix &to, const DenseMatrix &from);
 // in full says so first thing.
 void printMatricesInFull();
 void Mat_Print(const DenseMatrix &m);
-void vector_Print(const float *v, int n);
-void printElement(double value);  // one number in the form of vector_Print
+void printElement(double value);  // one number, and a blank
 
 // Linear algebra. Inverses and decompositions are computed in single precision.
 

@@ -1,7 +1,5 @@
 #include "lib/volume/canny.h"
 
-#include "lib/volume/voxel_value.h"
-
 float gaussian(float x, float s) {
   return float(std::exp(double(-x * x / ((s + s) * s))));
 }
@@ -25,19 +23,4 @@ EdgeKernel::EdgeKernel(double sigma, bool normalised) {
     smoothing[k] /= smoothingSum;
     derivative[k] /= derivativeSum;
   }
-}
-
-void canny_core(int cols, int rows, const unsigned char *image, unsigned char *gradient,
-                unsigned char *edges, unsigned char *direction, double sigma) {
-  const EdgeKernel kernel(sigma);
-  const auto derivatives = edgeGradient<float>(
-      kernel, cols, rows, [&](int p, int step) { return kernel.smooth(image, p, step); });
-  const float *const x = derivatives.x.data(), *const y = derivatives.y.data();
-  findEdges(kernel, cols, rows, x, y, [&](int p, double magnitude, bool isEdge) {
-    gradient[p] = limitToVoxel<unsigned char>(1.5 * magnitude);
-    if (!isEdge) return;
-    edges[p] = gradient[p];
-    direction[p] =
-        limitToVoxel<unsigned char>(24 * (std::atan2(double(x[p]), double(y[p])) + M_PI));
-  });
 }

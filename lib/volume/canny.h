@@ -116,9 +116,3 @@ void findEdges(const EdgeKernel &kernel, int cols, int rows, const float *gradie
       visit(p, magnitude[p], neighbour(1) <= here && neighbour(-1) < here);
     }
 }
-
-// For a byte image: gets the gradient's magnitude (1.5 times, at most 255), the same at edge pixels
-// only, and there a code for the direction. Pixels near the border and, in the last two, beside the
-// edges are left as they were.
-void canny_core(int cols, int rows, const unsigned char *image, unsigned char *gradient,
-                unsigned char *edges, unsigned char *direction, double sigma);

@@ -36,22 +36,6 @@ Volume<unsigned char> Cubic_edgeDetectionBythree2DcannyMethod(const Volume<unsig
   return strengths;
 }
 
-void BluringCannyEdge(Volume<unsigned char> &strengths) {
-  const Volume<unsigned char> before = strengths.copy();
-  for (int k = 1; k < before.slices() - 1; k++)
-    for (int i = 1; i < before.rows() - 1; i++)
-      for (int j = 1; j < before.columns() - 1; j++) {
-        if (before[k][i][j] != 0) continue;
-        int sum = 0, count = 0;
-        for (int n = 0; n < 27; n++) {
-          const int strength = before[k + n / 9 - 1][i + n / 3 % 3 - 1][j + n % 3 - 1];
-          sum += strength;
-          count += strength != 0;
-        }
-        if (count > 0) strengths[k][i][j] = sum / count;
-      }
-}
-
 void requireEdgeSigma(char option, double sigma) {
   if (!(sigma > 0) || !std::isfinite(EdgeKernel(sigma).derivative[1]))
     fail("option -%c: a Gaussian of %g pixels is too narrow to find edges", option, sigma);

@@ -101,8 +101,5 @@ Volume<unsigned char> Cubic_edgeDetectionBythree2DcannyMethod(const Volume<unsig
                                                               const PlaneLog &log = {},
                                                               const char *gap = "\n\n");
 
-// Gives inner voxels without a strength the mean of their neighbours that have one.
-void BluringCannyEdge(Volume<unsigned char> &strengths);
-
 // Ends the program when a sigma is too small for the detector's kernel.
 void requireEdgeSigma(char option, double sigma);

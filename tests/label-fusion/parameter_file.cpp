@@ -75,6 +75,7 @@ TEST(ParameterFile, ReadsSettingsOfEveryKind) {
   EXPECT_EQ(text, "two words");
   EXPECT_EQ(names, (std::vector<std::string>{"a.img", " b.img"}));
   EXPECT_EQ(levels, (std::vector<int>{30, 20, 10}));
+  EXPECT_EQ(SeperateFloatFromArray("1.5, x,-2"), (std::vector<float>{1.5f, 0, -2}));
 }
 
 // The cut may part a definition, and what follows it counts as a line of its own.

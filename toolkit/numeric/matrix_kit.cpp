@@ -95,6 +95,11 @@ void Mat_Vector(const DenseMatrix &m, float *v) {
   for (int r = 0; r < m.rows; r++) v = std::copy_n(m[r], m.cols, v);
 }
 
+void vector_Print(const float *v, int n) {
+  putchar('\n');
+  for (int i = 0; i < n; i++) printElement(v[i]);
+}
+
 void Mat_Fliplr(DenseMatrix &m) {
   flipLeftRight(m);
 }

@@ -36,6 +36,9 @@ void Mat_Variance(double *deviation, const DenseMatrix &m);
 // v[column + row * cols] = m[row][column]
 void Mat_Vector(const DenseMatrix &m, float *v);
 
+// On a line of its own, as a row of Mat_Print.
+void vector_Print(const float *v, int n);
+
 void Mat_Fliplr(DenseMatrix &m);
 void Mat_Flipud(DenseMatrix &m);
 void Mat_uc_Fliplr(UcharMatrix &m);

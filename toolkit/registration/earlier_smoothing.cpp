@@ -4,6 +4,7 @@
 
 #include "lib/field/track_smoothing.h"
 #include "lib/volume/trilinear.h"
+#include "toolkit/field/frame_filters.h"
 
 namespace {
 

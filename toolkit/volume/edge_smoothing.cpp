@@ -30,3 +30,19 @@ Volume<unsigned char> Get3dGradientFrom3dEdgeMap(const Volume<unsigned char> &vo
   }
   return result;
 }
+
+void BluringCannyEdge(Volume<unsigned char> &strengths) {
+  const Volume<unsigned char> before = strengths.copy();
+  for (int k = 1; k < before.slices() - 1; k++)
+    for (int i = 1; i < before.rows() - 1; i++)
+      for (int j = 1; j < before.columns() - 1; j++) {
+        if (before[k][i][j] != 0) continue;
+        int sum = 0, count = 0;
+        for (int n = 0; n < 27; n++) {
+          const int strength = before[k + n / 9 - 1][i + n / 3 % 3 - 1][j + n % 3 - 1];
+          sum += strength;
+          count += strength != 0;
+        }
+        if (count > 0) strengths[k][i][j] = sum / count;
+      }
+}

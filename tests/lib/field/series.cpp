@@ -3,6 +3,7 @@
 
 #include "lib/field/track_smoothing.h"
 #include "tests/support/support.h"
+#include "toolkit/field/frame_filters.h"
 
 namespace {
 

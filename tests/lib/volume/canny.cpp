@@ -1,6 +1,7 @@
 #include "lib/volume/canny.h"
 
 #include "tests/support/support.h"
+#include "toolkit/volume/canny_core.h"
 
 namespace {
 

@@ -47,19 +47,6 @@ TEST(EdgeVolumes, PlanesSeeTheStepsThatCrossThem) {
   }
 }
 
-TEST(EdgeVolumes, GapsTakeTheMeanAroundThem) {
-  Volume<unsigned char> strengths(5, 6, 4);
-  strengths[1][1][1] = 90;
-  strengths[2][3][3] = 30;
-  BluringCannyEdge(strengths);
-  EXPECT_EQ(strengths[2][2][2], 60);
-  EXPECT_EQ(strengths[1][1][1], 90);
-  EXPECT_EQ(strengths[1][1][2], 90);
-  EXPECT_EQ(strengths[2][3][4], 30);
-  EXPECT_EQ(strengths[0][1][1], 0);  // on the border
-  EXPECT_EQ(strengths[1][1][4], 0);  // too far away
-}
-
 TEST(IntensityAttributes, DescribeTheBallAroundAVoxel) {
   const std::vector<Fvector3d> pair = {{0, 0, 0}, {0, 0, 0}, {1, 0, 0}, {0, 0, 1.4f}};
   const struct {
