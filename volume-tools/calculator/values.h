@@ -51,7 +51,6 @@ void deleteLabel(Run<T> &run) {
   combine(run, [=](T voxel, T) { return voxel == label ? T(0) : voxel; });
 }
 
-// The sum is taken in single precision, which on large regions shows in the printed mean.
 template <class T>
 void printMeanUnderMask(Run<T> &run) {
   double sum = 0;
