@@ -79,6 +79,7 @@ TEST_F(GrowthCommands, MoveTheNearestAtlasToTheSubject) {
       {"72 73", 1, unmoved("2")},
       {"67 69", 2, unmoved("1")},
       {"69 75", 2, unmoved("3")},
+      {"74", 1, unmoved("3")},
   };
   for (const auto &[ages, reference, commands] : cases) {
     SCOPED_TRACE(ages);

@@ -2,6 +2,9 @@
 // defaults, when a user states them, change nothing.
 #include "guide/data/phantom.h"
 #include "lib/field/field_files.h"
+#include "lib/mesh/mesh_files.h"
+#include "lib/mesh/shape_model.h"
+#include "tests/registration/differences.h"
 #include "tests/registration/waves.h"
 #include "tests/support/support.h"
 
@@ -35,6 +38,13 @@ void writeInput(Kind kind) {
     write("subject" + std::to_string(t), 0.8 * t);
     writeFile("mask" + std::to_string(t), std::vector<char>(side * side * slices, 1));
   }
+  // A mesh, and a shape into which no affine map turns it.
+  std::vector<Fvector3d> mesh;
+  for (int v = 0; v < 60; v++) mesh.push_back({float(v % 5), float(v / 5 % 4), float(v / 20)});
+  writeMeshVertices(modelVertexFile, mesh, mesh, NeighbourRows(60, 13));
+  ShapeModel shapes(60);
+  for (int i = 0; i < 180; i++) shapes.mean[i] = i * i % 23;
+  shapes.write(shapeModelFile);
 }
 
 void expectRegard(Kind kind, const std::vector<Case> &cases) {
@@ -75,8 +85,10 @@ TEST(RegistrationOptions, OfTissue) {
          {"-N"},
          {"-Y"},
          {"-T"},
+         {"-B"},
          {"-p", "0.2,1"},
          {"-p", "0.5,2"}}},
+       {"tissue-pair-standard", with(pair, {"-d"}), {"-b", "0.1"}, {{"-b", "0.5"}}},
        {"tissue-pair-extrasmooth", pair, {"-A", "3"}, {{"-A", "0"}}},
        {"tissue-sequence-warp",
         brain,
@@ -128,6 +140,22 @@ TEST(RegistrationOptions, OfGreySeries) {
        {"series-align-cerebrum", series, with(edges, {"-P", "0.3"}), changes},
        {"series-align-cerebrum", with(series, {"-c", "5", "-E", "3"}), {}, {{"-O"}, {"-a"}}},
        {"series-align-heart", series, with(smoothing, {"-P", "0.1", "-G", "1.1"}), changes}});
+}
+
+TEST(RegistrationOptions, EstimateFindsTheAxisAlongWhichTheSubjectIsLarger) {
+  WorkingFolder folder;
+  const int side = 56, slices = 64;
+  // With folds there would be an edge nearby for every scaling.
+  const auto subject = phantom(side, slices, {0, 0, 0}),
+             model = makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
+               const int from = std::lround((k - 31.5) * 1.3 + 31.5);
+               return from < 0 || from >= slices ? 0 : subject[(from * side + i) * side + j];
+             });
+  writeFile("model", model);
+  writeFile("subject", subject);
+  run("tissue-pair-standard", {"model", "subject", "-X", "56", "-i", "0", "-e"});
+  EXPECT_LT(differences(model, subject, ReadSizedField("DeformationField.float.img")),
+            differences(model, subject, Volume<Fvector3d>(side, side, slices)) / 2);
 }
 
 // Who trusts the previous field means where it leads the driving voxels, too: -C works like -U.

@@ -1,5 +1,7 @@
 #include "tests/support/options.h"
 
+#include <filesystem>
+
 #include "surface-models/shape_training.h"
 #include "tests/surface-models/meshes.h"
 
@@ -80,8 +82,8 @@ TEST(SurfaceFits, HeedTheirOptions) {
       {"kolt3D", {"edges", "edges"}, {"-b", "0.1", "-v", "3"}, {{"-d"}}},
       {"landmark-mesh-fit",
        {"labels", "marks"},
-       {"-b", "0", "-w", "80", "-S", "0.5", "-D", "./"},
-       {{"-n"}, {"-S", "0.1"}, {"-b", "0.5"}, {"-D", "other-"}}},
+       {"-b", "0", "-w", "80", "-D", "./"},
+       {{"-n"}, {"-b", "0.5"}, {"-D", "other-"}}},
       {"mesial-shape-fit",
        {"labels", "marks"},
        {"-b", "0", "-w", "160", "-c", "0.05", "-L", "1"},
@@ -95,10 +97,38 @@ TEST(SurfaceFits, HeedTheirOptions) {
        {"labels", "-g", "1", "-u", "1"},
        {"-b", "0.1", "-w", "80", "-j", "0.1", "-D", "./"},
        {{"-d"}, {"-j", "0.5"}, {"-D", "other-"}}}};
+  // The share of the iterations in which landmarks pull: among four, many shares are the same.
+  expectOptionEffects({"landmark-mesh-fit",
+                       {"labels", "marks", "-i", "20", "-r", "6", "-h", "9"},
+                       "Tulv.ver.norm.nbr19",
+                       {"-S", "0.5"},
+                       {{"-S", "0.7"}}});
   for (const Case &c : cases) {
     if (c.program == "cavity-surface-fit") writeModel(inZoomedSpace(makeModel()), max_nbr);
     expectOptionEffects(
         {c.program, with(c.names, quick), result, with(common, c.defaults), c.changes});
+  }
+}
+
+TEST(SurfaceFits, FindAllOfTheirModelInItsFolder) {
+  const std::vector<std::string> programs[] = {
+      {"landmark-mesh-fit", "labels", "marks"},
+      {"cavity-surface-fit", "labels", "-g", "1", "-u", "1", "-d"}};
+  for (const std::vector<std::string> &program : programs) {
+    WorkingFolder folder;
+    writeInputs();
+    const auto fit = [&](const std::vector<std::string> &options) {
+      const Outcome outcome =
+          run(program[0], with(with({program.begin() + 1, program.end()}, options),
+                               {"-i", "4", "-r", "6", "-h", "9", "-b", "0.5"}));
+      EXPECT_EQ(outcome.status, 0) << outcome.err;
+      return readText("Tulv.ver.norm.nbr3");
+    };
+    const std::string here = fit({});
+    std::filesystem::create_directory("model");
+    for (const std::string file : {modelVertexFile, modelFaceFile, shapeModelFile})
+      std::filesystem::rename(file, "model/" + file);
+    EXPECT_TRUE(fit({"-D", "model/"}) == here) << program[0];
   }
 }
 

@@ -12,7 +12,7 @@
 #include <sstream>
 
 #include "lib/program/files.h"
-#include "tests/support/support.h"
+#include "tests/support/images.h"
 
 using Volume3 = itk::Image<float, 3>;
 using Field = itk::Image<itk::Vector<float, 3>, 3>;
@@ -230,6 +230,24 @@ TEST(ImageFiles, AndOthersTakeThePlacesOfOldOnes) {
       EXPECT_EQ(readText("v.hdr") == "old", !isImage || !c.isReplaced);
       std::filesystem::remove(elsewhere);
     }
+}
+
+TEST(ImageFiles, AnObliqueImageKeepsItsDirectionBehindALink) {
+  WorkingFolder folder;
+  FloatImage<3> image = makeImage(3, 4, 5, [](int k, int i, int j) { return k + i - j; });
+  image.direction = {0.8, -0.6, 0, 0.6, 0.8, 0, 0, 0, 1};
+  for (const std::string name : {"a.mha", "b.nii", "c.nrrd"}) {
+    writeText("scan-" + name, "old");
+    std::filesystem::create_symlink("scan-" + name, name);
+    writeFloatImage(name, image);
+    EXPECT_TRUE(std::filesystem::is_symlink(name)) << name;
+    const auto found = readFloatImage<3>("scan-" + name).direction;
+    const auto stored = readImage<Volume3>(name)->GetDirection();
+    for (int i = 0; i < 9; i++) {
+      EXPECT_NEAR(found[i], image.direction[i], 1e-6) << name;
+      EXPECT_NEAR(stored(i / 3, i % 3), image.direction[i], 1e-6) << name;
+    }
+  }
 }
 
 TEST(ImageFiles, ProgramsThatFailEarlyEndInOrder) {
