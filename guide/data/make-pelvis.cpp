@@ -2,10 +2,8 @@
 #include <cmath>
 #include <random>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] = "make-pelvis <image> <labels> -s <side>,<slices> -p <patient>\n";
 
 constexpr int prostate = 110;
 
@@ -21,7 +19,9 @@ static int tissue(double x, double y, double z) {
 
 int main(int argc, char **argv) {
   int side = 64, slices = 20, patient = 0;
-  readCommandLine(argc, argv, 2, usage, {{'s', &side, &slices}, {'p', &patient}});
+  readOptionLines(argc, argv, 2, "<image> <labels>",
+                  {{'s', "side of the slices and their number", &side, &slices},
+                   {'p', "number of the patient", &patient}});
   requirePositive('s', side, slices);
   std::seed_seq seed{patient};
   std::mt19937 random(seed);

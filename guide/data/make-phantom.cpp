@@ -1,13 +1,7 @@
 // Writes a made-up model and subject, for the demonstration and the benchmark.
 #include "guide/data/phantom.h"
-#include "lib/program/command_line.h"
 #include "lib/program/files.h"
-
-constexpr char usage[] =
-    "make-phantom <model> <subject> -s <side>,<slices> -f <folding> -b <bend> -v <ventricle> "
-    "-p <points>\n"
-    "\t-b and -v say how much the subject differs from the model, and how large its ventricle is.\n"
-    "\t-p lists places of the subject, each with its place in the model: row, column, slice.\n";
+#include "lib/program/option_lines.h"
 
 // Every eighth voxel of the brain along each axis.
 void writePoints(const std::string &path, int side, int slices, const PhantomShape &subject) {
@@ -29,9 +23,14 @@ int main(int argc, char **argv) {
   int side = 64, slices = 32;
   double folding = 1, bend = 1, ventricle = 1;
   std::string points;
-  readCommandLine(
-      argc, argv, 2, usage,
-      {{'s', &side, &slices}, {'f', &folding}, {'b', &bend}, {'v', &ventricle}, {'p', &points}});
+  readOptionLines(
+      argc, argv, 2, "<model> <subject>",
+      {{'s', "side of the slices and their number", &side, &slices},
+       {'f', "how fine the folds are", &folding},
+       {'b', "how much the subject differs from the model", &bend},
+       {'v', "size of its ventricle", &ventricle},
+       {'p', "write places of the subject here, each with that in the model: row, column, slice",
+        &points}});
   requirePositive('s', side, slices);
   const PhantomShape shapes[] = {{0, 0, folding}, {0, bend, folding, ventricle}};
   for (int i : {0, 1}) {

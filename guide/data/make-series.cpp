@@ -5,11 +5,9 @@
 #include <string>
 
 #include "guide/data/phantom.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
-
-constexpr char usage[] = "make-series <scan> <segmentation> -n <number> -s <side>\n";
 
 namespace {
 
@@ -23,7 +21,9 @@ int greyLevel(unsigned char label) {
 
 int main(int argc, char **argv) {
   int number = 4, side = 64;
-  readCommandLine(argc, argv, 2, usage, {{'n', &number, 1}, {'s', &side, 1}});
+  readOptionLines(
+      argc, argv, 2, "<scan> <segmentation>, for files <scan>1, <scan>2 and so on",
+      {{'n', "number of scans", &number, 1}, {'s', "voxels along each axis", &side, 1}});
   const auto position = [&](double at) { return (2 * at + 1) / side - 1; };
   std::mt19937 random;
   std::normal_distribution<double> noise(0, 4);

@@ -4,15 +4,12 @@
 #include <map>
 #include <utility>
 
-#include "lib/program/command_line.h"
 #include "lib/program/files.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/gaussian_filter.h"
 #include "lib/volume/volume_files.h"
 
 namespace {
-
-const char usage[] =
-    "mask-isosurface <segmentation> <isosurface> -d <rows>,<columns> -v <label> -s <step>\n";
 
 // How much of each voxel's surroundings belongs to the structure. Its surface lies where half does.
 Volume<float> sharesOf(const Volume<unsigned char> &labels, int label) {
@@ -80,7 +77,10 @@ Surface surfaceOf(const Volume<float> &shares, int step) {
 
 int main(int argc, char **argv) {
   int rows = 256, columns = 256, label = 255, step = 1;
-  readCommandLine(argc, argv, 2, usage, {{'d', &rows, &columns}, {'v', &label}, {'s', &step, 1}});
+  readOptionLines(argc, argv, 2, "<segmentation> <isosurface>",
+                  {{'d', "rows and columns of the slices", &rows, &columns},
+                   {'v', "label of the structure", &label},
+                   {'s', "size of the triangles, in voxels", &step, 1}});
   requirePositive('d', rows, columns);
   const Surface surface =
       surfaceOf(sharesOf(ReadImg<unsigned char>(argv[1], rows, columns), label), step);
