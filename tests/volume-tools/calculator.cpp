@@ -516,13 +516,13 @@ TYPED_TEST(Calculator, ShowsItsUsage) {
   writeFile<T>("second", {1});
   const Outcome tooFew = run(program<T>(), {"first", "second"});
   EXPECT_EQ(tooFew.status, 1);
-  EXPECT_EQ(tooFew.out.find("USAGE: \033[40;31m "), 0u);
-  EXPECT_EQ(tooFew.out.find("Volume equalization"), std::string::npos);
+  EXPECT_EQ(tooFew.out.find("USAGE: "), 0u);
+  EXPECT_EQ(tooFew.out.find(" -Q "), std::string::npos);
   EXPECT_EQ(calculate<T>(1, 1, {"-q"}).out, tooFew.out);
   EXPECT_EQ(calculate<T>(1, 1, {"-a", "-m"}).status, 1);
 
   // The byte build has no full text.
   const Outcome full = calculate<T>(1, 1, {"-1", "-a"});
   EXPECT_EQ(full.status, sizeof(T) > 1);
-  EXPECT_EQ(full.out.find("Volume equalization") != std::string::npos, sizeof(T) > 1);
+  EXPECT_EQ(full.out.find(" -Q ") != std::string::npos, sizeof(T) > 1);
 }

@@ -4,82 +4,18 @@
 #include <cstdio>
 #include <cstring>
 
-#include "lib/program/command_line.h"
-#include "lib/program/fail.h"
+#include "lib/program/option_lines.h"
 #include "lib/program/program_start.h"
 #include "lib/volume/voxel_value.h"
 
 namespace {
 
-// Coloured lines, the program's name in the first.
-std::string usageText(const char *program, bool full) {
-  std::string text = "USAGE: \033[40;31m ";
-  text += program;
-  text +=
-      " orgImg subImg outpImg (if only one input, duplicate it as second input) [options] \n"
-      "\t  \033[31;32m -x <int>               : height size:256\n"
-      "\t  \033[31;34m -y <int>               : width size:256 \n"
-      "\t  \033[31;35m -z <int>               : slice number, if given, generally there are "
-      "headers in the volume \n"
-      "\t  \033[31;36m -a                     : take the larger value of both images\n"
-      "\t  \033[31;37m -A                     : merge the first two images(if overlap, divided by "
-      "2)\n"
-      "\t  \033[31;32m -s <scale>             : subtract the frist two images and scale the "
-      "result\n"
-      "\t  \033[31;34m -S H[VD],<int>         : shift the input image H(orizontally),V(ertically) "
-      "Left(negtive),Right(positive),Up(Negtive),Down(Positive) using circle shifting, or D(ecide) "
-      "by the program)\n"
-      "\t  \033[31;35m -m <int>               : mask the first input, if -1, keep the non-mask "
-      "part, else the org part  \n"
-      "\t  \033[31;36m -M <valTomask>,<maskedval> : mask the value(s) to assigned value \n"
-      "\t  \033[31;37m -h                     : mask the image hole to mask value \n"
-      "\t  \033[31;32m -T <int lowThresh>,<int highThresh>,<int lowerVal>,<int midVal>,<int "
-      "highVal>\n"
-      "\t                         : threshold the image to by <lowThresh:0> <highThresh:0>\n"
-      "\t                           and assign val( -1 to keep original value),default is "
-      "0,0,0,-1,0,\n"
-      "\t                           x<=lowThresh x<=highThresh, x>highThresh \n"
-      "\t  \033[31;34m -r                     : replace the first image using the 2nd one \n";
-  text += full ? "\t  \033[31;35m -O <[-]z[-]x[-]y>      " : "\t  \033[31;35m -O <zxy>      ";
-  text +=
-      ": change the orientation of the input image as zxy,xyz,xzy,...[-]means image reading "
-      "direction\n";
-  text +=
-      full ? "\t  \033[31;36m -l <int>,<int>...      " : "\t  \033[31;36m -l <int>               ";
-  text +=
-      ": pick one or more labels in the input image,seperate inputs using comma \n"
-      "\t  \033[31;37m -n                     : pixel AND-like operation \n"
-      "\t  \033[31;32m -e <int>               : create an empty image volume with slice number of "
-      "<int>\n"
-      "\t  \033[31;33m -E <int>               : 0 to read volumes of the other endian type\n"
-      "\t  \033[31;35m -F <int>               : flip the input volume in direction "
-      "row(0),column(1),depth(2)\n"
-      "\t  \033[31;36m -C <int>               : change the slice number to # from the end\n"
-      "\t  \033[31;37m -P <int>,<int>,<int>   : pick the slices from pick_low(0) to "
-      "pick_high(include border slices)using jump\n"
-      "\t  \033[31;32m -i                     : reverse the intensity(largest possible-i) \n"
-      "\t  \033[31;34m -p <int>,<int>\t       : padding the input image in height,width of <int>, "
-      "<int> more \n"
-      "\t  \033[31;35m -c <int>,<int>\t       : cutting the input image in height,width of <int>, "
-      "<int> less \n"
-      "\t  \033[31;36m -d <float>\t       : diff the two images in percent of the second, divided "
-      "by <float> \n"
-      "\t  \033[31;37m -D <int>               : delete label <int>\n";
-  if (full)
-    text +=
-        "\t  \033[31;32m -Q                     : Volume equalization\n"
-        "\t  \033[31;33m -b                     : Bias field correction\n"
-        "\t  \033[31;34m -R <int>               : Average the intensity where the mask is <int>\n"
-        "\t  \033[31;35m -g <float>             : smoothing by gaussian kernel of <float> "
-        "mm,second input is the mask \n"
-        "\t  \033[31;36m -V <float>,<float>,<float> : voxel size for -g:0.9375,0.9375,1.5 \n"
-        "\t  \033[31;37m -Z <float>             : multiply the intensity by 75/<float> \n"
-        "\t  \033[31;32m -w <int>               : subtract <int> where the intensity is not below "
-        "it, needs -z \n"
-        "\t  \033[31;34m -0                     : clear intensities within 100 of the largest one "
-        "\n"
-        "\t  \033[31;35m -v                     : tell more about the run \n";
-  return text + "\033[0m\n";
+std::string usageText(const char *program, const OptionLines &options) {
+  std::string text = std::string("USAGE: ") + program +
+                     " <input> <second input> <output>\n\tName an only input twice. The last "
+                     "operation counts; without one the output is 0.\n";
+  for (const OptionLine &option : options) text += option.line;
+  return text;
 }
 
 // A negative number on the command line asks for the number on standard input.
@@ -178,57 +114,100 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
   const auto chooseWith = [&](Operation operation, const Option &option) {
     return followedBy(option, [&s, operation] { s.operation = operation; });
   };
-  const auto showFullUsage = [&] {
-    if (hasFullUsage) showUsage(usageText(argv[0], true).c_str());
+  const ValueText integer = {"<int>", ""}, real = {"<float>", ""};
+  std::string fullUsage;
+
+  const OptionLines usual = {
+      {lenientOption('x', &s.rows), "rows of a slice", textOf(&s.rows)},
+      {lenientOption('y', &s.columns), "columns of a slice", textOf(&s.columns)},
+      {Option('z', with(readSlices)), "slices; what the file holds before them is a header",
+       integer},
+      {Option('E', [&](const char *value) { s.swapBytes = numberOrZero<int>('E', value) == 0; }),
+       "0 for inputs of the other byte order", integer},
+
+      {'a', "the larger value of both inputs", choose(Operation::maximum)},
+      {'A', "their sum where one of them is 0, else their mean", choose(Operation::merge)},
+      {'r', "the second input where it is above 0, else the first", choose(Operation::replace)},
+      {'n', "the first input where the second is above 0, else 0",
+       choose(Operation::keepWherePositive)},
+      {'h', "the first input, with the second where the first is 0", choose(Operation::fillZeros)},
+      {chooseWith(Operation::mask, lenientOption('m', &s.maskMode)),
+       "the first input where both are above 0, or with -1 everywhere else", integer},
+      {chooseWith(Operation::maskValue, lenientOption('M', &s.valueToMask, &s.maskedValue)),
+       "replace the first number by the second where the second input is above 0",
+       {"<int,int>", ""}},
+      {chooseWith(Operation::scaledDifference, lenientOption('s', &s.differenceScale)),
+       "the difference of the inputs times this, as floats; 0 where the first is 0", real},
+      {chooseWith(Operation::relativeDifference, {'d', with(readAgeDifference)}),
+       "the difference in per cent of the second input, divided by this, as floats", real},
+
+      {chooseWith(Operation::threshold,
+                  lenientOption('T', &s.lowThreshold, &s.highThreshold, &s.lowerValue,
+                                &s.middleValue, &s.higherValue)),
+       "two limits, then the values for voxels up to the first, up to the second and above it; -1 "
+       "keeps them",
+       textOf(&s.lowThreshold, &s.highThreshold, &s.lowerValue, &s.middleValue, &s.higherValue)},
+      {'i', "the largest possible value minus the voxel's", choose(Operation::reverseIntensity)},
+      {chooseWith(Operation::keepLabels, {'l', with(readLabels)}),
+       "keep these labels only",
+       {"<int,int,...>", ""}},
+      {chooseWith(Operation::deleteLabel, lenientOption('D', &s.deletedLabel)), "clear this label",
+       integer},
+
+      {chooseWith(Operation::shift, {'S', with(readShift)}),
+       "shift in a circle by so many columns (H) or rows (V); with D the program finds the columns",
+       {"<char,int>", ""}},
+      {chooseWith(Operation::reorient, {'O', with(readOrientation)}),
+       "the axes that slices, rows and columns become: zxy changes nothing; a - before a letter "
+       "reverses",
+       {"<string>", ""}},
+      {chooseWith(Operation::flip, lenientOption('F', &s.flipCode)),
+       "reverse rows (0), columns (1) or slices (2); 5 puts the end with fewer bright voxels first",
+       integer},
+
+      {chooseWith(Operation::changeSliceCount, {'C', with(readSliceCount)}),
+       "keep so many slices from the first on, or add empty ones", integer},
+      {chooseWith(Operation::empty, lenientOption('e', &s.sliceCount)),
+       "an empty volume of so many slices", integer},
+      {chooseWith(Operation::pickSlices, {'P', with(readPickRange)}),
+       "keep slices: the first, the last, the step between them",
+       textOf(&s.pickLow, &s.pickHigh, &s.pickStep)},
+      {chooseWith(Operation::pad, lenientOption('p', &s.padRows, &s.padColumns)),
+       "add so many rows and columns, half of them on each side",
+       {"<int,int>", ""}},
+      {chooseWith(Operation::cut, lenientOption('c', &s.cutRows, &s.cutColumns, &s.cutRowOffset,
+                                                &s.cutColumnOffset)),
+       "cut off so many rows and columns, half on each side; two more numbers shift the window "
+       "back",
+       {"<int,int,int,int>", ""}},
+      hasFullUsage
+          ? OptionLine('1', "show the further options", [&] { showUsage(fullUsage.c_str()); })
+          : OptionLine(ignoredOption('1', false)),
   };
-
-  const std::vector<Option> options = {
-      lenientOption('x', &s.rows),
-      lenientOption('y', &s.columns),
-      {'z', with(readSlices)},
-      {'V', with(readVoxelSize)},
-      {'v', &s.verbose},
-      {'E', [&](const char *value) { s.swapBytes = numberOrZero<int>('E', value) == 0; }},
-      {'1', showFullUsage},
-
-      {'a', choose(Operation::maximum)},
-      {'A', choose(Operation::merge)},
-      {'r', choose(Operation::replace)},
-      {'n', choose(Operation::keepWherePositive)},
-      {'h', choose(Operation::fillZeros)},
-      chooseWith(Operation::mask, lenientOption('m', &s.maskMode)),
-      chooseWith(Operation::maskValue, lenientOption('M', &s.valueToMask, &s.maskedValue)),
-      {'b', [&] { chooseBiasCorrection(s); }},
-      chooseWith(Operation::scaledDifference, lenientOption('s', &s.differenceScale)),
-      chooseWith(Operation::relativeDifference, {'d', with(readAgeDifference)}),
-
-      chooseWith(Operation::threshold,
-                 lenientOption('T', &s.lowThreshold, &s.highThreshold, &s.lowerValue,
-                               &s.middleValue, &s.higherValue)),
-      chooseWith(Operation::subtractAbove, {'w', with(readSubtrahend)}),
-      {'i', choose(Operation::reverseIntensity)},
-      chooseWith(Operation::keepLabels, {'l', with(readLabels)}),
-      chooseWith(Operation::deleteLabel, lenientOption('D', &s.deletedLabel)),
-      chooseWith(Operation::meanUnderMask, lenientOption('R', &s.maskedValue)),
-      {'0', choose(Operation::clearNearMaximum)},
-      {'Q', choose(Operation::equalise)},
-      chooseWith(Operation::fillHoles, {'f', [](const char *) {}}),
-
-      chooseWith(Operation::shift, {'S', with(readShift)}),
-      chooseWith(Operation::reorient, {'O', with(readOrientation)}),
-      chooseWith(Operation::flip, lenientOption('F', &s.flipCode)),
-
-      chooseWith(Operation::changeSliceCount, {'C', with(readSliceCount)}),
-      chooseWith(Operation::empty, lenientOption('e', &s.sliceCount)),
-      chooseWith(Operation::pickSlices, {'P', with(readPickRange)}),
-      chooseWith(Operation::pad, lenientOption('p', &s.padRows, &s.padColumns)),
-      chooseWith(Operation::cut, lenientOption('c', &s.cutRows, &s.cutColumns, &s.cutRowOffset,
-                                               &s.cutColumnOffset)),
-
-      chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
-      chooseWith(Operation::scaleIntensity, {'Z', with(readIntensityScale)}),
+  const OptionLines further = {
+      {'v', "tell more about the run", &s.verbose},
+      {chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
+       "smooth by a Gaussian that falls to half in so many voxels and ends after so many mm", real},
+      {Option('V', with(readVoxelSize)), "distances between rows, columns and slices for -g, in mm",
+       textOf(&s.voxelSize.x, &s.voxelSize.y, &s.voxelSize.z)},
+      {'b', "the first input times the second, a bias field of floats",
+       [&] { chooseBiasCorrection(s); }},
+      {chooseWith(Operation::meanUnderMask, lenientOption('R', &s.maskedValue)),
+       "print the mean of the first input where the second has this value", integer},
+      {chooseWith(Operation::subtractAbove, {'w', with(readSubtrahend)}),
+       "subtract this from voxels that are not below it; needs -z", integer},
+      {chooseWith(Operation::scaleIntensity, {'Z', with(readIntensityScale)}),
+       "multiply by 75 and divide by this", real},
+      {'0', "clear voxels that are at most 100 below the largest",
+       choose(Operation::clearNearMaximum)},
+      {'Q', "spread the values from 1 to 255 evenly", choose(Operation::equalise)},
+      {chooseWith(Operation::fillHoles, {'f', [](const char *) {}}),
+       "copy the first input, whatever the number", integer},
   };
-  readCommandLine(argc, argv, 3, usageText(argv[0], isHelpWanted).c_str(), options,
+  const OptionLines options = joined({usual, further});
+  fullUsage = usageText(argv[0], options);
+  const std::string usage = isHelpWanted ? fullUsage : usageText(argv[0], usual);
+  readCommandLine(argc, argv, 3, usage.c_str(), {options.begin(), options.end()},
                   UnknownOption::showsUsage);
   s.original = argv[1];
   s.partner = argv[2];
