@@ -3,14 +3,6 @@
 
 int main(int argc, char **argv) {
   MultitoolBuild build;
-  build.name = PROGRAM;
-  build.usageSides = "\t -x <int>,<int>         : Image size in x,y, default x:256, y:256\n";
-  build.usageShapeSmoothing =
-      "\t -p <float, int>        : blur 3D image by shape-based Guassian filter (1.0) and "
-      "smoothing "
-      "time (2). Here, the boundary voxels will not blurred by bacground\n";
-  build.usageSampling = "\t -S <float, float>      : smaple down image at rate sx,sz(i.e. 256)\n";
-  build.usageOffset = "";
   build.hasOffsetAndProbe = false;
   build.hasSeparateSides = true;
   build.hasFocus = false;

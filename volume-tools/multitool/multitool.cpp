@@ -5,7 +5,7 @@
 #include <tuple>
 #include <vector>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "volume-tools/multitool/operations.h"
 
@@ -14,58 +14,6 @@ ByteVolume readInput(const Tool &tool) {
 }
 
 namespace {
-
-std::string usageText(const MultitoolBuild &build) {
-  return std::string("USAGE: ") + build.name + " <input_file> <output_file>\n" + build.usageSides +
-         "\t -a                     : half the grey-level valus of image\n"
-         "\t -i                     : double the grey-level valus of image\n"
-         "\t -h                     : reverse the balck point in image to be white\n"
-         "\t -b <float>             : blur 3D image by Guassian filter (1.0)\n" +
-         build.usageShapeSmoothing +
-         "\t -s <int>               : extract 3D image points with the grey-level value equal to "
-         "(50)\n"
-         "\t -l <int>,<int>         : extract 3D image points with the grey-level value around "
-         "(50) with variation of 10\n"
-         "\t -t <int>               : threshold the input image (100)\n"
-         "\t -r <int>               : reflect 3D image by y=image_size/2 (128)\n"
-         "\t -n <float>             : Guassian noise with variance (1.0) added to the input file\n"
-         "\t -w <int>               : Remove nosie in the 3D edge map (edge: 1x1x1)\n"
-         "\t -e <float>             : extract and scale 3D part at whole image center, by "
-         "pixel-wise sampling (1.8)\n"
-         "\t -d <float>             : extract and scale 3D part at (x,y,z) or image center, by "
-         "linear interpolation (1.8)\n"
-         "\t -g <float>             : Lapalacian edge detection, without smoothing (10)\n"
-         "\t -f <float>             : Canny-liked edge detection, with Guassina smoothing (sigma: "
-         "1.5)\n"
-         "\t -c <float>             : 3D detection by 2D Canny method (2.0)\n"
-         "\t -k <float>             : 3D detection by 2D Canny method (2.0) at three directions\n"
-         "\t -m                     : mapping intensities\n"
-         "\t -C <int>,<int>,<int>   : crop one part of image around the image center (lengthX, "
-         "lengthY, lengthZ)\n"
-         "\t -U <int>               : smooth size \n"
-         "\t -E <int>               : erode voxels below 100 from the background, this many "
-         "times\n" +
-         build.usageSampling +
-         "\t -A <int>               : number of image samples, used to calculate average image\n"
-         "\t -R <int>               : remove content in slice ? \n"
-         "\t -N                     : mapping intensities to 50, 150 or 250 based on nearest "
-         "distance\n"
-         "\t -Z <char>,<int><float> : crop and zoom certain slice, such as x,128,3.0\n"
-         "\t -L <int, float>        : level to increase on each pixel (i.e. 10), and gamma value "
-         "(1.0)\n"
-         "\t -P <int>,<int>         : to pick up intensity range <min, max> and set them to 255, "
-         "others 0\n"
-         "\t -Q <int>,<int>         : to pick up intensity range <min, max> \n"
-         "\t -B                     : save coordinates only in WM,GM,CSF\n"
-         "\t -I <int>               : increase slice number to <int>\n"
-         "\t -M                     : find max and min intensity from 3D image\n"
-         "\t -H                     : total number of WM and GM in brain image\n"
-         "\t -D                     : histogram\n"
-         "\t -V                     : total intensities in the image, used to compute total "
-         "changes in certain part\n"
-         "\t -W <int>               : Get Volume Of Voxels With A Certain Label" +
-         build.usageOffset;
-}
 
 // Reads the numbers that the operation takes, and runs it.
 template <class... Number>
@@ -147,82 +95,140 @@ void sampleSquareSlices(Tool &tool, float rate, float sliceRate, int side) {
 }  // namespace
 
 int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
-  const std::string usage = usageText(build);
-  if (argc < 3) showUsage(usage.c_str());
-  Tool tool = {build, argv[1], argv[2]};
+  const bool named = argc > 2;
+  Tool tool = {build, named ? argv[1] : "", named ? argv[2] : ""};
   // A value that is no number counts as 0; lists must be complete unless the tool has defaults.
   const auto plain = [&](void (*operation)(Tool &)) { return [&, operation] { operation(tool); }; };
-  const auto text = [&](void (*operation)(Tool &, const char *)) {
-    return [&, operation](const char *value) { operation(tool, value); };
+  const auto text = [&](char letter, void (*operation)(Tool &, const char *)) {
+    return Option(letter, [&, operation](const char *value) { operation(tool, value); });
   };
-  const auto integer = [&](char letter, void (*operation)(Tool &, int)) {
-    return Option(letter, [=, &tool](const char *value) {
+  const auto integer = [&](char letter, const char *meaning, void (*operation)(Tool &, int)) {
+    const auto run = [=, &tool](const char *value) {
       operation(tool, numberOrZero<int>(letter, value));
-    });
+    };
+    return OptionLine(Option(letter, run), meaning, {"<int>", ""});
   };
-  const auto real = [&](char letter, void (*operation)(Tool &, float), bool mayBeNegative = false) {
-    return Option(letter, [=, &tool](const char *value) {
+  const auto real = [&](char letter, const char *meaning, void (*operation)(Tool &, float),
+                        bool mayBeNegative = false) {
+    const auto run = [=, &tool](const char *value) {
       const float number = numberOrZero<float>(letter, value);
       requirePositive(letter, mayBeNegative ? std::fabs(number) : number);
       operation(tool, number);
-    });
+    };
+    return OptionLine(Option(letter, run), meaning, {"<float>", ""});
   };
-  const auto list = [&](char letter, auto operation) {
-    return operationWith(letter, tool, operation);
+  const auto list = [&](char letter, const char *form, const std::string &meaning, auto operation) {
+    return OptionLine(operationWith(letter, tool, operation), meaning, {form, ""});
   };
 
-  std::vector<Option> options = {
-      {'x', text(readSides)},
+  OptionLines options = {
+      build.hasSeparateSides
+          ? OptionLine(text('x', readSides),
+                       "rows and columns of the slices, for the options behind it",
+                       textOf(&tool.rows, &tool.columns))
+          : OptionLine(text('x', readSides), "side of the slices, for the options behind it",
+                       textOf(&tool.rows)),
       ignoredOption('y', true),
       ignoredOption('z', true),
 
-      {'b', text(smoothGaussian)},
-      {'p', text(smoothShape)},
-      integer('U', UrethraSmooth),
-      integer('E', EroseImageFrom0Background),
+      {text('b', smoothGaussian),
+       "smooth with a Gaussian of this width, in voxels",
+       {"<float>", ""}},
+      build.hasFocus
+          ? OptionLine(text('p', smoothShape),
+                       "smooth only among voxels above a value: width, how often, value",
+                       textOf(&tool.sigma, &tool.smoothTimes, &tool.focus))
+          : OptionLine(text('p', smoothShape), "smooth only among voxels above 0: width, how often",
+                       textOf(&tool.sigma, &tool.smoothTimes)),
+      integer('U', "take the mean over the slices, so many to each side", UrethraSmooth),
+      integer('E', "take so many layers off voxels below 100 that touch the background",
+              EroseImageFrom0Background),
 
-      real('f', CannyLikedEdgeDetectionWithGuassianSmoothing),
-      real('c', findEdgesInSlices),
-      real('k', findEdgesAlongAllAxes),
-      integer('g', GetEdgeFrom3DimageWithoutSmoothing),
-      integer('w', Denoising3DedgeImage),
+      real('f', "strength of the edges, found with a Gaussian of this width, in voxels",
+           CannyLikedEdgeDetectionWithGuassianSmoothing),
+      real('c', "thin edges in the slices, found in the same way", findEdgesInSlices),
+      real('k', "thin edges in the planes along all three axes", findEdgesAlongAllAxes),
+      integer('g', "255 where neighbours differ by more than this, else 0",
+              GetEdgeFrom3DimageWithoutSmoothing),
+      integer('w', "clear edges that have few others around them, so many voxels to each side",
+              Denoising3DedgeImage),
 
-      integer('t', binarize),
-      {'s', text(pickValue)},
-      {'l', text(pickRange)},
-      list('P', SelectCertainRangeIntensities),
-      list('Q', SelectCertainRangeIntensities_KeepOriginalIntensities),
-      {'h', plain(BlackReversedToWhiteInImg)},
-      {'a', plain(HalfGreyLevelOfImg)},
-      {'i', plain(DoubleGreyLevelOfImg)},
-      {'m', plain(MappingIntensitiesOfImage)},
-      {'N', plain(MappingIntensitiesBasedOnNearestDistance)},
-      list('L', IncreaseIntensityAtEachVoxel),
-      {'n', [&](const char *value) { AddNoiseTo3Dimage(tool, numberOrZero<float>('n', value)); }},
-      list('A', AverageOfSamples),
+      integer('t', "255 above this value, else 0", binarize),
+      {text('s', pickValue), "255 where the value is this one, else 0", {"<int>", ""}},
+      {text('l', pickRange),
+       "255 where the value differs from the first number by at most the second, else 0",
+       textOf(&tool.pickedValue, &tool.variation)},
+      list('P', "<int,int>", "255 from the first to the second value, else 0",
+           SelectCertainRangeIntensities),
+      list('Q', "<int,int>", "keep voxels from the first to the second value, clear the others",
+           SelectCertainRangeIntensities_KeepOriginalIntensities),
+      {'h', "values up to 9 become 255", plain(BlackReversedToWhiteInImg)},
+      {'a', "halve the values", plain(HalfGreyLevelOfImg)},
+      {'i', "double the values, up to 255", plain(DoubleGreyLevelOfImg)},
+      {'m', "values from 1 to 90 become 35, from 91 to 150 82, and 112 above",
+       plain(MappingIntensitiesOfImage)},
+      {'N', "up to 4 becomes 0, 6 to 14 become 10, the others the nearest of 50, 150 and 250",
+       plain(MappingIntensitiesBasedOnNearestDistance)},
+      list('L', "<int,float>",
+           "add the first number to voxels that are not 0, then multiply them by " +
+               textOf(&build.levelFactor).initial + "; the second number has no effect",
+           IncreaseIntensityAtEachVoxel),
+      {Option('n',
+              [&](const char *value) { AddNoiseTo3Dimage(tool, numberOrZero<float>('n', value)); }),
+       "add noise of this standard deviation",
+       {"<float>", ""}},
+      list('A', "<int>", "vote of so many label volumes, <input_file>1 and so on: 0, 204 or 255",
+           AverageOfSamples),
 
-      integer('r', Reflect3DImageByHalfY),
+      integer('r', "mean of the volume and its mirror image at this column", Reflect3DImageByHalfY),
       // A negative ratio mirrors the object at its centre.
-      real('e', Scale3DsegmentedImage, /*mayBeNegative*/ true),
-      real('d', scaleAtEnd, /*mayBeNegative*/ true),
-      list('C', CropPartOfImgAroundCenterOfImg),
-      list('Z', zoomPlane),
-      build.hasSeparateSides ? list('S', SampleDownImg) : list('S', sampleSquareSlices),
-      integer('I', AddBlankSlice),
-      list('R', RemoveCertainSliceOfImg),
+      real(
+          'e',
+          "enlarge labels so many times around the centre of the content, twice that across slices",
+          Scale3DsegmentedImage, /*mayBeNegative*/ true),
+      real('d', "the same for grey values, after all other options; asks for the centre",
+           scaleAtEnd, /*mayBeNegative*/ true),
+      list('C', "<int,int,int>",
+           "clear what lies this far from the centre of the content, or farther: in rows, columns, "
+           "slices",
+           CropPartOfImgAroundCenterOfImg),
+      list('Z', "<char,int,float>",
+           "one plane as an image: x for a row, y for a column or z for a slice, its number, how "
+           "much to enlarge it",
+           zoomPlane),
+      build.hasSeparateSides
+          ? list('S', "<float,float>", "enlarge by one factor within slices and one across them",
+                 SampleDownImg)
+          : list('S', "<float,float,int>",
+                 "enlarge by one factor within slices and one across them; the third number is the "
+                 "slices' side",
+                 sampleSquareSlices),
+      integer('I', "add empty slices up to this number", AddBlankSlice),
+      list('R', "<int>", "clear this slice, from 0", RemoveCertainSliceOfImg),
 
-      {'M', plain(FindMaxMinFromImg)},
-      {'V', plain(TaotalValuesInImage)},
-      integer('W', GetVolumeOfVoxelsWithCertainLabel),
-      {'H', plain(FindTheSizeOfHead)},
-      {'D', plain(Histogram_Distribution)},
-      {'B', plain(PicKBrainRegionSaveIt)},
+      {'M', "print the largest value and the smallest above 0", plain(FindMaxMinFromImg)},
+      {'V', "print sum, mean and number of the voxels above 0", plain(TaotalValuesInImage)},
+      integer('W', "print how many voxels have this value", GetVolumeOfVoxelsWithCertainLabel),
+      {'H', "print how many voxels are white matter (250) and grey matter (150)",
+       plain(FindTheSizeOfHead)},
+      {'D',
+       "print the histogram; its shares go to the output file, its counts to LabelVol_Results.txt",
+       plain(Histogram_Distribution)},
+      {'B', "rows, columns and slices of all voxels of 50, 150 and 250, as integers",
+       plain(PicKBrainRegionSaveIt)},
   };
   if (build.hasOffsetAndProbe) {
-    options.push_back({'F', text(mapIntensities)});
-    options.push_back(list('T', TestInReadingFloat));
+    options.push_back(
+        {text('F', mapIntensities), "add this to voxels that are not 0", {"<int>", ""}});
+    options.push_back(
+        list('T', "<int,int,int>",
+             "print the vector at this row, column and slice of a field of 128 x 128 x 61",
+             TestInReadingFloat));
   }
-  readCommandLine(argc, argv, 2, usage.c_str(), options);
+  readOptionLines(argc, argv, 2,
+                  "<input_file> <output_file>\n\tEvery option works on the input file, and the "
+                  "last one's result stays.",
+                  options);
   if (tool.scalesAtEnd) Dig3DpartANDscaleIt(tool);
   return 0;
 }

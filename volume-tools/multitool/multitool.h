@@ -8,9 +8,6 @@
 
 // What the two builds of the program differ in.
 struct MultitoolBuild {
-  // The program's name, and the usage lines that differ.
-  const char *name, *usageSides, *usageShapeSmoothing, *usageSampling, *usageOffset;
-
   bool hasOffsetAndProbe;  // options -F and -T
   bool hasSeparateSides;   // -x takes rows and columns, and -S no side of its own
   bool hasFocus;           // -p smooths above a given intensity, else above 0
