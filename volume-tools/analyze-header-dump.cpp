@@ -1,11 +1,9 @@
 // Prints every field of an Analyze header.
-#include "lib/program/command_line.h"
 #include "lib/program/files.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/voxel_value.h"
 #include "volume-tools/analyze_header.h"
 #include "volume-tools/byte_order.h"
-
-constexpr char usage[] = "USAGE: analyze-header-dump <header file>\n";
 
 // Turns a header of the other byte order. What stands behind glmin, and funused3, stays as stored.
 void swap_hdr(dsr &header) {
@@ -70,7 +68,7 @@ void ShowHdr(const char *path, const dsr &header) {
 }
 
 int main(int argc, char **argv) {
-  readCommandLine(argc, argv, 1, usage, {});
+  readOptionLines(argc, argv, 1, "<header file>", {});
   const char *path = argv[1];
 
   if (!canOpen(path)) fail("Can't open:<%s>", path);

@@ -1,21 +1,9 @@
 // Writes the Analyze header that the image-library programs need beside a raw volume.
 #include <cstring>
 
-#include "lib/program/command_line.h"
 #include "lib/program/files.h"
+#include "lib/program/option_lines.h"
 #include "volume-tools/analyze_header.h"
-
-constexpr char usage[] =
-    "USAGE: "
-    "\33[40;31m analyze-header-write hdrFilename [options] \n\t  "
-    "\33[31;32m -d<int>,<int>,<int>          :width,height,slicenumber(256,256,124 default)\n\t  "
-    "\33[31;33m -r<float>,<float>,<float>    :resolution in width,height,depth"
-    "(0.9375,0.9375,1.5 defautl)\n\t  "
-    "\33[31;34m -t<string>                   :datatype, must be given: BINARY, CHAR, SHORT,INT, "
-    "FLOAT, COMPLEX, DOUBLE, or RGB\n\t  "
-    "\33[31;35m -n<int>                      :number of volumes (1 default)\n\t  "
-    "\33[31;36m -v                           :print the dimension, resolution and datatype\n"
-    "\33[0m\n";
 
 constexpr struct {
   const char *name;
@@ -33,20 +21,24 @@ int main(int argc, char **argv) {
   header.dime.datatype = -1;
   bool verbose = false;
 
-  readCommandLine(argc, argv, 1, usage,
-                  {{'d', &sizes[0], &sizes[1], &sizes[2]},
-                   {'r', &pixdim[1], &pixdim[2], &pixdim[3]},
-                   {'t',
-                    [&](const char *name) {
-                      for (const auto &type : voxelTypes)
-                        if (strcmp(name, type.name) == 0) {
-                          header.dime.datatype = type.code;
-                          header.dime.bitpix = type.bits;
-                        }
-                    }},
-                   {'n', &sizes[3]},
-                   {'v', &verbose}},
-                  UnknownOption::showsUsage);
+  const std::string usage = readOptionLines(
+      argc, argv, 1, "<header file>",
+      {{'d', "columns, rows and slices", &sizes[0], &sizes[1], &sizes[2]},
+       {'r', "width, height and thickness of the voxels, in mm", &pixdim[1], &pixdim[2],
+        &pixdim[3]},
+       {Option('t',
+               [&](const char *name) {
+                 for (const auto &type : voxelTypes)
+                   if (strcmp(name, type.name) == 0) {
+                     header.dime.datatype = type.code;
+                     header.dime.bitpix = type.bits;
+                   }
+               }),
+        "voxel type, must be given: BINARY, CHAR, SHORT, INT, FLOAT, COMPLEX, DOUBLE or RGB",
+        {"<string>", ""}},
+       {'n', "number of volumes in the file", &sizes[3]},
+       {'v', "print what is written", &verbose}},
+      UnknownOption::showsUsage);
   dim[0] = 4;
   for (int i = 0; i < 4; i++) {
     if (sizes[i] < 1 || sizes[i] > INT16_MAX)
@@ -62,7 +54,7 @@ int main(int argc, char **argv) {
   }
   if (header.dime.datatype < 0) {
     printf("datatype is an unacceptable datatype \n\n");
-    showUsage(usage);
+    showUsage(usage.c_str());
   }
 
   header.hk.sizeof_hdr = sizeof header;

@@ -3,32 +3,15 @@
 #include <string>
 #include <vector>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "volume-tools/series.h"
 
 constexpr bool real = std::is_floating_point_v<VOXEL>;
 
-constexpr const char *usage =
-    real ? "USAGE: batch-real-8bit <front part of image file name> <rear part of image file "
-           "name>\n"
-           "\t \n"
-           "\t -v <int>,<int>       : x_size,y_size (i.e. 256,256 ) in XY plane \n"
-           "\t -m <int>             : number of images to be transformed together, defalut:1 \n"
-           "\t -s <int>             : starting number of image file, defalut:0 \n"
-           "\t \n"
-           "\t file names of multiple images are se1_*.raw.unix, such as se1_1.raw.unix. Here "
-           "'se1_' is 'front part of image file name', '*' means a number such as 1 here, and "
-           "'.raw.unix' is 'rear part of image file name' \n"
-         : "USAGE: batch-16to8 <front part of image file name> <rear part of image file name>\n"
-           "\t \n"
-           "\t -v <int>             : xy_size (i.e. 256 ) in XY plane \n"
-           "\t -m <int>             : number of images to be transformed together, defalut:1 \n"
-           "\t -s <int>             : starting number of image file, defalut:0 \n"
-           "\t \n"
-           "\t file names of multiple images are se1_??.raw.unix, such as se1_01.raw.unix. Here "
-           "'se1_' is 'front part of image file name', while '.raw.unix' is 'rear part of image "
-           "file name' \n";
+constexpr const char *names =
+    real ? "<front> <rear>, for files <front>0<rear>, <front>1<rear> and so on"
+         : "<front> <rear>, for files <front>00<rear>, <front>01<rear> and so on";
 
 // Float series may write their numbers with a leading zero; 16-bit series do below 10.
 std::string fileName(const std::string &front, long long number, const std::string &rear) {
@@ -39,10 +22,11 @@ std::string fileName(const std::string &front, long long number, const std::stri
 
 int main(int argc, char **argv) {
   int rows = 256, columns = 256, multiple = 1, start = 0;
-  readCommandLine(argc, argv, 2, usage,
-                  {real ? Option('v', &rows, &columns) : Option('v', &rows),
-                   {'m', &multiple, 1},
-                   {'s', &start}});
+  readOptionLines(argc, argv, 2, names,
+                  {real ? OptionLine('v', "rows and columns of the slices", &rows, &columns)
+                        : OptionLine('v', "side of the slices", &rows),
+                   {'m', "number of files", &multiple, 1},
+                   {'s', "number of the first file", &start}});
   if (!real) columns = rows;
   const char *front = argv[1], *rear = argv[2];
   if (real)

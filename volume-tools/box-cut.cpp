@@ -1,19 +1,8 @@
 // Cuts a box out of a volume, at a given corner or around what the volume holds. One source for
 // the four voxel types.
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: " PROGRAM
-    " <Input_Img> <Output_Img>\n"
-    "\t \n"
-    "\t -d <int,int>             : input image's dimensions at X and Y,  default:256,256\n"
-    "\t -D <int,int,int>         : output image's dimensions at X,Y,Z,   default:256,256,124\n"
-    "\t -c <int>,<int>,<int>     : upper corner (minx, miny,minz); default:0,0,0\n"
-    "\t -a <int>                 : get bounding box automatically, with provided threshold "
-    "(default:0) \n"
-    "\t \n";
 
 // Where a box of this size begins so that the extent lies in its middle.
 int cornerAround(int min, int max, int size, char axis) {
@@ -29,11 +18,13 @@ int main(int argc, char **argv) {
   int rows = 256, columns = 256, threshold = 0;
   Ivector3d size = {256, 256, 124}, corner = {0, 0, 0};
   bool automatic = false;
-  readCommandLine(argc, argv, 2, usage,
-                  {{'d', &rows, &columns},
-                   {'D', &size.x, &size.y, &size.z},
-                   {'c', &corner.x, &corner.y, &corner.z},
-                   followedBy({'a', &threshold}, [&] { automatic = true; })});
+  readOptionLines(argc, argv, 2, "<input> <output>",
+                  {{'d', "rows and columns of the input's slices", &rows, &columns},
+                   {'D', "rows, columns and slices of the box", &size.x, &size.y, &size.z},
+                   {'c', "its first row, column and slice", &corner.x, &corner.y, &corner.z},
+                   {followedBy({'a', &threshold}, [&] { automatic = true; }),
+                    "lay it around the voxels above this value instead",
+                    {"<int>", ""}}});
   requirePositive('D', size.x, size.y, size.z);
   const char *input = argv[1], *output = argv[2];
   printf("thresold=%d\n", threshold);

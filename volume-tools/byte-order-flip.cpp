@@ -2,18 +2,12 @@
 #include <memory>
 #include <new>
 
-#include "lib/program/command_line.h"
 #include "lib/program/files.h"
+#include "lib/program/option_lines.h"
 #include "volume-tools/byte_order.h"
 
-constexpr char usage[] =
-    "\n"
-    "This is used to transform big endian/small endian back and forth\n"
-    "Usage\n"
-    "byte-order-flip input output bytes(2, 4 or 8; float = 4)\n";
-
 int main(int argc, char **argv) {
-  readCommandLine(argc, argv, 3, usage, {});
+  readOptionLines(argc, argv, 3, "<input> <output> <bytes of a number: 2, 4 or 8>", {});
   const char *input = argv[1], *output = argv[2];
   int itemBytes = 0;
   readNumbers(argv[3], &itemBytes);

@@ -1,11 +1,9 @@
 // Shows an error map in colours, one byte volume for each channel.
 #include <string>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "volume-tools/stretch.h"
-
-constexpr char usage[] = "USAGE: deviation-rgb-split <error map file> <output file> \n";
 
 // White where there is no error (255), then dark blue, cyan, yellow, red to dark red, black at 0.
 UCvector3d color(unsigned char voxel) {
@@ -22,7 +20,8 @@ UCvector3d color(unsigned char voxel) {
 }
 
 int main(int argc, char **argv) {
-  readCommandLine(argc, argv, 2, usage, {ignoredOption('n', true)});
+  readOptionLines(argc, argv, 2, "<error map> <output>, for files <output>.red, .green and .blue",
+                  {ignoredOption('n', true)});
   const std::string input = argv[1], output = argv[2];
 
   puts(argv[1]);

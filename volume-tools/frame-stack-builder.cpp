@@ -1,19 +1,18 @@
 // Collects one slice of numbered volumes in time.
 #include <string>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: frame-stack-builder <Imgs> <output 3D image>\n"
-    "\t -s <int>,<int>       : xy_size,z_size for input image image; default: 256,124 \n"
-    "\t -t <int>             : number of frames; default: 12\n";
 
 constexpr int collectedSlice = 40;
 
 int main(int argc, char **argv) {
   int side = 256, slices = 124, frames = 12;
-  readCommandLine(argc, argv, 2, usage, {{'s', &side, &slices}, {'t', &frames, 1}});
+  readOptionLines(
+      argc, argv, 2,
+      "<frame> <output>, which collects slice 40 of the files <frame>1, <frame>2 and so on",
+      {{'s', "side of the slices and their number in a frame", &side, &slices},
+       {'t', "number of frames", &frames, 1}});
   requirePositive('s', side, slices);
   const std::string prefix = argv[1];
   printf("image_size=%d  z_size=%d  t_size=%d\n", side, slices, frames);

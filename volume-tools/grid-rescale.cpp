@@ -2,29 +2,10 @@
 // centre of the output. One source for float and byte voxels.
 #include <cmath>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: " PROGRAM
-    " <input_file> <output_file>\n"
-    "\t -d <int,int>             : input image's dimensions at X and Y,  default:256,256\n"
-    "\t -D <int,int,int>         : output image's dimensions at X,Y,Z,   default:256,256,124\n"
-    "\t -r <float,float,float>   : input resolution,   default: -r1.0,1.0,1.0\n"
-    "\t -R <float,float,float>   : output resolution,  default: -R1.0,1.0,1.0\n"
-    "\t -N                       : using nearest neighbor interpolation, default: trilinear\n"
-    "\t -O <third-image-name>    : using same transformation to transform this image; output is "
-    "*.iso\n"
-    "\t -c                       : using its space center for the input image\n"
-    "\t \n"
-    "\t \n"
-    "\t Notice:  This program will put the image center to the space center (integer used, that "
-    "is, only shifting) by default; otherwise, input '-c'.\n"
-    "\t Example: " PROGRAM
-    " AB03_seg.img AB03_seg_iso.img -d256,256 -D256,256,124 -r0.9375,0.9375,1.5 "
-    "-R0.9375,0.9375,0.9375 -N\n";
 
 // The input positions of the output's rows, columns or slices.
 struct Axis {
@@ -57,14 +38,22 @@ int main(int argc, char **argv) {
   Fvector3d voxel = {1, 1, 1}, newVoxel = {1, 1, 1};
   bool NearestInterpolation = false, UseSpaceCenterOfInputImage = false;
   std::string other;
-  readCommandLine(argc, argv, 2, usage,
-                  {partialOption('d', &rows, &columns),
-                   partialOption('D', &size.x, &size.y, &size.z),
-                   partialOption('r', &voxel.x, &voxel.y, &voxel.z),
-                   partialOption('R', &newVoxel.x, &newVoxel.y, &newVoxel.z),
-                   {'N', &NearestInterpolation},
-                   {'O', &other},
-                   {'c', &UseSpaceCenterOfInputImage}});
+  readOptionLines(
+      argc, argv, 2, "<input> <output>",
+      {{partialOption('d', &rows, &columns), "rows and columns of the input's slices",
+        textOf(&rows, &columns)},
+       {partialOption('D', &size.x, &size.y, &size.z), "rows, columns and slices of the output",
+        textOf(&size.x, &size.y, &size.z)},
+       {partialOption('r', &voxel.x, &voxel.y, &voxel.z),
+        "distances between the input's rows, columns and slices, in mm",
+        textOf(&voxel.x, &voxel.y, &voxel.z)},
+       {partialOption('R', &newVoxel.x, &newVoxel.y, &newVoxel.z), "those of the output",
+        textOf(&newVoxel.x, &newVoxel.y, &newVoxel.z)},
+       {'N', "take the nearest voxel, as for labels; else interpolate", &NearestInterpolation},
+       {'O', "resample this volume in the same way, too; the result gets its name and .iso",
+        &other},
+       {'c', "the input's middle becomes that of the output; else its content's centre does",
+        &UseSpaceCenterOfInputImage}});
   requirePositive('D', size.x, size.y, size.z);
   requirePositive('r', voxel.x, voxel.y, voxel.z);
   requirePositive('R', newVoxel.x, newVoxel.y, newVoxel.z);

@@ -5,42 +5,11 @@
 #include <utility>
 
 #include "lib/numeric/normal_deviates.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 
 using Bytes = Volume<unsigned char>;
-
-constexpr char usage[] =
-    "\n"
-    "This program takes a segmented 3D image as input,generate a phantasm\n"
-    "\n"
-    "Usage: " PROGRAM
-    "  inp_img  out_img [options]\n"
-    "\t -d <int,int>     : input image's dimensions at X and Y, default:256,256\n"
-#if LESION
-    "\t -i <WM,GM,CSF,Lesion>   : input image WM, GM, CSF value, in that order\n"
-    "\t                    default: WM:250, GM:150, CSF:50, LESION:200\n"
-#else
-    "\t -i <WM,GM,CSF>   : input image WM, GM, CSF value, in that order\n"
-    "\t                    default: WM:250, GM:150, CSF:50\n"
-#endif
-    "\t -g gray <int>    : gray matter mean intensity, default: 89\n"
-    "\t -w white <int>   : white matter mean intensity, default: 111\n"
-    "\t -c CSF <int>     : CSF mean intensity, default: 35\n"
-#if LESION
-    "\t -l LESION <int>  : Lesion mean intensity, default: 250\n"
-#endif
-    "\t -a <float>       : z-axis patial volume averaging, default: 0.25\n"
-    "\t -b <float>       : in-plane partial volume averaging, default: 0.25\n"
-    "\t -s sigma <float> : the parameter control the noise,\n"
-    "\t                    standard deviation of the added Gaussian noise,default: 6.0\n"
-    "\t -A <float>       : shading parameter, default: 0.1\n"
-    "\t -B <float>       : shading parameter, default: 0.1\n"
-    "\t -C <float>       : shading parameter, default: 0.1\n"
-    "\t -r <int>         : basal number, default:16\n"
-    "\n"
-    "\n";
 
 struct Settings {
   int rows = 256, columns = 256;
@@ -156,27 +125,36 @@ Bytes partial_volume(const Bytes &volume, float a, float b) {
   return result;
 }
 
-Option labelsOption(Settings &s) {
-  if (LESION) return {'i', &s.WM, &s.GM, &s.CSF, &s.lesionLabel};
-  return {'i', &s.WM, &s.GM, &s.CSF};
+OptionLines optionsFor(Settings &s) {
+  // The usage text would show bytes as characters.
+  const auto grey = [](char letter, const char *tissue, unsigned char *value) {
+    return OptionLine(Option(letter, value), std::string("grey value of ") + tissue,
+                      {"<int>", std::to_string(*value)});
+  };
+  const OptionLines lesions = {{'i', "labels of white matter, grey matter, fluid and lesions",
+                                &s.WM, &s.GM, &s.CSF, &s.lesionLabel},
+                               grey('l', "lesions", &s.lesion)},
+                    noLesions = {{'i', "labels of white matter, grey matter and fluid", &s.WM,
+                                  &s.GM, &s.CSF}};
+  return joined(
+      {{{'d', "rows and columns of the slices", &s.rows, &s.columns}},
+       LESION ? lesions : noLesions,
+       {grey('w', "white matter", &s.white),
+        grey('g', "grey matter", &s.gray),
+        grey('c', "fluid", &s.csf),
+        {'r', "up to so many voxels from the middle, white and grey matter differ less", &s.r, 0},
+        {'A', "shading: how much brighter each row is than the one before", &s.A},
+        {'B', "the same for columns", &s.B},
+        {'C', "the same for slices, times 1.6", &s.C},
+        {'s', "standard deviation of the noise", &s.sigma},
+        {'a', "partial volume: weight of the voxels in the next slices", &s.a},
+        {'b', "the same for the next voxels in the slice", &s.b}}});
 }
 
 int main(int argc, char **argv) {
   Settings s;
-  std::vector<Option> options = {{'d', &s.rows, &s.columns},
-                                 {'g', &s.gray},
-                                 {'w', &s.white},
-                                 {'c', &s.csf},
-                                 {'a', &s.a},
-                                 {'b', &s.b},
-                                 {'s', &s.sigma},
-                                 {'A', &s.A},
-                                 {'B', &s.B},
-                                 {'C', &s.C},
-                                 {'r', &s.r, 0},
-                                 labelsOption(s)};
-  if (LESION) options.push_back({'l', &s.lesion});
-  readCommandLine(argc, argv, 2, usage, options, UnknownOption::showsUsage);
+  readOptionLines(argc, argv, 2, "<segmentation> <output>", optionsFor(s),
+                  UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];
 
   printf("Reading input image < %s >\n", input);

@@ -1,16 +1,13 @@
 // Counts which grey values two volumes have at the same voxel, as an image of the counts.
 #include <algorithm>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: intensity-cooccurrence <img A> <img B> <joint Hist image>\n"
-    "\t -x <int>               : image size at x,y plane; default 256\n";
 
 int main(int argc, char **argv) {
   int imageSz = 256;
-  readCommandLine(argc, argv, 3, usage, {{'x', &imageSz}});
+  readOptionLines(argc, argv, 3, "<input1> <input2> <histogram image>",
+                  {{'x', "side of the slices", &imageSz}});
 
   puts(argv[1]);
   const auto A = ReadImg<unsigned char>(argv[1], imageSz, imageSz);

@@ -4,18 +4,9 @@
 #include <numeric>
 #include <string>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/histogram_match.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: intensity-profile-align <input.imgA> <input.imgB> <modified.input.imgA>\n"
-    "\t -a <int>,<int>         : XY dimensions of Img A (default: 256,256)\n"
-    "\t -b <int>,<int>         : XY dimensions of Img B (default: 256,256)\n"
-    "\t -t <int>               : threshold, to ignore the intesities less than this; default: 0\n"
-    "\t -s <float>             : Maximal Allowed Scale threshold to zoom histogram; default: 2.5\n"
-    "\t -o <string>            : another image of the size of Img A, to be modified in the same "
-    "way; output is *.HistMatched\n";
 
 using Bytes = Volume<unsigned char>;
 
@@ -42,12 +33,14 @@ int main(int argc, char **argv) {
   int rowsA = 256, columnsA = 256, rowsB = 256, columnsB = 256, threshold = 0;
   float MaximalAllowedScale = 2.5;
   std::string OtherImgFileNam;
-  readCommandLine(argc, argv, 3, usage,
-                  {{'a', &rowsA, &columnsA},
-                   {'b', &rowsB, &columnsB},
-                   {'t', &threshold},
-                   {'s', &MaximalAllowedScale},
-                   {'o', &OtherImgFileNam}});
+  readOptionLines(
+      argc, argv, 3, "<input> <reference> <output>",
+      {{'a', "rows and columns of the input's slices", &rowsA, &columnsA},
+       {'b', "those of the reference", &rowsB, &columnsB},
+       {'t', "grey values below this become 0 first", &threshold},
+       {'s', "grey values are multiplied by less than this", &MaximalAllowedScale},
+       {'o', "change this volume in the same way, too; the result gets its name and .HistMatched",
+        &OtherImgFileNam}});
   printf("XY dim in img A: (%d, %d)\n", rowsA, columnsA);
   printf("XY dim in img B: (%d, %d)\n", rowsB, columnsB);
   printf("threshold: %d\n", threshold);

@@ -3,22 +3,24 @@
 
 #include <algorithm>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 
 struct LabelBlanking {
   int image_size = 256;
   unsigned char MaskValue[3] = {0, 0, 0};
 
-  Option sideOption() { return {'s', &image_size}; }
-  // Scripts may give labels beyond a byte: its lowest eight bits count.
-  Option labelOption() {
-    return {'v', [this](const char *value) {
-              int labels[3];
-              if (readNumbers(value, &labels[0], &labels[1], &labels[2]) != 3)
-                failForOption('v', value);
-              std::copy(labels, labels + 3, MaskValue);
-            }};
+  OptionLines options() {
+    // Scripts may give labels beyond a byte: its lowest eight bits count.
+    const auto readLabels = [this](const char *value) {
+      int labels[3];
+      if (readNumbers(value, &labels[0], &labels[1], &labels[2]) != 3) failForOption('v', value);
+      std::copy(labels, labels + 3, MaskValue);
+    };
+    return {{'s', "side of the slices", &image_size},
+            {Option('v', readLabels),
+             "clear the voxels with these three labels",
+             {"<int,int,int>", "0,0,0"}}};
   }
 
   void print() const {

@@ -1,15 +1,7 @@
 // Marks the box that holds all voxels above a threshold, or a given box.
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: occupied-extent-block <Input_Img> <Out_mask> (or input min,max for x,y,z)\n"
-    "\t \n"
-    "\t -v <int>             : xy_size (i.e. 256 ) in XY plane \n"
-    "\t -t <int>             : threshold for image intensity, defalut:0 \n"
-    "\t -I <int>,<int>,<int>, <int>,<int>,<int> : for (minx, miny,minz) and (maxx,maxy,maxz) \n"
-    "\t \n";
 
 void printExtent(const char *title, const Extent &box) {
   printf("%smin=(%d,%d,%d)  max=(%d,%d,%d)\n", title, box.min.x, box.min.y, box.min.z, box.max.x,
@@ -20,15 +12,17 @@ int main(int argc, char **argv) {
   int side = 256, threshold = 0;
   Extent box;
   bool given = false;
-  readCommandLine(
-      argc, argv, 2, usage,
-      {{'v', &side},
-       {'t', &threshold},
-       followedBy({'I', &box.min.x, &box.min.y, &box.min.z, &box.max.x, &box.max.y, &box.max.z},
-                  [&] {
-                    given = true;
-                    printExtent("input: ", box);
-                  })});
+  readOptionLines(
+      argc, argv, 2, "<input> <mask>",
+      {{'v', "side of the slices", &side},
+       {'t', "the box holds all voxels above this value", &threshold},
+       {followedBy({'I', &box.min.x, &box.min.y, &box.min.z, &box.max.x, &box.max.y, &box.max.z},
+                   [&] {
+                     given = true;
+                     printExtent("input: ", box);
+                   }),
+        "mark this box instead: its first row, column and slice, then the last ones",
+        {"<int,int,int,int,int,int>", ""}}});
   const char *input = argv[1], *output = argv[2];
   printf("image_size=%d\nthresold=%d\n", side, threshold);
 

@@ -5,23 +5,10 @@
 #include <cstdlib>
 #include <string>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/gabor.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
-
-constexpr char usage[] =
-    "USAGE: oriented-filter-edges <input_file> <output_edgeMap_file>\n"
-    "\t -S  <int>,<int>       : image size (height, width)\n"
-    "\t -e  <float>           : Guassian variation (i.e. 1.0)\n"
-    "\t -G                    : find edges in Gabor features; default: in the intensities\n"
-    "\t -w  <int>             : Gabor window half size (i.e. 30)\n"
-    "\t -f  <int>             : flag, to use DC part or not (i.e. 1.0 to remove, others not)\n"
-    "\t -C  <float>,<float>   : Prober center (cx,xy), which will be automatically determined in "
-    "the "
-    "later version\n"
-    "\t -M  <int>,<int>       : the size of smoothing filter  (LongAxis, ShortAxis)\n"
-    "\t -P                    : Use polar coordinates for Gabor features\n";
 
 struct Settings {
   int rows = 475, columns = 512;
@@ -35,15 +22,24 @@ struct Settings {
 
 Settings readSettings(int argc, char **argv) {
   Settings s;
-  readCommandLine(argc, argv, 2, usage,
-                  {lenientOption('S', &s.rows, &s.columns),
-                   lenientOption('e', &s.edgeSigma),
-                   lenientOption('w', &s.bank.halfWidth),
-                   lenientOption('f', &s.meanFlag),
-                   {'G', &s.usesTexture},
-                   lenientOption('C', &s.centre.x, &s.centre.y),
-                   lenientOption('M', &s.longAxis, &s.shortAxis),
-                   {'P', &s.usesPolarCoordinates}});
+  readOptionLines(
+      argc, argv, 2, "<image> <edges>",
+      {{lenientOption('S', &s.rows, &s.columns), "rows and columns of the image",
+        textOf(&s.rows, &s.columns)},
+       {lenientOption('e', &s.edgeSigma),
+        "width of the Gaussian with which edges are found, in pixels", textOf(&s.edgeSigma)},
+       {lenientOption('C', &s.centre.x, &s.centre.y), "row and column of the probe",
+        textOf(&s.centre.x, &s.centre.y)},
+       {lenientOption('M', &s.longAxis, &s.shortAxis),
+        "reach of the median filter, across the direction from the probe and along it",
+        textOf(&s.longAxis, &s.shortAxis)},
+       {'G', "find edges in the texture (Gabor features); else in the grey values", &s.usesTexture},
+       {lenientOption('w', &s.bank.halfWidth), "reach of the filters of -G, in pixels",
+        textOf(&s.bank.halfWidth)},
+       {lenientOption('f', &s.meanFlag),
+        "with 1 the filters of -G do not see how bright a region is", textOf(&s.meanFlag)},
+       {'P', "-G works in polar coordinates around the probe, on the rows above it",
+        &s.usesPolarCoordinates}});
   s.bank.removesMean = s.meanFlag == 1;
   requirePositive('S', s.rows, s.columns);
   requirePositive('e', s.edgeSigma);

@@ -1,18 +1,15 @@
 // Volume of unsigned 16-bit voxels to bytes, its own range stretched onto 0 .. 255.
 #include <cstdio>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 #include "volume-tools/stretch.h"
 
-constexpr char usage[] =
-    "USAGE: sixteen-to-eight <Input_US> <Output_UC>\n"
-    "\t -d <int>,<int>      : image dimension in XY (default: 256,256)\n";
-
 int main(int argc, char **argv) {
   int rows = 256, columns = 256;
-  readCommandLine(argc, argv, 2, usage, {{'d', &rows, &columns}});
+  readOptionLines(argc, argv, 2, "<input> <output>",
+                  {{'d', "rows and columns of the slices", &rows, &columns}});
   const char *input = argv[1], *output = argv[2];
 
   const auto volume = ReadImg<unsigned short>(input, rows, columns);

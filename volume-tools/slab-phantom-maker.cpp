@@ -1,13 +1,8 @@
 // Draws a test volume: three branches of tube that leave the centre of the middle slice.
 #include <cmath>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: slab-phantom-maker <output_file> \n"
-    "\t -t <int>               : the thickness of the log (i.e. 40) \n"
-    "\t -a <int>               : angle (i.e. 30)\n";
 
 constexpr int side = 256, slices = 128, branchLength = 60;
 constexpr double almostPi = 3.14157;  // the directions are part of the known shape
@@ -21,7 +16,9 @@ void paintBall(Volume<unsigned char> &volume, int slice, int row, int column, in
 
 int main(int argc, char **argv) {
   int thick = 40, angle = 30;
-  readCommandLine(argc, argv, 1, usage, {{'t', &thick, 0}, {'a', &angle}});
+  readOptionLines(argc, argv, 1, "<output>",
+                  {{'t', "thickness of the tubes, in voxels", &thick, 0},
+                   {'a', "angle between two of the tubes and the rows, in degrees", &angle}});
   printf("thick=%d\nangle=%d\n", thick, angle);
 
   const double directions[] = {-double(angle) * almostPi / 180, (angle - 180.0) * almostPi / 180,

@@ -1,19 +1,18 @@
 // Keeps a range of slices; where it leaves the volume, empty slices take their place.
 #include <climits>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
 
-constexpr char usage[] =
-    "USAGE: slab-range-extract <input_file> <output_file>\n"
-    "\t -v <int>            : image size for x and y dimenions (default: 256)\n"
-    "\t -c <int>,<int>      : starting slice (can be negative), ending slice (can be bigger than "
-    "total slice number in the input image)\n";
-
 int main(int argc, char **argv) {
   int start = 0, end = 0, image_size = 256;
-  readCommandLine(argc, argv, 2, usage, {{'c', &start, &end}, {'v', &image_size}});
+  readOptionLines(
+      argc, argv, 2, "<input> <output>",
+      {{'c',
+        "first slice to keep, from 0, and last one, from 1; beyond the volume there are empty ones",
+        &start, &end},
+       {'v', "side of the slices", &image_size}});
   if (end < start) fail("option -c: the range ends at slice %d, before its start %d", end, start);
   const char *input = argv[1], *output = argv[2];
   printf(" start=%d\n end=%d\n image_size=%d\n", start, end, image_size);

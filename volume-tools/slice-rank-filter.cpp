@@ -1,10 +1,8 @@
 // Replaces every voxel by the median of the cube around it.
 #include <vector>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] = "Usage: slice-rank-filter  inp_img  out_img -w window -x xsize -y ysize\n";
 
 // The median of a window that changes by a few values at a time: it is found again from its last
 // place.
@@ -49,8 +47,11 @@ void filterRow(const Volume<unsigned char> &volume, int slice, int row, int w,
 
 int main(int argc, char **argv) {
   int w = 1, rows = 256, columns = 256;
-  readCommandLine(argc, argv, 2, usage,
-                  {{'w', &w, 0}, {'x', &rows, 1}, {'y', &columns, 1}, ignoredOption('Z', false)},
+  readOptionLines(argc, argv, 2, "<input> <output>",
+                  {{'w', "reach of the filter: so many voxels to each side", &w, 0},
+                   {'x', "rows of a slice", &rows, 1},
+                   {'y', "columns of a slice", &columns, 1},
+                   ignoredOption('Z', false)},
                   UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];
 

@@ -4,12 +4,8 @@
 #include <array>
 #include <vector>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: slice-shift-match <required_seg> <input_seg> <input_Orig> <output_seg> "
-    "<output_Orig>\n";
 
 constexpr int image_size = 256;
 
@@ -86,7 +82,8 @@ Bytes applyShifts(const Bytes &volume, const std::vector<Shift> &shifts, Axis ax
 }
 
 int main(int argc, char **argv) {
-  readCommandLine(argc, argv, 5, usage, {});
+  readOptionLines(argc, argv, 5,
+                  "<required_seg> <input_seg> <input_Orig> <output_seg> <output_Orig>", {});
   printf(" image_size=%d\n", image_size);
   const auto required = ReadImg<unsigned char>(argv[1], image_size, image_size);
   printf("z_size=%d\n", required.slices());

@@ -2,24 +2,17 @@
 // 28 slices that belong to the left and the right side in turn.
 #include <string>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "volume-tools/series.h"
-
-constexpr char usage[] =
-    "USAGE: slice-stack-8bit <front part of image file name> <rear part of image file name>\n"
-    "\t \n"
-    "\t -v <int>             : xy_size (i.e. 256 ) in XY plane \n"
-    "\t -s <int>             : starting number of image file, defalut:0 \n"
-    "\t \n"
-    "\t file names of multiple images are se1_*.raw.unix, such as se1_0.raw.unix. Here 'se1_' is "
-    "'front part of image file name', while '.raw.unix' is 'rear part of image file name' \n";
 
 constexpr int volumeSlices = 28;
 
 int main(int argc, char **argv) {
   int side = 256, start = 0;
-  readCommandLine(argc, argv, 2, usage, {{'v', &side, 1}, {'s', &start}});
+  readOptionLines(
+      argc, argv, 2, "<front> <rear>, for files <front>0<rear>, <front>1<rear> and so on",
+      {{'v', "side of the slices", &side, 1}, {'s', "number of the first file", &start}});
   const std::string front = argv[1], rear = argv[2];
   printf("image_size=%d\nstartm=%d\nfront=%s\nrear=%s\n", side, start, argv[1], argv[2]);
 

@@ -1,20 +1,16 @@
 // Zooms one image by bilinear interpolation.
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
 
-constexpr char usage[] =
-    "USAGE: slice-upscale-iter <src_file> <out_file>, and all three options\n"
-    "\t -s <float>             : zoom image (1.0)\n"
-    "\t -x <int>               : x dimension size (256)\n"
-    "\t -y <int>               : y dimension size (256)\n";
-
 int main(int argc, char **argv) {
-  // Two names and at least three words of options.
-  if (argc < 6) showUsage(usage);
   float zoom = 1;
   int x_size = 256, y_size = 256;
-  readCommandLine(argc, argv, 2, usage, {{'s', &zoom}, {'x', &x_size, 1}, {'y', &y_size, 1}});
+  // Fewer than two names and three words of options get the usage text.
+  readOptionLines(argc, argv, argc < 6 ? argc : 2, "<image> <output>, and all three options",
+                  {{'s', "factor by which the image grows", &zoom},
+                   {'x', "rows of the image", &x_size, 1},
+                   {'y', "columns of the image", &y_size, 1}});
   const char *input = argv[1], *output = argv[2];
   printf(" zoom=%d\n x-size=%d\n y-size=%d\n\n", limitToVoxel<int>(zoom), x_size, y_size);
 

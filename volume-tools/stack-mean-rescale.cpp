@@ -1,26 +1,20 @@
 // Mean of several byte volumes that follow one another in one file.
 #include <vector>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
-
-constexpr char usage[] =
-    "Usage: stack-mean-rescale  inp_stack  out_average  -s scaling factor -z number of slices of "
-    "the template  -x xsize  -y ysize\n";
-constexpr char shortUsage[] =
-    "Usage: stack-mean-rescale  inp_stack  out_average  -s scaling factor\n";
 
 int main(int argc, char **argv) {
   float scale = 3;
   int slices = 57, rows = 256, columns = 256;
-  readCommandLine(argc, argv, 2, usage,
-                  {{'s', &scale},
-                   {'z', &slices, 1},
-                   {'x', &rows, 1},
-                   {'y', &columns, 1},
-                   ignoredOption('Z', false),
-                   {'?', [] { showUsage(shortUsage); }}});
+  readOptionLines(argc, argv, 2, "<volumes> <mean>",
+                  {{'s', "factor for the mean", &scale},
+                   {'z', "slices of a volume", &slices, 1},
+                   {'x', "rows of a slice", &rows, 1},
+                   {'y', "columns of a slice", &columns, 1},
+                   ignoredOption('Z', false)},
+                  UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];
   printf("Scale=%f\n", scale);
 

@@ -2,13 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/tensors.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: tensor-anisotropy-image <Input DTI> <Output FAmap>\n"
-    "\t -s <int>             : xy_size for input DTI \n";
 
 // From 0 to 208 for a tensor of one direction.
 unsigned char anisotropy(const DTItensor &tensor) {
@@ -36,7 +32,7 @@ Volume<unsigned char> CalculateFAmapFromDTI(const Volume<DTItensor> &tensors) {
 
 int main(int argc, char **argv) {
   int side = 256;
-  readCommandLine(argc, argv, 2, usage, {{'s', &side}});
+  readOptionLines(argc, argv, 2, "<tensors> <anisotropy>", {{'s', "side of the slices", &side}});
   const auto tensors = ReadImg<DTItensor>(argv[1], side, side);
   printf("image_size=%d,  z_size=%d\n", side, tensors.slices());
   puts("\n\ncalculating FA map...");

@@ -10,27 +10,10 @@
 #include <string>
 #include <vector>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 #include "volume-tools/stretch.h"
-
-constexpr char usage[] =
-    "USAGE:\33[40;31m ushort-stats-plot inputImg [options]\n"
-    "\t  \33[31;32m -x  <int>               : x size \n"
-    "\t  \33[31;34m -y  <int>               : y size \n"
-    "\t  \33[31;35m -z  <int>               : z size \n"
-    "\t  \33[31;36m -V <float,float,float>  : Voxel spacing(x_res,y_res,z_res)\n"
-    "\t  \33[31;33m -o <filename> \t        : must be used with -h to rescale two byte to one byte "
-    "account perc of the hist  \n"
-    "\t  \33[31;36m -S  \t                : print the sum of vol  \n"
-    "\t  \33[31;36m -s  \t                : print the sum of vol intensity \n"
-    "\t  \33[31;37m -l  <int>               : print the sum of certain label(value=<int>) \n"
-    "\t  \33[31;32m -h  <float>,<int>       : print the perc(i.e. 99.00) of the hist, of "
-    "voxels above <int>(0 default) \n"
-    "\t  \33[31;33m -b                     : batch processing, no visual histograms\n"
-    "\t  \33[31;34m -v                     : say what the printed numbers are\n"
-    "\33[0m";
 
 constexpr char histogramFile[] = "hist.dat";
 
@@ -162,31 +145,38 @@ void showHistogram(const Voxels &volume, const Settings &s) {
 int main(int argc, char **argv) {
   Settings s;
   auto mode = [&](Settings::Mode mode) { return [&s, mode] { s.mode = mode; }; };
-  readCommandLine(
-      argc, argv, 1, usage,
-      {{'x', &s.x, 1},
-       {'y', &s.y, 1},
-       {'z', &s.z, 1},
-       {'s', mode(Settings::sum)},
-       {'S', mode(Settings::count)},
-       followedBy(partialOption('h', &s.percentage, &s.threshold), mode(Settings::histogram)),
-       {'l',
-        [&](const char *value) {
-          s.mode = Settings::labels;
-          readLabels(value, s);
-        }},
-       {'o',
-        [&](const char *value) {
-          s.byteOutput = value;
-          printf("output file is in byte mode with name %s\n", value);
-        }},
-       {'v', &s.verbose},
-       {'b', &s.batch},
-       followedBy({'V', &s.spacing.x, &s.spacing.y, &s.spacing.z},
-                  [&] {
-                    if (s.verbose)
-                      printf("resolution (%f,%f,%f)\n", s.spacing.z, s.spacing.y, s.spacing.x);
-                  })},
+  readOptionLines(
+      argc, argv, 1, "<input>",
+      {{'x', "rows of a slice", &s.x, 1},
+       {'y', "columns of a slice", &s.y, 1},
+       {Option('z', &s.z, 1), "slices; what the file holds before them is a header", {"<int>", ""}},
+       {'S', "print how many voxels are not 0", mode(Settings::count)},
+       {'s', "print the sum of the voxels", mode(Settings::sum)},
+       {Option('l',
+               [&](const char *value) {
+                 s.mode = Settings::labels;
+                 readLabels(value, s);
+               }),
+        "print the volumes of these labels, in mm^3",
+        {"<int,int,...>", ""}},
+       {followedBy({'V', &s.spacing.x, &s.spacing.y, &s.spacing.z},
+                   [&] {
+                     if (s.verbose)
+                       printf("resolution (%f,%f,%f)\n", s.spacing.z, s.spacing.y, s.spacing.x);
+                   }),
+        "size of the voxels for -l, in mm", textOf(&s.spacing.x, &s.spacing.y, &s.spacing.z)},
+       {followedBy(partialOption('h', &s.percentage, &s.threshold), mode(Settings::histogram)),
+        "show the histogram up to this percentile, of the voxels above the second number",
+        {"<float,int>", ""}},
+       {Option('o',
+               [&](const char *value) {
+                 s.byteOutput = value;
+                 printf("output file is in byte mode with name %s\n", value);
+               }),
+        "with -h, write the volume as bytes: 1.2 times the value at that percentage becomes 255",
+        {"<string>", ""}},
+       {'b', "with -h, leave the histogram in hist.dat and show nothing", &s.batch},
+       {'v', "say what the printed numbers are", &s.verbose}},
       UnknownOption::showsUsage);
 
   const Voxels volume = readVolume(argv[1], s);

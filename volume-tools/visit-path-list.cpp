@@ -1,13 +1,8 @@
 // Lists the subjects of a longitudinal study that have an image in one of the first visits.
 #include <string>
 
-#include "lib/program/command_line.h"
 #include "lib/program/files.h"
-
-constexpr char usage[] =
-    "USAGE: visit-path-list \n"
-    "\t -d <string>      : directory\n"
-    "\t -y <int>         : total years\n";
+#include "lib/program/option_lines.h"
 
 constexpr char defaultFolder[] = "/data/study";
 
@@ -23,7 +18,9 @@ bool hasImage(const std::string &folder, const std::string &subject, int visits)
 int main(int argc, char **argv) {
   std::string folder = defaultFolder;
   int visits = 9;
-  readCommandLine(argc, argv, 0, usage, {{'d', &folder}, {'y', &visits}});
+  readOptionLines(
+      argc, argv, 0, "",
+      {{'d', "folder of the study", &folder}, {'y', "number of visits to look at", &visits}});
   printf("Dir=%s\ntotalYear=%d\n", folder.c_str(), visits);
 
   for (char first = 'A'; first <= 'Z'; first++)

@@ -4,16 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "Usage: volume-difference inp1 inp2 out \n"
-    " -S <float>  : scale the difference (i.e. 2.0)\n"
-    " -M <string>  : Model's segmentation file, i.e. Mdl_segment.img\n"
-    " -T <int>  : Tissue under focus (VN=50 CSF=10 GM=150 WM=250), i.e. 250\n"
-    " -R      : Calculate percentage difference\n"
-    " -d      : get absolute difference between two images\n";
 
 struct Settings {
   float scale = 1;
@@ -46,16 +38,18 @@ bool inFocus(int label, int tissue) {
 
 int main(int argc, char **argv) {
   Settings settings;
-  readCommandLine(argc, argv, 3, usage,
-                  {{'S', &settings.scale},
-                   {'M', &settings.model},
-                   {'T', &settings.tissue},
-                   {'R', &settings.percentage},
-                   {'d', &settings.absolute},
-                   {'t', &settings.noiseThreshold},
-                   ignoredOption('x', true),
-                   ignoredOption('y', true),
-                   ignoredOption('Z', false)});
+  readOptionLines(
+      argc, argv, 3, "<input1> <input2> <output>",
+      {{'S', "factor for the difference", &settings.scale},
+       {'d', "write the difference without its sign; else 128 is none", &settings.absolute},
+       {'R', "write it in per cent of the mean of both voxels", &settings.percentage},
+       {'M', "labels; without -d only voxels above 50 there are compared, the others become 0",
+        &settings.model},
+       {Option('T', &settings.tissue), "only voxels with this label of -M", {"<int>", ""}},
+       Option('t', &settings.noiseThreshold),
+       ignoredOption('x', true),
+       ignoredOption('y', true),
+       ignoredOption('Z', false)});
   printf("scale=%f\n", settings.scale);
   printf("model file: %s\nTISSUE=%d\nNoise_thresold=%d\n", settings.model.c_str(), settings.tissue,
          settings.noiseThreshold);

@@ -2,13 +2,6 @@
 #include "lib/volume/extent.h"
 #include "volume-tools/volume_pair.h"
 
-constexpr char usage[] =
-    "USAGE: volume-juxtapose <inputed_data1> <inputed_data2> <output_data>\n"
-    "\t -w <int>             : width of image boundary for saving \n"
-    "\t -s <int>             : image size in x and y dimensions\n"
-    "\t -h <int>             : head size one for image data one\n"
-    "\t -t <int>             : head size two for image data two\n";
-
 // The box's last row is left out, and so are the second volume's first and last column.
 Volume<unsigned char> PlaceTwoImgsSidebySide(const VolumePair &pair, Ivector3d min, Ivector3d max) {
   const int rows = max.x - min.x, width = max.y - min.y;
@@ -30,7 +23,9 @@ Volume<unsigned char> PlaceTwoImgsSidebySide(const VolumePair &pair, Ivector3d m
 int main(int argc, char **argv) {
   VolumePair pair;
   int Width = 0;
-  readCommandLine(argc, argv, 3, usage, pair.options({{'w', &Width, 0}}));
+  readOptionLines(
+      argc, argv, 3, "<left> <right> <output>",
+      pair.options({{'w', "voxels to show around the content of the left volume", &Width, 0}}));
   pair.printSettings();
   puts("");
   pair.read(argv[1], argv[2]);

@@ -2,20 +2,20 @@
 #include <cctype>
 #include <string>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "volume-tools/plane.h"
-
-constexpr char usage[] =
-    "USAGE: volume-slicer-views <input_file> \n"
-    "\t -s <int,int>           : sizes on x and y dimensions (z: 256,256; y:124,256, x:124,256)\n"
-    "\t -v <char>              : take slices on certain view (x, or y, or z)\n"
-    "\t -C <int>               : input the slice No, which you want to output only\n";
 
 int main(int argc, char **argv) {
   int rows = 256, columns = 256, only = -1000;
   char view = ' ';
-  readCommandLine(argc, argv, 1, usage, {{'s', &rows, &columns}, {'v', &view}, {'C', &only}});
+  readOptionLines(
+      argc, argv, 1, "<input>",
+      {{'s', "rows and columns of the slices", &rows, &columns},
+       {Option('v', &view),
+        "axis: x writes a plane for each row, y for each column, z for each slice",
+        {"<char>", ""}},
+       {Option('C', &only), "number of the only plane to write, from 0", {"<int>", ""}}});
   const char *input = argv[1];
 
   const auto volume = ReadImg<unsigned char>(input, rows, columns);

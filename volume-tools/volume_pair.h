@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 
 struct VolumePair {
@@ -11,10 +11,10 @@ struct VolumePair {
   Volume<unsigned char> first, second;
 
   // The options that all of them take, with those of the program.
-  std::vector<Option> options(std::vector<Option> table = {}) {
-    table.push_back({'s', &image_size});
-    table.push_back({'h', &head_data1, 0});
-    table.push_back({'t', &head_data2, 0});
+  OptionLines options(OptionLines table = {}) {
+    table.push_back({'s', "side of the slices", &image_size});
+    table.push_back({'h', "length of the first file's header, in bytes", &head_data1, 0});
+    table.push_back({'t', "length of the second file's header, in bytes", &head_data2, 0});
     return table;
   }
 

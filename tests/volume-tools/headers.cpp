@@ -66,7 +66,7 @@ TEST(AnalyzeHeader, IsNotWrittenWithoutAVoxelTypeAndSizesThatFit) {
   for (const char *type : {"char", "UNKNOWN"}) {
     const Outcome outcome = run("analyze-header-write", {"v.hdr", "-t", type});
     EXPECT_EQ(outcome.status, 1);
-    EXPECT_EQ(outcome.out.substr(0, 51), "datatype is an unacceptable datatype \n\nUSAGE: \33[40;");
+    EXPECT_EQ(outcome.out.substr(0, 46), "datatype is an unacceptable datatype \n\nUSAGE: ");
     EXPECT_FALSE(exists("v.hdr"));
   }
   // Its sizes have 16 bits.

@@ -39,7 +39,7 @@ TEST(UshortStats, CountsSumsAndLabels) {
     EXPECT_EQ(outcome.out, c.out);
   }
   EXPECT_EQ(statistics({"-S", "-z", "3"}).err, "in: the file is shorter than 2 x 2 x 3 voxels\n");
-  EXPECT_EQ(statistics({"-q"}).out.substr(0, 36), "USAGE:\33[40;31m ushort-stats-plot inp");
+  EXPECT_EQ(statistics({"-q"}).out.substr(0, 25), "USAGE: ushort-stats-plot ");
 
   // A sum beyond 32 bits.
   writeFile("in", Words(1 << 17, 65535));

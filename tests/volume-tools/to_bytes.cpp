@@ -75,8 +75,8 @@ TEST(ToBytes, CastVoxelsBehindAHeader) {
     expectBytes("out", c.expected);
   }
   EXPECT_EQ(run("header-16to8-cast", {"in", "out", "-M", "0"}).status, 1);
-  EXPECT_EQ(run("header-16to8-cast", {"in", "out", "-q"}).out.substr(0, 40),
-            "\nUsage: header-16to8-cast input_file -x ");
+  EXPECT_EQ(run("header-16to8-cast", {"in", "out", "-q"}).out.substr(0, 25),
+            "USAGE: header-16to8-cast ");
 }
 
 TEST(ToBytes, SeriesShareOneRange) {
