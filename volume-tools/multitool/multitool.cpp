@@ -190,7 +190,7 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
            scaleAtEnd, /*mayBeNegative*/ true),
       list('C', "<int,int,int>",
            "clear what lies this far from the centre of the content, or farther: in rows, columns, "
-           "slices",
+           "slices; 3 slices less behind it",
            CropPartOfImgAroundCenterOfImg),
       list('Z', "<char,int,float>",
            "one plane as an image: x for a row, y for a column or z for a slice, its number, how "
