@@ -17,6 +17,10 @@ std::string commandsOf(const std::string &page, const std::string &kind) {
   return commands;
 }
 
+Outcome runCommands(const std::string &commands) {
+  return runHere([&] { execl("/bin/sh", "sh", "-e", "-c", commands.c_str(), nullptr); });
+}
+
 Page::Page(const std::string &name) {
   namespace fs = std::filesystem;
   const std::string home = folder_.path() + "/home", project = folder_.path() + "/project";
@@ -28,9 +32,7 @@ Page::Page(const std::string &name) {
   fs::current_path(project);
   setenv("HOME", home.c_str(), 1);
 
-  const std::string commands = commandsOf(name, "sh") + "pwd >\"$HOME/last-folder\"\n";
-  const Outcome outcome =
-      runHere([&] { execl("/bin/sh", "sh", "-e", "-c", commands.c_str(), nullptr); });
+  const Outcome outcome = runCommands(commandsOf(name, "sh") + "pwd >\"$HOME/last-folder\"\n");
   EXPECT_EQ(outcome.status, 0) << outcome.out << outcome.err;
   EXPECT_EQ(outcome.err, "");
   printed = outcome.out;

@@ -16,6 +16,9 @@ class Page {
   WorkingFolder folder_;
 };
 
+// Runs commands in the current folder as the pages' readers do, and stops at the first that fails.
+Outcome runCommands(const std::string &commands);
+
 // The commands of one kind in a page: "sh" for those that run as they stand, "console" for those
 // that open windows.
 std::string commandsOf(const std::string &page, const std::string &kind);

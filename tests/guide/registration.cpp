@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "lib/image/float_image.h"
+#include "lib/image/image_files.h"
 #include "tests/guide/pages.h"
 
 namespace {
@@ -51,11 +52,43 @@ void expectToLieOnTheModel(const std::string &result) {
           << result << " moved by " << side * x << " " << side * y << " " << side * z;
 }
 
+// A subject's T1 half as bright, with a few voxels that are far brighter, comes to the same field.
+void expectTheSameFieldForOtherGreys() {
+  using Field = itk::Image<itk::Vector<float, 3>, 3>;
+  const auto field = readImage<Field>("field.mha");
+  const Labels subject = readFile<unsigned char>("subject");
+
+  FloatImage<3> t1 = readFloatImage<3>("../made-up/subject-t1.nii.gz");
+  for (float &voxel : t1.voxels) voxel /= 2;
+  for (size_t i = t1.voxels.size() / 3; i < t1.voxels.size(); i += t1.voxels.size() / 20)
+    t1.voxels[i] = 30000;
+  writeFloatImage("../made-up/other greys.nii.gz", t1);
+
+  const std::string commands = commandsOf("GUIDE.md", "sh");
+  const Outcome outcome = runCommands(
+      "cd ../../../project; . guide/paths; side=80 t1=\"$HOME/imaging/made-up/other "
+      "greys.nii.gz\"\n" +
+      commands.substr(commands.find("mkdir -p ~/imaging/greys")));
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+
+  const auto other = readImage<Field>("field.mha");
+  double distance = 0, length = 0;
+  const size_t count = subject.size();
+  for (size_t i = 0; i < count; i++)
+    if (subject[i] > 100) {
+      distance += (other->GetBufferPointer()[i] - field->GetBufferPointer()[i]).GetNorm();
+      length += field->GetBufferPointer()[i].GetNorm();
+    }
+  EXPECT_LT(distance, 0.1 * length);
+  printf("D %g L %g\n", distance, length);
+}
+
 }  // namespace
 
 TEST(Guide, LeadsFromScansToAMeasuredResult) {
   const Page page("GUIDE.md");
   expectToLieOnTheModel("warped-t1.nii.gz");
+  expectTheSameFieldForOtherGreys();
   std::filesystem::current_path("../registration");
   expectToLieOnTheModel("warped-t1.nii.gz");
 
@@ -69,7 +102,7 @@ TEST(Guide, LeadsFromScansToAMeasuredResult) {
   EXPECT_NEAR(meanWhere(subject, 250, t1), 190, 5);
 
   // The T1 is interpolated, unlike the labels.
-  const std::vector<float> floats = readFile<float>("t1.img.iso");
+  const std::vector<float> floats = readFile<float>("t1.floats");
   EXPECT_TRUE(
       std::any_of(floats.begin(), floats.end(), [](float v) { return v != std::floor(v); }));
 
