@@ -25,4 +25,17 @@ TEST(Guide, LabelsANewBrainByFusion) {
   for (const int label : {250, 150, 50})
     EXPECT_EQ(std::count(taken.begin(), taken.end(), label),
               std::count(atlas.begin(), atlas.end(), label));
+
+  // One that cannot be read is not taken, least of all as the one before.
+  const std::string commands = commandsOf("guide/fusion.md", "sh"),
+                    take = commands.substr(commands.find("take() {"));
+  const Outcome outcome =
+      runCommands("here=$PWD; cd ../../../project; . guide/paths; cd \"$here\"; side=40\n" +
+                  take.substr(0, take.find("}\n") + 2) +
+                  "mv atlas-labels.nii.gz 'its labels.nii.gz'\n"
+                  "take 7 atlas.nii.gz 'its labels.nii.gz'\n"
+                  "take 8 missing.nii.gz 'its labels.nii.gz'");
+  EXPECT_NE(outcome.status, 0);
+  EXPECT_TRUE(exists("labels7.img"));
+  EXPECT_FALSE(exists("labels8.img"));
 }

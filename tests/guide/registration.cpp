@@ -64,23 +64,22 @@ void expectTheSameFieldForOtherGreys() {
     t1.voxels[i] = 30000;
   writeFloatImage("../made-up/other greys.nii.gz", t1);
 
-  const std::string commands = commandsOf("GUIDE.md", "sh");
+  const std::string commands = commandsOf("GUIDE.md", "sh"),
+                    section = commands.substr(commands.find("mkdir -p ~/imaging/greys"));
   const Outcome outcome = runCommands(
-      "cd ../../../project; . guide/paths; side=80 t1=\"$HOME/imaging/made-up/other "
-      "greys.nii.gz\"\n" +
-      commands.substr(commands.find("mkdir -p ~/imaging/greys")));
+      "cd ../../../project; . guide/paths; side=80\n"
+      "t1=~/imaging/made-up/other\\ greys.nii.gz\n" +
+      section);
   ASSERT_EQ(outcome.status, 0) << outcome.err;
 
   const auto other = readImage<Field>("field.mha");
   double distance = 0, length = 0;
-  const size_t count = subject.size();
-  for (size_t i = 0; i < count; i++)
+  for (size_t i = 0; i < subject.size(); i++)
     if (subject[i] > 100) {
       distance += (other->GetBufferPointer()[i] - field->GetBufferPointer()[i]).GetNorm();
       length += field->GetBufferPointer()[i].GetNorm();
     }
-  EXPECT_LT(distance, 0.1 * length);
-  printf("D %g L %g\n", distance, length);
+  EXPECT_LT(distance, 0.01 * length);
 }
 
 }  // namespace

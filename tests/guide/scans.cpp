@@ -1,0 +1,79 @@
+// The functions that the pages share, on greys and labels that no page has.
+#include <cmath>
+#include <functional>
+#include <random>
+
+#include "tests/guide/pages.h"
+
+namespace {
+
+Outcome call(const std::string &command) {
+  return runCommands(". " PROJECT_FOLDER "/guide/scans\n" + command);
+}
+
+std::vector<unsigned char> inBytes(const std::vector<float> &greys) {
+  writeFile("greys", greys);
+  const Outcome outcome = call("in_bytes greys bytes");
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  const auto bytes = readFile<unsigned char>("bytes");
+  EXPECT_EQ(bytes.size(), greys.size());
+  return bytes;
+}
+
+}  // namespace
+
+TEST(Scans, HaveTheSameGreysHoweverBrightTheyAre) {
+  const WorkingFolder folder;
+  std::mt19937 random;
+  std::normal_distribution<float> noise(0, 4);
+  std::vector<float> head;
+  for (int i = 0; i < 60000; i++)
+    head.push_back(noise(random) + (i % 10 < 6 ? 5 : i % 10 < 7 ? 30 : i % 10 < 9 ? 80 : 110));
+  const auto expected = inBytes(head);
+
+  const std::map<std::string, std::function<float(int)>> scans = {
+      {"dark", [&](int i) { return head[i] / 1000; }},
+      {"negative", [&](int i) { return head[i] - 1000; }},
+      {"whole numbers", [&](int i) { return std::round(50 * head[i]); }},
+      {"bright voxels", [&](int i) { return i % 6000 == 0 ? 1e6 : head[i]; }},
+      {"no numbers", [&](int i) { return i % 100 == 0 ? NAN : head[i]; }},
+      {"more air", [&](int i) { return i < int(head.size()) ? head[i] : 5; }}};
+  for (const auto &[name, grey] : scans) {
+    std::vector<float> scan;
+    for (int i = 0; i < int(head.size()) * (name == "more air" ? 2 : 1); i++)
+      scan.push_back(grey(i));
+    const auto bytes = inBytes(scan);
+    double difference = 0;
+    for (size_t i = 0; i < head.size(); i++)
+      if (scan[i] < 1e6 && i % 100) difference += std::abs(bytes[i] - expected[i]);
+    EXPECT_LT(difference / head.size(), 1) << name;
+  }
+}
+
+TEST(Scans, MayHaveFewGreys) {
+  const WorkingFolder folder;
+  std::vector<float> greys(1000, 0);
+  std::fill_n(greys.begin(), 300, 2);
+  std::fill_n(greys.begin(), 20, 3);
+  const auto bytes = inBytes(greys);
+  EXPECT_GT(bytes[0], bytes[20]);
+  EXPECT_GT(bytes[20], 100);
+  EXPECT_EQ(bytes[999], 0);
+
+  writeFile("greys", std::vector<float>(1000, 0.1f));
+  const Outcome outcome = call("in_bytes greys bytes");
+  EXPECT_NE(outcome.status, 0);
+  EXPECT_EQ(outcome.err, "greys: all greys are alike\n");
+}
+
+TEST(Scans, ChangeTheLabelsThatTheyHad) {
+  const WorkingFolder folder;
+  writeFile<float>("labels", {4, 50, 10, 150, 250, 1035, -1, 0});
+  EXPECT_EQ(call("labels_in_bytes labels changed '4,50 50,150 10,250 1035,10'").status, 0);
+  EXPECT_EQ(readFile<unsigned char>("changed"),
+            (std::vector<unsigned char>{50, 150, 250, 0, 0, 10, 0, 0}));
+
+  const Outcome outcome = call("labels_in_bytes labels same");
+  EXPECT_NE(outcome.status, 0);
+  EXPECT_EQ(outcome.err, "labels: 1035 is no label from 0 to 255\n");
+}
