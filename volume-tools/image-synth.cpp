@@ -126,22 +126,17 @@ Bytes partial_volume(const Bytes &volume, float a, float b) {
 }
 
 OptionLines optionsFor(Settings &s) {
-  // The usage text would show bytes as characters.
-  const auto grey = [](char letter, const char *tissue, unsigned char *value) {
-    return OptionLine(Option(letter, value), std::string("grey value of ") + tissue,
-                      {"<int>", std::to_string(*value)});
-  };
   const OptionLines lesions = {{'i', "labels of white matter, grey matter, fluid and lesions",
                                 &s.WM, &s.GM, &s.CSF, &s.lesionLabel},
-                               grey('l', "lesions", &s.lesion)},
+                               {'l', "grey value of lesions", &s.lesion}},
                     noLesions = {{'i', "labels of white matter, grey matter and fluid", &s.WM,
                                   &s.GM, &s.CSF}};
   return joined(
       {{{'d', "rows and columns of the slices", &s.rows, &s.columns}},
        LESION ? lesions : noLesions,
-       {grey('w', "white matter", &s.white),
-        grey('g', "grey matter", &s.gray),
-        grey('c', "fluid", &s.csf),
+       {{'w', "grey value of white matter", &s.white},
+        {'g', "grey value of grey matter", &s.gray},
+        {'c', "grey value of fluid", &s.csf},
         {'r', "up to so many voxels from the middle, white and grey matter differ less", &s.r, 0},
         {'A', "shading: how much brighter each row is than the one before", &s.A},
         {'B', "the same for columns", &s.B},

@@ -26,10 +26,15 @@ ValueText textOf(Target... targets) {
       using Setting = std::remove_pointer_t<decltype(target)>;
       if constexpr (!std::is_same_v<Setting, bool>) {
         form << (form.tellp() == 0 ? "<" : ",")
-             << (std::is_integral_v<Setting>         ? "int"
+             << (std::is_same_v<Setting, char>       ? "char"
+                 : std::is_integral_v<Setting>       ? "int"
                  : std::is_floating_point_v<Setting> ? "float"
                                                      : "string");
-        initial << (initial.tellp() == 0 ? "" : ",") << *target;
+        initial << (initial.tellp() == 0 ? "" : ",");
+        if constexpr (std::is_same_v<Setting, unsigned char>)
+          initial << int(*target);
+        else
+          initial << *target;
       }
     }
   };
