@@ -1,12 +1,7 @@
 #include "lib/field/affine_file.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: affine-chain-compose <B-GlobalTransformation.Affine> <A-GlobalTransformation.Affine> <output file for transformation matrix>
-	 Output file will be the one like GlobalTransformation.Affine
-)";
 
 AffineMap readMap(const char *path, char name) {
   const AffineFile affine = RequireTransformation(path, "cannot open transformation file");
@@ -20,7 +15,7 @@ AffineMap readMap(const char *path, char name) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  readCommandLine(argc, argv, 3, usage, {});
+  readOptionLines(argc, argv, 3, "<affine_file_B> <affine_file_A> <output_file: A, then B>", {});
   const AffineMap a = readMap(argv[2], 'A'), b = readMap(argv[1], 'B');
 
   AffineFile chain;

@@ -1,9 +1,7 @@
 #include "lib/field/affine_file.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 
 namespace {
-
-const char usage[] = "\nUSAGE: affine-file-dump GlobalTransformationMatrixFile\n\n";
 
 // How much the matrix enlarges a volume: the product of its singular values.
 float Determinant(const DenseMatrix &matrix) {
@@ -16,7 +14,7 @@ float Determinant(const DenseMatrix &matrix) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  readCommandLine(argc, argv, 1, usage, {});
+  readOptionLines(argc, argv, 1, "<affine_file>", {});
   printMatricesInFull();
   AffineFile affine;
   const bool found = Open_Transformation(argv[1], affine);

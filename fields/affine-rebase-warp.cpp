@@ -1,18 +1,8 @@
 #include "lib/field/affine_file.h"
 #include "lib/field/field_files.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: affine-rebase-warp <VectorField> <transformed VectorField>
-	 
-	 The current deformation field is from model to the affine transformed subject. The goal of this program is to make the deformation field pointing from the model to the original subject, using transformation parameters saved under GlobalTransformation.Affine in the currect directory 
-	 
-	 -v <int>             : xy_size (i.e. 256 ) in vector field for the case that there is no head info in the file
-	 -I                   : The current one, the deformation is from the rigid transformed model to a certain subject. If we have file GlobalTransformation.Affine that links the rigid transformed model to its original version, then we can make the deformation field directly from the original model to that certain subject. 
-	 -H                   : write the sizes of fields (image_size, z_size) into the file
-)";
 
 // Replaces every voxel's vector by the way to target(voxel).
 template <class Target>
@@ -31,8 +21,17 @@ void redirect(Volume<Fvector3d> &field, Target target) {
 int main(int argc, char **argv) {
   int bareSide = 0;
   bool modelSide = false, WriteHeadInField = false;
-  readCommandLine(argc, argv, 2, usage,
-                  {{'v', &bareSide, 1}, {'I', &modelSide}, {'H', &WriteHeadInField}});
+  readOptionLines(
+      argc, argv, 2,
+      "<VectorField> <transformed VectorField>\n\tThe field leads onto a subject that was aligned "
+      "by GlobalTransformation.Affine, which lies in the working folder. The result leads onto the "
+      "subject as it was.",
+      {{Option('v', &bareSide, 1),
+        "slice side of a field file without sizes, in voxels",
+        {"<int>", ""}},
+       {'I', "the model was aligned, not the subject: the result leads from the model as it was",
+        &modelSide},
+       {'H', "with -v: write the sizes into the result", &WriteHeadInField}});
   puts(bareSide ? "No head in vector field file!"
                 : "There is size information in vector field file!");
   Volume<Fvector3d> field = ReadFieldOfEitherForm(argv[1], bareSide);

@@ -1,30 +1,19 @@
 #include "lib/field/affine_file.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
-
-namespace {
-
-const char usage[] =
-    R"(USAGE: affine-resample-volume <Img> <Img transformed>
-	 
-	 The rigid transformed image will be transformed back to its original domain, using transformation parameters saved under GlobalTransformation.Affine in the currect directory 
-	 
-	 -v <int>             : xy_size (i.e. 256 ) in XY plane 
-	 -I                   : inversely transform 3D image 
-	 -L                   : linear interpolation! 
-)";
-
-}  // namespace
 
 int main(int argc, char **argv) {
   int side = 256;
   bool inverse = false, LinearInterpolation = false, NNmapping4SegmentedImg = false;
-  readCommandLine(argc, argv, 2, usage,
-                  {{'v', &side},
-                   ignoredOption('s', true),
-                   {'I', &inverse},
-                   {'L', &LinearInterpolation},
-                   {'N', &NNmapping4SegmentedImg}});
+  readOptionLines(
+      argc, argv, 2,
+      "<image> <result>\n\tA voxel of the result shows what the image has where "
+      "GlobalTransformation.Affine, in the working folder, leads from there.",
+      {{'v', "side of the slices, in voxels", &side},
+       {'I', "go by the inverse of that map", &inverse},
+       {'L', "mix the values around a place; else the nearest voxel counts", &LinearInterpolation},
+       ignoredOption('s', true),
+       Option('N', &NNmapping4SegmentedImg)});
   printMatricesInFull();
   printf("LinearInterpolation=%d   NNmapping4SegmentedImg=%d\n", LinearInterpolation,
          NNmapping4SegmentedImg);

@@ -1,24 +1,17 @@
 #include <cmath>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 
-namespace {
-
-const char usage[] =
-    R"(Usage: density-map-rescale input_file output_file
-       -V <float>     : volume rate
-       -X <int, int>  : size of input image in XY plane
-)";
-
-}  // namespace
-
 int main(int argc, char **argv) {
-  if (argc < 4) showUsage(usage);
   float rate = NAN;
   int rows = 256, columns = 256;
-  readCommandLine(argc, argv, 2, usage, {{'V', &rate}, {'X', &rows, &columns}});
+  const std::string usage = readOptionLines(
+      argc, argv, 2, "<input_file> <output_file>",
+      {{Option('V', &rate), "multiply the values by this; must be given", {"<float>", ""}},
+       {'X', "rows and columns of a slice", &rows, &columns}});
+  if (argc < 4) showUsage(usage.c_str());
   if (std::isnan(rate)) fail("option -V: the volume rate is needed");
   printf("VolRate=%f\nSize is [ %d %d ]\nReading input image < %s >\n", rate, rows, columns,
          argv[1]);

@@ -3,32 +3,16 @@
 #include "fields/density.h"
 #include "fields/sides.h"
 #include "lib/field/field_files.h"
-#include "lib/program/command_line.h"
 #include "lib/program/result_log.h"
 
 namespace {
 
-const char usage[] =
-    R"(USAGE: density-preserve-map <VectorField_subj2Mdl> <Subj img> <output img>
-	 -v <int>             : labels to focus (WM 250, GM 150, CSF 10, VN 50) 
-	 -h                   : there is head information in vector field 
-	 -s <int>             : resample rate (i.e. 1,2,) 
-	 -H                   : get TESSAL map by hard distribution of subvolumes 
-	 -F <int>             : factor to scale the TESSAL value (default: 20) 
-	 -S                   : output TESSAL map with 2 bytes 
-	 -X <int>             : image size at x and y dimensions (should be same) 
-	 -c <float>           : column of the midline, to add the content of both sides to TessalMap_Results.txt 
-)";
-
 struct Settings {
   int label = -1;
-  bool HeadInField = false;
-  int s = 1;
+  Carrying carrying;
   float CompareAxis = -1000;  // the midline's column
-  bool SoftlyDistributeVolume = true;
   int Factor4Scaling = 20;
   bool OutputShortImg = false;
-  int side = 256;
 };
 
 // Measures how unevenly the tissue lies on the two sides of the midline and logs it.
@@ -67,7 +51,7 @@ void OutPutTESSALmapByShort(const std::string &path, const Volume<float> &map, i
 void TESSALmap_CleverWay(const Volume<unsigned char> &subject, const Volume<Fvector3d> &field,
                          const Settings &settings, const char *output) {
   const Volume<float> map =
-      carryContent(subject, field, settings.s, settings.SoftlyDistributeVolume,
+      carryContent(subject, field, settings.carrying,
                    [&](unsigned char label) { return label == settings.label; });
   if (settings.CompareAxis > 0) compareSides(map, settings.CompareAxis, output);
   printExtremes(map);
@@ -81,25 +65,29 @@ void TESSALmap_CleverWay(const Volume<unsigned char> &subject, const Volume<Fvec
 
 int main(int argc, char **argv) {
   Settings settings;
-  readCommandLine(argc, argv, 3, usage,
-                  {{'v', &settings.label, 0},
-                   switchWithValue('h', &settings.HeadInField),
-                   {'s', &settings.s, 0},
-                   {'c', &settings.CompareAxis},
-                   {'H', &settings.SoftlyDistributeVolume, false},
-                   {'F', &settings.Factor4Scaling},
-                   {'S', &settings.OutputShortImg},
-                   {'X', &settings.side}});
+  readOptionLines(
+      argc, argv, 3, "<VectorField_subj2Mdl> <segmented subject> <output img>",
+      joined(
+          {{{Option('v', &settings.label, 0),
+             "the label to map, such as 250 for white matter, 150 grey matter, 50 ventricles, 10 "
+             "CSF; must be given",
+             {"<int>", ""}}},
+           carryOptions(settings.carrying),
+           {{'F', "value of a voxel that is full of the label", &settings.Factor4Scaling},
+            {'S', "write values of 16 bits; else bytes", &settings.OutputShortImg},
+            {Option('c', &settings.CompareAxis),
+             "column of the midline: the volumes on both sides of it go to TessalMap_Results.txt",
+             {"<float>", ""}}}}));
   if (settings.label < 0) fail("option -v: the label to map is needed");
   printf("CompareAxis=%f\nFactor4Scaling=%d\nOutputShortImg=%d\n", settings.CompareAxis,
          settings.Factor4Scaling, settings.OutputShortImg);
 
-  const int side = settings.side;
+  const int side = settings.carrying.side;
   const auto subject = ReadImg<unsigned char>(argv[2], side, side);
   puts("\n\n^^^^  Segmented Subj image input!");
   printf("image size: image_size=%d  z_size=%d\n", side, subject.slices());
-  if (settings.HeadInField) printSizeWords(argv[1]);
-  const auto field = ReadField(argv[1], side, subject.slices(), settings.HeadInField);
+  if (settings.carrying.header) printSizeWords(argv[1]);
+  const auto field = ReadField(argv[1], side, subject.slices(), settings.carrying.header);
 
   TESSALmap_CleverWay(subject, field, settings, argv[3]);
   return 0;

@@ -7,7 +7,21 @@
 #include <cstdio>
 
 #include "lib/field/pieces.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
+
+struct Carrying {
+  bool header = false, soft = true;
+  int s = 1, side = 256;
+};
+
+inline OptionLines carryOptions(Carrying &c) {
+  return {{switchWithValue('h', &c.header), "the field file begins with its sizes"},
+          {'s', "along each axis a voxel is carried in 2 s + 1 pieces", &c.s, 0},
+          {'H', "pieces go to the nearest voxel as a whole, not in shares to those around", &c.soft,
+           false},
+          {'X', "side of the slices, in voxels", &c.side}};
+}
 
 // Spreads every piece's share over the voxels around the position that the piece moves to.
 inline void DistributingVolume(PieceScatter<float> &scatter, const Pieces &pieces, float share) {
@@ -28,8 +42,9 @@ inline void DistributingVolume_HardCase(Volume<float> &map, const Pieces &pieces
 
 // Carries content(voxel) of every voxel in (2s + 1)^3 pieces. Voxels without content stay out.
 template <class T, class Content>
-Volume<float> carryContent(const Volume<T> &subject, const Volume<Fvector3d> &field, int s,
-                           bool soft, Content content) {
+Volume<float> carryContent(const Volume<T> &subject, const Volume<Fvector3d> &field,
+                           const Carrying &carrying, Content content) {
+  const int s = carrying.s;
   printf("interval=%f SampleNum=%d\n", pieceInterval(s), s);
   auto map = Volume<float>::like(subject);
   PieceWalk walk(field, s);
@@ -41,7 +56,7 @@ Volume<float> carryContent(const Volume<T> &subject, const Volume<Fvector3d> &fi
         z, [&](int i, int j) { return content(subject[z][i][j]) != 0; },
         [&](int i, int j, const Pieces &pieces) {
           const float share = float(pieceShare * content(subject[z][i][j]));
-          if (soft)
+          if (carrying.soft)
             DistributingVolume(scatter, pieces, share);
           else
             DistributingVolume_HardCase(map, pieces, share);

@@ -1,15 +1,8 @@
 #include "lib/field/affine_file.h"
-#include "lib/program/command_line.h"
 #include "lib/program/files.h"
+#include "lib/program/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: external-affine-convert FSL-matrix My-matrix
-	 
-	 -r <float,float,float>   : float image voxel size,        default: -r0.9375,0.9375,1.5
-	 -R <float,float,float>   : reference image voxel size,    default: -R0.9375,0.9375,1.5
-)";
 
 // Along rows, columns and slices.
 struct VoxelSize {
@@ -17,13 +10,17 @@ struct VoxelSize {
 };
 
 // Sizes that the value leaves out keep their defaults.
-Option voxelSizeOption(char letter, VoxelSize *size) {
-  const Option numbers = partialOption(letter, &size->along[0], &size->along[1], &size->along[2]);
-  return {letter, [=](const char *value) {
-            numbers.apply(value);
-            for (float s : size->along)
-              if (s == 0) failForOption(letter, value);
-          }};
+OptionLine voxelSizeOption(char letter, const char *image, VoxelSize *size) {
+  float *const s = size->along;
+  const Option numbers = partialOption(letter, s, s + 1, s + 2);
+  return {Option(letter,
+                 [=](const char *value) {
+                   numbers.apply(value);
+                   for (float length : size->along)
+                     if (length == 0) failForOption(letter, value);
+                 }),
+          std::string("voxel size of the ") + image + " along rows, columns and slices, in mm",
+          textOf(s, s + 1, s + 2)};
 }
 
 // The first axis of the matrix is the column axis of volumes.
@@ -44,8 +41,9 @@ void useVoxels(DenseMatrix &matrix, const VoxelSize &floating, const VoxelSize &
 
 int main(int argc, char **argv) {
   VoxelSize floating, reference;
-  readCommandLine(argc, argv, 2, usage,
-                  {voxelSizeOption('r', &floating), voxelSizeOption('R', &reference)});
+  readOptionLines(argc, argv, 2, "<flirt matrix> <output affine file>",
+                  {voxelSizeOption('r', "moved image", &floating),
+                   voxelSizeOption('R', "reference image", &reference)});
   printMatricesInFull();
   // The labels are exchanged; scripts read the line as it is.
   const float *r = floating.along, *R = reference.along;

@@ -3,16 +3,10 @@
 
 #include "fields/landmarks.h"
 #include "lib/field/field_files.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/trilinear.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: landmark-error-check <VectorField> <initial landmarks> <PreDeformed landmarks>
-	 -v <int>             : xy_size (i.e. 256 ) in vector field for the case that there is no head info in the file
-	 -O <filename>        : output error map to file 
-)";
 
 Volume<Fvector3d> readField(const char *path, int bareSide) {
   puts(bareSide ? "No head in vector field file!"
@@ -71,7 +65,13 @@ Volume<unsigned char> Normalized(const Volume<float> &errors) {
 int main(int argc, char **argv) {
   int bareSide = 0;
   std::string OutPfilename;
-  readCommandLine(argc, argv, 3, usage, {{'v', &bareSide, 1}, {'O', &OutPfilename}});
+  readOptionLines(
+      argc, argv, 3, "<VectorField> <point list> <list of where they should end>",
+      {{Option('v', &bareSide, 1),
+        "slice side of a field file without sizes, in voxels",
+        {"<int>", ""}},
+       {'O', "write the errors to this file, at the landmarks' voxels: 255 for ten voxels and more",
+        &OutPfilename}});
   const Volume<Fvector3d> field = readField(argv[1], bareSide);
   printf("\nfile name=%s\n", argv[3]);
 

@@ -3,22 +3,12 @@
 
 #include "fields/moments.h"
 #include "fields/sides.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/program/result_log.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: midplane-split input_3Dimg SeparatedImg
-	 -T <int>         : Save only this tissue to the left and right images
-	 -s <s>           : image filename, which is the estimated VN image
-	 -O               : output separated images 
-	 -R               : Rigid transformed version 
-	 -V               : sort the resulted file by volume size
-	 -D               : sort the resulted file by Left-Right difference
-)";
 
 constexpr int side = 256;
 
@@ -123,15 +113,19 @@ void writeHalf(const char *baseName, const char *ending, const Image &half) {
 
 int main(int argc, char **argv) {
   Settings settings;
-  readCommandLine(argc, argv, 2, usage,
-                  {{'g', &settings.generalCase},
-                   {'T', &settings.TissueType},
-                   {'s', &settings.EstimImgFile},
-                   {'t', &settings.Threshold4EstimImg},
-                   {'O', &settings.outputHalves},
-                   {'R', &settings.thinSlices},
-                   {'V', &settings.SortByVolume},
-                   {'D', &settings.SortByDiff}});
+  readOptionLines(
+      argc, argv, 2, "<segmented image> <front part of the halves' names>",
+      {{Option('T', &settings.TissueType), "take this label only", {"<int>", ""}},
+       {'s',
+        "with -T: measure the label on both sides, and compare it with this estimate, which is "
+        "bright where the tissue is likely",
+        &settings.EstimImgFile},
+       {'O', "write the halves, with .left and .right behind the name", &settings.outputHalves},
+       {'R', "slices lie 1 mm apart, not 1.5 mm", &settings.thinSlices},
+       {'V', "write the result to a file that is named by the volume, too", &settings.SortByVolume},
+       {'D', "the same, named by the difference of the sides", &settings.SortByDiff},
+       Option('g', &settings.generalCase),
+       Option('t', &settings.Threshold4EstimImg)});
   printf("generalCase=%d \nTissueType=%d \nThreshold4EstimImg=%d\nEstimImgFile: %s\n",
          settings.generalCase, settings.TissueType, settings.Threshold4EstimImg,
          settings.EstimImgFile.c_str());

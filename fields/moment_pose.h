@@ -6,7 +6,7 @@
 
 #include "fields/moments.h"
 #include "lib/field/affine_file.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 
 struct PoseSettings {
@@ -19,15 +19,21 @@ struct PoseSettings {
 };
 
 // `own` is the option that only this program has.
-inline void readPoseOptions(int argc, char **argv, const char *usage, PoseSettings &settings,
-                            const Option &own) {
-  readCommandLine(argc, argv, 3, usage,
-                  {{'g', &settings.generalCase},
-                   {'T', &settings.OtherImgFile},
-                   {'R', &settings.RigidTransformOnly},
-                   {'B', &settings.BrainCaseWhereOrientDiffLT90degree},
-                   ignoredOption('F', false),
-                   own});
+inline void readPoseOptions(int argc, char **argv, PoseSettings &settings, const OptionLine &own) {
+  readOptionLines(
+      argc, argv, 3, "data_A data_B transformed_A",
+      {{'g',
+        "turn and stretch A by its principal axes; else only stretch it along rows, columns and "
+        "slices",
+        &settings.generalCase},
+       {'R', "only turn A by its principal axes", &settings.RigidTransformOnly},
+       {'B',
+        "with -R: both heads look roughly the same way; else A may come out turned by 180 degrees",
+        &settings.BrainCaseWhereOrientDiffLT90degree},
+       {'T', "move this image like A, into a file with .rig behind its name",
+        &settings.OtherImgFile},
+       own,
+       ignoredOption('F', false)});
 }
 
 // Eigenvectors, the columns, are defined but for their sign.

@@ -2,16 +2,9 @@
 
 #include "lib/field/field_files.h"
 #include "lib/field/pieces.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: morph-inbetween-frames <img A> <img B> <Deformation B to A> <output img base name>
-	 -s <int>             : xy_size for input image image size, default : 256 
-	 -m <int>             : the number of images to interpolate, default : 10 
-	 -r <int>             : resample rate (i.e. 1,2,), default : 1 
-)";
 
 // Every frame needs the same displacements, so several are built in one walk over the pieces.
 constexpr int framesAtOnce = 16;
@@ -121,7 +114,11 @@ void buildFrames(const Image &a, const Image &b, const Volume<Fvector3d> &field,
 
 int main(int argc, char **argv) {
   int last = 10, side = 256, s = 1;
-  readCommandLine(argc, argv, 4, usage, {{'m', &last, 0}, {'s', &side}, {'r', &s, 0}});
+  readOptionLines(
+      argc, argv, 4, "<img A> <img B> <Deformation B to A> <output img base name>",
+      {{'m', "steps from A to B, which are the first and the last image written", &last, 0},
+       {'s', "side of the slices, in voxels", &side},
+       {'r', "along each axis a voxel is carried in 2 r + 1 pieces", &s, 0}});
   printf("NumofImgsToInterp=%d\nSampleNum=%d\n", last, s);
 
   const Image a = ReadImg<unsigned char>(argv[1], side, side);

@@ -1,14 +1,7 @@
 #include "lib/field/field_files.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 
 namespace {
-
-const char usage[] = R"(USAGE: motion-series-sample <vectorfield> <output 3D vector field>
-	 -s <int>,<int>       : xy_size,z_size for input image image; default: 256,124 
-	 -t <int>             : number of frames; default: 12
-	 -m <int>             : scale for downsampling deformations; default: 1
-	 -c <int>,<int>,<int> : a specified point whose deformations on different time points will be output
-)";
 
 struct Settings {
   int side = 256, slices = 124;
@@ -79,11 +72,14 @@ void listPoint(const Settings &s, const std::vector<Fvector3d> &path) {
 
 int main(int argc, char **argv) {
   Settings s;
-  readCommandLine(argc, argv, 2, usage,
-                  {{'s', &s.side, &s.slices},
-                   {'t', &s.frames, 1},
-                   {'m', &s.scale, 1},
-                   {'c', &s.row, &s.column, &s.slice}});
+  readOptionLines(argc, argv, 2, "<front part of the fields' names> <output 3D vector field>",
+                  {{'s', "side and number of the slices", &s.side, &s.slices},
+                   {'t', "frames; the fields are those of number 2 to this one", &s.frames, 1},
+                   {'m', "take one of so many voxels along rows and columns", &s.scale, 1},
+                   {Option('c', &s.row, &s.column, &s.slice),
+                    "row, column and slice of a voxel whose displacements go to a file DefOn...; "
+                    "without it the status is 255",
+                    {"<int,int,int>", ""}}});
   check(s);
   const int sampledSide = s.side / s.scale;
   printf("original image_size=%d  z_size=%d  t_size=%d\n", s.side, s.slices, s.frames);

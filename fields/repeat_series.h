@@ -2,17 +2,16 @@
 #pragma once
 
 #include "lib/field/field_files.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 
 // prepare(field, frames) does what else a program reads before it writes.
 template <class Prepare>
 int repeatField(int argc, char **argv, Prepare prepare) {
-  const char usage[] = "USAGE: " PROGRAM R"( <3D VectorField> <4D VectorField> 
-	 -t <int>     : t_size; must be given  
-)";
   int frames = 5;
-  if (argc < 4) showUsage(usage);
-  readCommandLine(argc, argv, 2, usage, {{'t', &frames, 1}});
+  const std::string usage =
+      readOptionLines(argc, argv, 2, "<3D VectorField> <4D VectorField>",
+                      {{Option('t', &frames, 1), "frames; must be given", {"<int>", ""}}});
+  if (argc < 4) showUsage(usage.c_str());
 
   puts("\n\nSave 3D deformation field as 4D deformation ...");
   Volume<Fvector3d> field = ReadSizedField(argv[1]);

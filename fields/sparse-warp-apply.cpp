@@ -1,22 +1,15 @@
 #include "fields/landmarks.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
-
-namespace {
-
-const char usage[] =
-    R"(USAGE: sparse-warp-apply <Coordinates> <CD deformations> <Img to be deformed> <resulted Img>
-	 -v <int>           : xy_size for input image, default : 256 
-	 -f <string>        : output CD's deformation fields and save the provided file, such as Field.1.CD  
-)";
-
-}  // namespace
 
 int main(int argc, char **argv) {
   int side = 256;
   std::string CDfileName;
-  readCommandLine(argc, argv, 4, usage, {{'v', &side}, {'f', &CDfileName}});
+  readOptionLines(argc, argv, 4,
+                  "<point list> <list of their new places> <Img to be deformed> <resulted Img>",
+                  {{'v', "side of the slices, in voxels", &side},
+                   {'f', "write the points' displacements to this field file, too", &CDfileName}});
   printf("image_size=%d\nOutputDeformationField=%d  CDfileName=%s\n\nfile name=%s\n", side,
          !CDfileName.empty(), CDfileName.c_str(), argv[1]);
 

@@ -2,13 +2,9 @@
 #include <cmath>
 
 #include "lib/field/field_files.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 
 namespace {
-
-const char usage[] = R"(USAGE: synthetic-squeeze-warp 
-	 -s <int>             : cubic size (i.e. 21 )
-)";
 
 constexpr int side = 256, slices = 124;
 
@@ -25,7 +21,10 @@ float weight(int slice, int row, int column, double size) {
 
 int main(int argc, char **argv) {
   int size = 17;
-  readCommandLine(argc, argv, 0, usage, {{'s', &size}});
+  readOptionLines(
+      argc, argv, 0, "\n\tWrites DeformationStrategy.float.256x256x124.img, 97 MB.",
+      {{'s', "width of the push, which has halved 1.8 times so many voxels from its centre",
+        &size}});
   if (size == 0) failForOption('s', "0");
   Volume<Fvector3d> field(side, side, slices);
 #pragma omp parallel for

@@ -3,20 +3,10 @@
 #include "lib/field/affine_file.h"
 #include "lib/field/field_files.h"
 #include "lib/numeric/alignment.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/tissue_edges.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: warp-affine-fit <VectorField> <Brain.img> <output file for transformation matrix>
-	 Output file will be the one like GlobalTransformation.Affine
-	 -v <int>             : xy_size (i.e. 256 ) in vector field for the case that there is no head info in the file
-	 -R                   : Rotation transformation matrix only
-	 -r                   : rigid body transformation matrix only
-	 -D                   : conside DIGITAL effect, i.e. (int)(x+0.5) for deformed positions 
-	 -A                   : use all brain voxels to compute transformation; default: edge voxels only 
-)";
 
 struct Settings {
   int bareSide = 0;
@@ -171,12 +161,15 @@ void roundDisplacements(Volume<Fvector3d> &field) {
 
 int main(int argc, char **argv) {
   Settings settings;
-  readCommandLine(argc, argv, 3, usage,
-                  {{'v', &settings.bareSide, 1},
-                   {'R', &settings.RotationOnly},
-                   {'r', &settings.RigidOnly},
-                   {'D', &settings.DigitalEffect},
-                   {'A', &settings.UseEdgeCorrespondences, false}});
+  readOptionLines(argc, argv, 3, "<VectorField> <segmented brain> <output affine file>",
+                  {{Option('v', &settings.bareSide, 1),
+                    "slice side of a field file without sizes, in voxels",
+                    {"<int>", ""}},
+                   {'R', "fit a rotation only", &settings.RotationOnly},
+                   {'r', "fit a rotation and one scale only", &settings.RigidOnly},
+                   {'D', "round displacements to whole voxels first", &settings.DigitalEffect},
+                   {'A', "use all voxels of the brain, not only those on edges of tissues",
+                    &settings.UseEdgeCorrespondences, false}});
   puts("\n\n\n\nCompute_TransformFromDisplacementField...\n");
   puts(settings.bareSide ? "No head in vector field file!"
                          : "There is size information in vector field file!");

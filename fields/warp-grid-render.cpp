@@ -1,14 +1,8 @@
 #include "lib/field/field_files.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/trilinear.h"
 
 namespace {
-
-const char usage[] = R"(USAGE: warp-grid-render <VectorField_subj2Mdl> <output DeformedGrid img>
-	 -h                   : there is head information in vector field 
-	 -s <int>             : upsample rate (i.e. 1,2,) 
-	 -d <int>             : distance between lines in Grid (i.e. 5,10,) 
-)";
 
 constexpr int side = 256, slices = 124;
 
@@ -43,8 +37,11 @@ Volume<unsigned char> CarveDeformationFieldIntoVolume(const Volume<Fvector3d> &f
 int main(int argc, char **argv) {
   bool header = false;
   int n = 10, lineDistance = 10;
-  readCommandLine(argc, argv, 2, usage,
-                  {switchWithValue('h', &header), {'s', &n, 0}, {'d', &lineDistance, 1}});
+  readOptionLines(argc, argv, 2,
+                  "<VectorField_subj2Mdl> <output DeformedGrid img, 256 x 256 x 124>",
+                  {{switchWithValue('h', &header), "the field file begins with its sizes"},
+                   {'s', "points drawn between a crossing and half-way to the next one", &n, 0},
+                   {'d', "distance of the grid's lines, in voxels", &lineDistance, 1}});
   if (n > 1000) fail("option -s: %d samples between two lines would not end", n);
   printf("LineDistance=%d\n", lineDistance);
   if (header) printSizeWords(argv[1]);

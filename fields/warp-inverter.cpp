@@ -6,18 +6,10 @@
 
 #include "lib/field/field_files.h"
 #include "lib/field/pieces.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/program/progress.h"
 
 namespace {
-
-const char usage[] =
-    R"(USAGE: warp-inverter <VectorField> <output-reversed-field>
-	 -h                   : there is head information in vector field 
-	 -s <int>             : upsample rate (i.e. 1,2; default: 1) 
-	 -z <int>             : your required z slice numer (should be bigger than z slice number in deformation field) 
-	 -X <int>             : image size in XY plane; default: 256 
-)";
 
 // Marks voxels of the target grid that no piece reaches.
 constexpr float noInverse = 100000;
@@ -121,8 +113,11 @@ Volume<Fvector3d> EstimateInverseDeformationField(const Volume<Fvector3d> &field
 int main(int argc, char **argv) {
   int side = 256, s = 1, slices = 0;
   bool header = false;
-  readCommandLine(argc, argv, 2, usage,
-                  {switchWithValue('h', &header), {'s', &s, 0}, {'z', &slices}, {'X', &side}});
+  readOptionLines(argc, argv, 2, "<VectorField> <output-reversed-field>",
+                  {{switchWithValue('h', &header), "the field file begins with its sizes"},
+                   {'s', "along each axis a voxel is carried in 2 s + 1 pieces", &s, 0},
+                   {'z', "slices of the result, if more than the field has", &slices},
+                   {'X', "side of the slices, in voxels", &side}});
 
   const auto field = header ? ReadSizedField(argv[1]) : ReadField(argv[1], side);
   if (header) printf("image_size=%d z_size=%d\n", field.rows(), field.slices());

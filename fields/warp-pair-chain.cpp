@@ -1,4 +1,3 @@
-// Every voxel is carried by the second field, then by the first.
 #include "fields/chain.h"
 
 namespace {
@@ -8,6 +7,9 @@ const char usage[] =
     "\n"
     "warp-pair-chain input_deformationfield1 input_deformationfield2 output_deformationfield "
     "-d X,Y,Z\n"
+    "\n"
+    "Every voxel is carried by the second field, then by the first.\n"
+    "-d X,Y,Z size of the fields: the slices' side twice, and their number\n"
     "\n";
 
 }  // namespace

@@ -9,9 +9,9 @@ const char usage[] =
     "warp-pair-swapxy inputdeformationfield1 inputdeformationfield2 outputdeformationfield "
     "[-d X,Y,Z] [-e X,Y,Z] [-S]\n"
     "\n"
-    "-d X,Y,Z size of the first deformation field, default is 256,256,124\n"
+    "-d X,Y,Z columns, rows and slices of the first deformation field, default is 256,256,124\n"
     "\n"
-    "-e X,Y,Z size of the second deformation field, default is that of the first\n"
+    "-e X,Y,Z the same for the second deformation field, default is that of the first\n"
     "\n"
     "-S for fields that begin with the way along rows, as those of this collection do\n"
     "Questions and faults: see the project's README\n";

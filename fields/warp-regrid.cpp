@@ -1,19 +1,13 @@
 #include "lib/field/field_files.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/voxel_value.h"
-
-namespace {
-
-const char usage[] = R"(USAGE: warp-regrid <input VectorField> <output VectorField>
-	 -v <int>             : xy_size in input vector field, default : 256  
-	 -o <int>             : xy_size for output vector field, default : 256 
-)";
-
-}  // namespace
 
 int main(int argc, char **argv) {
   int oldSide = 256, side = 256;
-  readCommandLine(argc, argv, 2, usage, {{'v', &oldSide, 1}, {'o', &side, 1}});
+  readOptionLines(
+      argc, argv, 2, "<input VectorField> <output VectorField>",
+      {{'v', "side of the slices, in voxels", &oldSide, 1},
+       {'o', "the same for the result, whose number of slices changes in proportion", &side, 1}});
   printf("Orig_image_size=%d, Output_image_size=%d\n", oldSide, side);
   const auto old = ReadField(argv[1], oldSide);
   printf("given: Orig_image_size=%d Orig_z_size=%d\n", oldSide, old.slices());

@@ -1,19 +1,12 @@
 #include "fields/field_stack.h"
-#include "lib/program/command_line.h"
-
-namespace {
-
-const char usage[] = R"(USAGE: warp-series-slice <VectorField_stack, No head> <output-field>
-	 -Z <int>             : z_slices (i.e. 124) 
-	 -X <int>             : image_size (for x and y, i.e. 256) 
-	 -z <int>             : z index (default: 62), to select the slice  
-)";
-
-}  // namespace
+#include "lib/program/option_lines.h"
 
 int main(int argc, char **argv) {
   int slices = 124, side = 256, selected = 62;
-  readCommandLine(argc, argv, 2, usage, {{'Z', &slices, 1}, {'X', &side, 1}, {'z', &selected, 0}});
+  readOptionLines(argc, argv, 2, "<fields without sizes, one behind the other> <output-field>",
+                  {{'Z', "slices of each field", &slices, 1},
+                   {'X', "side of the slices, in voxels", &side, 1},
+                   {'z', "the slice to take, counted from 0", &selected, 0}});
   if (selected >= slices)
     fail("option -z: a field of %d slices has none with the index %d", slices, selected);
   printf("z_size=%d\nimage_size=%d\nzIdx=%d\n", slices, side, selected);

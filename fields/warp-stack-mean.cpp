@@ -1,28 +1,14 @@
 #include "fields/field_stack.h"
-#include "lib/program/command_line.h"
-
-namespace {
-
-const char usage[] = R"(USAGE: warp-stack-mean <VectorField_stack, No head> <output-average-field>
-	 -Z <int>             : z_slices (i.e. 124) 
-	 -X <int>             : image_size (for x and y, i.e. 256) 
-)";
-
-// A size whose option prints a line when it is read.
-Option sizeOption(char letter, int *size, const char *line) {
-  const Option number(letter, size, 1);
-  return {letter, [=](const char *value) {
-            number.apply(value);
-            puts(line);
-          }};
-}
-
-}  // namespace
+#include "lib/program/option_lines.h"
 
 int main(int argc, char **argv) {
   int slices = 124, side = 256;
-  readCommandLine(argc, argv, 2, usage,
-                  {sizeOption('Z', &slices, "pass1"), sizeOption('X', &side, "pass2")});
+  readOptionLines(argc, argv, 2,
+                  "<fields without sizes, one behind the other> <output-average-field>",
+                  {{followedBy({'Z', &slices, 1}, [] { puts("pass1"); }), "slices of each field",
+                    textOf(&slices)},
+                   {followedBy({'X', &side, 1}, [] { puts("pass2"); }),
+                    "side of the slices, in voxels", textOf(&side)}});
   printf("z_size=%d\nimage_size=%d\n", slices, side);
 
   InputFile stack(argv[1]);

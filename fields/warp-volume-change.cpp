@@ -1,23 +1,16 @@
 #include "lib/field/field_files.h"
 #include "lib/field/jacobian.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/voxel_value.h"
-
-namespace {
-
-const char usage[] =
-    R"(USAGE: warp-volume-change <VectorField_subj2Mdl> <output Jocobians img>
-	 -h                   : there is head information in vector field 
-	 -v <int>             : xy_size (i.e. 256 ) in XY plane 
-	 Jacobian is encoed as (Jacobian-1)*40 + 128, as saved by unsigned char with range from 0 to 255
-)";
-
-}  // namespace
 
 int main(int argc, char **argv) {
   int side = 256;
   bool header = false;
-  readCommandLine(argc, argv, 2, usage, {switchWithValue('h', &header), {'v', &side}});
+  readOptionLines(argc, argv, 2,
+                  "<VectorField_subj2Mdl> <output img>\n\tA voxel whose volume becomes v times as "
+                  "large gets the value 128 + 40 (v - 1).",
+                  {{switchWithValue('h', &header), "the field file begins with its sizes"},
+                   {'v', "side of the slices, in voxels", &side}});
 
   const auto field = ReadField(argv[1], side, slicesByLength, header);
   printf("given: image_size=%d z_size=%d\n", side, field.slices());

@@ -1,12 +1,7 @@
 #include "lib/field/field_files.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 
 namespace {
-
-const char usage[] = R"(USAGE: warp-zero-outside <inputed_data> <mask img> <output image> 
-	 -s <int>             : image size in x and y dimensions
-	 -t <int>             : the content stays where the mask has at least this value; default: 0, which keeps everything
-)";
 
 // Also clears the slices that the mask lacks.
 void MaskoutDeformationField(Volume<Fvector3d> &field, const Volume<unsigned char> &mask,
@@ -19,7 +14,10 @@ void MaskoutDeformationField(Volume<Fvector3d> &field, const Volume<unsigned cha
 
 int main(int argc, char **argv) {
   int side = 256, threshold = 0;
-  readCommandLine(argc, argv, 3, usage, {{'s', &side}, {'t', &threshold}});
+  readOptionLines(
+      argc, argv, 3, "<VectorField> <mask img> <output VectorField>",
+      {{'s', "side of the slices, in voxels", &side},
+       {'t', "vectors stay where the mask has at least this value; 0 keeps all", &threshold}});
   printf(" image_size=%d\n threshold=%d\n", side, threshold);
   auto field = ReadField(argv[1], side);
   printf("dfm_z_size=%d ", field.slices());

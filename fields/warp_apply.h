@@ -2,20 +2,18 @@
 #pragma once
 
 #include "lib/field/field_files.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/trilinear.h"
 
 template <class T>
 int applyWarp(int argc, char **argv) {
-  const char usage[] = "USAGE: " PROGRAM R"( <VectorField> <input img> <output img>
-	 -v <int>             : xy_size in vector field, default : 256  
-	 -s <int>             : xy_size for input image image size, default : 256 
-	 -I                   : no interpolation on intensities
-)";
   int fieldSide = 256, side = 256;
   bool interpolate = true;
-  readCommandLine(argc, argv, 3, usage,
-                  {{'v', &fieldSide}, {'s', &side}, {'I', &interpolate, false}});
+  readOptionLines(argc, argv, 3, "<VectorField> <input img> <output img>",
+                  {{'v', "side of the field's slices, in voxels", &fieldSide},
+                   {'s', "side of the image's slices", &side},
+                   {'I', "take the value of the nearest voxel, for labels; else mix those around",
+                    &interpolate, false}});
   puts("No head in vector field file!");
 
   const Volume<T> image = ReadImg<T>(argv[2], side, side);

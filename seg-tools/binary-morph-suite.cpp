@@ -1,48 +1,34 @@
 // Applies one of the mask routines, chosen by its code, to a binary volume.
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/mask.h"
-
-constexpr char options[] =
-    " <input_file> <output_file>\n"
-    "\t -t <int>               : type of operation, 0: Opening, by dilation; \n"
-    "                                                     1: Closing, by erosion; \n"
-    "                                                     2: region growing; \n"
-    "                                                     3: filling hole in 3D; \n"
-    "                                                     4: filling hole in 2D views\n"
-    "                                                     5: remove noise\n"
-    "\t -r <int>               : radius for opening or closing (default: 3)\n"
-    "\t -l <float>             : filled share of the surroundings, from which holes are filled and "
-    "noise is kept (default: 0.3)\n"
-    "\t -d <int>,<int>         : image XY dimension (default: 256,256)\n"
-    "\t -v <float>             : Z thickness (default: 1.5)\n"
-    "\t -n <int>               : volume threshold for region growing (default: 300)\n"
-    "\t -m <int>               : neighbor size for region growing (default: 3)\n"
-    "\t -g <int>               : growing for which plane (default: 1658)\n"
-    "                                X_PLN: 11\n"
-    "                                Y_PLN: 22\n"
-    "                                Z_PLN: 33\n"
-    "                                ALLPLN: 1658\n";
 
 enum Operation { dilate, erode, growRegions, fillIn3D, fillIn2DViews, removeNoise, operations };
 
 int main(int argc, char **argv) {
-  const std::string usage = std::string("USAGE: ") + argv[0] + options;
   int operation = -1, radius = 3, rows = 256, columns = 256, minimum = 300;
   float level = 0.3;
   MaskTools tools;
   tools.sliceScale = 1.5;
   tools.nbrSize = 3;
   tools.GrowingOnPlan = ALLPLN;
-  readCommandLine(argc, argv, 2, usage.c_str(),
-                  {{'t', &operation, 0},
-                   {'r', &radius, 0},
-                   {'d', &rows, &columns},
-                   {'v', &tools.sliceScale},
-                   {'n', &minimum},
-                   {'m', &tools.nbrSize, 1},
-                   {'g', &tools.GrowingOnPlan},
-                   {'l', &level}});
+  const std::string usage = readOptionLines(
+      argc, argv, 2, "<input_file> <output_file>",
+      {{Option('t', &operation, 0),
+        "0 dilate, 1 erode, 2 remove small regions, 3 fill holes and bays, 4 the same in the "
+        "planes of each axis, 5 remove noise; must be given",
+        {"<int>", ""}},
+       {'r', "radius in voxels; 0 and 1 reach one voxel less, along the axes only", &radius, 0},
+       {'l',
+        "3 and 4 fill where more than this share of the surroundings is filled; 5 clears where "
+        "less is",
+        &level},
+       {'d', "rows and columns of a slice", &rows, &columns},
+       {'v', "distance of the slices by the width of a voxel", &tools.sliceScale},
+       {'n', "2 removes regions with fewer voxels", &minimum},
+       {'m', "voxels at most so far apart belong to one region", &tools.nbrSize, 1},
+       {'g', "regions lie within one row (11), column (22) or slice (33), or anywhere",
+        &tools.GrowingOnPlan}});
   if (operation < 0) showUsage(usage.c_str());
   if (operation >= operations) fail("option -t: there is no operation %d", operation);
   requirePositive('d', rows, columns);

@@ -1,15 +1,6 @@
 // Tests typed needle positions on new samples.
 #include "seg-tools/biopsy.h"
 
-constexpr char usage[] =
-    "USAGE: biopsy-plan-holdout \n"
-    "\t -K <int>               : the number of needles \n"
-    "\t -M <int>               : the number of test prostate samples \n"
-    "\t -C <file name>         : common file name for prostate samples \n"
-    "\t -R <int>               : needle radius\n"
-    "\t -B <int>               : the order of beginning sample (i.e. 65) \n"
-    "\t -h                     : help \n";
-
 // Asks again when a line is no position.
 Fvector3d askForPosition(int number) {
   while (true) {
@@ -29,14 +20,17 @@ Fvector3d askForPosition(int number) {
 
 int main(int argc, char **argv) {
   SampleReader reader;
+  bool help = false;
   int NumNeddle = 6, Num_Prostates = 20, NeedleRadius = 2, OrderOfBeginning = 65;
-  readCommandLine(argc, argv, 0, usage,
-                  {{'K', &NumNeddle, 0},
-                   {'M', &Num_Prostates, 1},
-                   reader.option(),
-                   {'R', &NeedleRadius},
-                   {'B', &OrderOfBeginning},
-                   {'h', [] { showUsage(usage); }}});
+  const std::string usage =
+      readOptionLines(argc, argv, 0, "",
+                      {{'K', "needles", &NumNeddle, 0},
+                       {'M', "samples", &Num_Prostates, 1},
+                       reader.option(),
+                       {'R', "voxels that a needle takes out to each side", &NeedleRadius},
+                       {'B', "number of the first sample", &OrderOfBeginning},
+                       {'h', "print this text", &help}});
+  if (help) showUsage(usage.c_str());
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%d\n OrderOfBeginning=%d\n", NumNeddle,
          Num_Prostates, NeedleRadius, OrderOfBeginning);
   puts(reader.prefix.c_str());

@@ -5,25 +5,18 @@
 #include "lib/program/files.h"
 #include "seg-tools/biopsy.h"
 
-constexpr char usage[] =
-    "USAGE: biopsy-plan-loo \n"
-    "\t -K <int>               : the number of needles \n"
-    "\t -M <int>               : the number of prostate samples \n"
-    "\t -C <file name>         : common file name for prostate samples \n"
-    "\t -R <int>               : needle radius\n"
-    "\t -S                     : smooth probability function for robustness \n";
-
 int main(int argc, char **argv) {
   GreedyPlanner planner;
   SampleReader reader;
   int Num_Prostates = 20, NeedleRadius = 2;
   bool SmoothProbabilityFunction = false;
-  readCommandLine(argc, argv, 0, usage,
-                  {{'K', &planner.needles, 0},
-                   {'M', &Num_Prostates, 1},
+  readOptionLines(argc, argv, 0, "",
+                  {{'K', "needles", &planner.needles, 0},
+                   {'M', "samples", &Num_Prostates, 1},
                    reader.option(),
-                   {'R', &NeedleRadius},
-                   {'S', &SmoothProbabilityFunction}});
+                   {'R', "radius of a needle, in voxels", &NeedleRadius},
+                   {'S', "smooth the samples first, for a plan that also suits others",
+                    &SmoothProbabilityFunction}});
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%d\n SmoothProbabilityFunction=%d\n",
          planner.needles, Num_Prostates, NeedleRadius, SmoothProbabilityFunction);
 

@@ -8,18 +8,6 @@
 #include "lib/volume/voxel_value.h"
 #include "seg-tools/biopsy.h"
 
-constexpr char usage[] =
-    "USAGE: " PROGRAM
-    " <atlas image> \n"
-    "\t -K <int>               : the number of needles \n"
-    "\t -M <int>               : the number of prostate samples \n"
-    "\t -C <file name>         : common file name for prostate samples \n"
-    "\t -R <float>             : needle radius\n"
-    "\t -S                     : smooth probability function for robustness \n"
-    "\t -O                     : Don't output needle positions into probability image \n"
-    "\t -B <file name>         : the file name for the results will begin at this ";
-constexpr char searchUsage[] = "\n\t -s                     : local search for optimizing needles ";
-
 using Needles = std::vector<Fvector3d>;
 
 // A needle that the search has taken out of the plan.
@@ -120,17 +108,22 @@ int main(int argc, char **argv) {
   bool SmoothProbabilityFunction = false, OutputNeedlePositionsIntoProbImg = true,
        LocalSearch = false;
   std::string ResultedFile;
-  const std::string fullUsage = std::string(usage) + (SEARCHES ? searchUsage : "") + "\n";
-  std::vector<Option> options = {
-      {'K', &planner.needles, 0},
-      {'M', &Num_Prostates, 1},
-      reader.option(),
-      {'R', &NeedleRadius},
-      {'S', &SmoothProbabilityFunction},
-      {'O', &OutputNeedlePositionsIntoProbImg, false},
-      {'B', [&](const char *value) { ResultedFile = SampleReader::firstWord(value); }}};
-  if (SEARCHES) options.push_back({'s', &LocalSearch});
-  readCommandLine(argc, argv, 1, fullUsage.c_str(), options);
+  readOptionLines(
+      argc, argv, 1, "<atlas image>",
+      without(
+          SEARCHES ? "" : "s",
+          {{'K', "needles", &planner.needles, 0},
+           {'M', "samples", &Num_Prostates, 1},
+           reader.option(),
+           {'R', "radius of a needle, in voxels", &NeedleRadius},
+           {'S', "smooth the samples first, for a plan that also suits others",
+            &SmoothProbabilityFunction},
+           {'O', "don't write the atlas image with the needles in it",
+            &OutputNeedlePositionsIntoProbImg, false},
+           {Option('B', [&](const char *value) { ResultedFile = SampleReader::firstWord(value); }),
+            "front part of the report's name",
+            {"<string>", ""}},
+           {'s', "place needles anew as long as that hits more samples", &LocalSearch}}));
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%f\n SmoothProbabilityFunction=%d\n",
          planner.needles, Num_Prostates, NeedleRadius, SmoothProbabilityFunction);
   printf(" OutputNeedlePositionsIntoProbImg=%d\n ResultedFile=%s\n",

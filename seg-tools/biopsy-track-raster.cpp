@@ -3,14 +3,8 @@
 #include <vector>
 
 #include "lib/numeric/vector_geometry.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "\nUSAGE:  biopsy-track-raster <needleTXTFileName> <outputImgName> \n"
-    "\t -d  <int>,<int>,<int>         : image dimension (default 256,256,124)\n\n"
-    "  example: biopsy-track-raster transperineal_7needles.txt optimalBiopsy_Transperineal.img "
-    "-d256,256,124\n";
 
 struct Needle {
   Fvector3d center, axis, side;
@@ -57,7 +51,8 @@ void draw(Volume<unsigned char> &volume, const Needle &needle, const NeedleList 
 
 int main(int argc, char **argv) {
   int X = 256, Y = 256, Z = 124;
-  readCommandLine(argc, argv, 2, usage, {{'d', &X, &Y, &Z}});
+  readOptionLines(argc, argv, 2, "<needle list file> <output image>",
+                  {{'d', "rows, columns and slices of the image", &X, &Y, &Z}});
   requirePositive('d', X, Y, Z);
   printf("\nInput biopsy TXT file = %s, will generate a biopsy image %s of size (%d, %d, %d)\n",
          argv[1], argv[2], X, Y, Z);

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/gaussian_filter.h"
 
 constexpr int biopsySide = 256;
@@ -20,8 +20,9 @@ struct SampleReader {
   int slices = 0;
 
   // The prefix is the first word of the option's value.
-  Option option() {
-    return {'C', [this](const char *value) { prefix = firstWord(value); }};
+  OptionLine option() {
+    return {Option('C', [this](const char *value) { prefix = firstWord(value); }),
+            "front part of the samples' names; a number and .img follow", textOf(&prefix)};
   }
   std::string name(int number) const { return prefix + std::to_string(number) + ".img"; }
   Sample read(int number);

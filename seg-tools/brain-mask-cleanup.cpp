@@ -5,27 +5,17 @@
 #include "seg-tools/brain_cleanup.h"
 
 int main(int argc, char **argv) {
-  const std::string usage =
-      std::string(
-          "USAGE: brain-mask-cleanup <input_file> <output_file>\n"
-          "\t -t <int>               : threshold the input image (50) (if not input, it "
-          "will be automated. )\n") +
-      BrainCleanup::sharedUsage +
-      "\t -Y                     : Young subjects, no need to extend\n"
-      "\t -C <positive int>      : several voxels contraction for skull-stripping result\n"
-      "\t -X <int>               : image size at XY plane; default: 256\n";
   int threshold = 50, OneVoxelContraction = 0, image_size = 256;
   bool thresholdGiven = false, young = false;
   BrainCleanup run;
-  run.readCommandLine(argc, argv, usage,
-                      {{'t',
-                        [&](const char *value) {
-                          thresholdGiven = true;
-                          Option('t', &threshold).apply(value);
-                        }},
-                       {'Y', &young},
-                       {'C', &OneVoxelContraction, 0},
-                       {'X', &image_size, 1}});
+  run.readCommandLine(argc, argv,
+                      {{followedBy({'t', &threshold}, [&] { thresholdGiven = true; }),
+                        "brighter voxels are brain; without it the program finds a value up to " +
+                            std::to_string(threshold),
+                        {"<int>", ""}},
+                       {'Y', "young subject: little fluid around the brain", &young},
+                       {'C', "make the mask tighter by so many voxels", &OneVoxelContraction, 0},
+                       {'X', "side of the slices, in voxels", &image_size, 1}});
   if (OneVoxelContraction > INT_MAX - 3)
     fail("option -C: %d voxels are too many", OneVoxelContraction);
 

@@ -8,13 +8,15 @@
 #include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 
-void BrainCleanup::readCommandLine(int argc, char **argv, const std::string &usage,
-                                   std::vector<Option> options) {
+void BrainCleanup::readCommandLine(int argc, char **argv, const OptionLines &own) {
   letWaitingThreadsSleep(argv);
-  options.insert(
-      options.end(),
-      {{'n', &tools.nbrSize, 1}, {'R', &RegionPointNum}, {'O', &temporary.areWritten, false}});
-  ::readCommandLine(argc, argv, 2, usage.c_str(), options);
+  readOptionLines(
+      argc, argv, 2, "<input_file> <output_file>",
+      joined({own,
+              {{'n', "voxels at most so far apart belong to one region", &tools.nbrSize, 1},
+               {'R', "regions with fewer voxels go", &RegionPointNum},
+               {'O', "write the result only, not the steps towards it", &temporary.areWritten,
+                false}}}));
   keepFreedMemory();
   input = argv[1];
   output = argv[2];

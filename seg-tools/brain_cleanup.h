@@ -4,23 +4,17 @@
 #include <string>
 #include <vector>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "seg-tools/mask.h"
 
 struct BrainCleanup {
-  static constexpr char sharedUsage[] =
-      "\t -n <int>               : the zise defined for connection (1)\n"
-      "\t -R <int>               : keep the region with the point number large than (500)\n"
-      "\t -O                     : Don't output temporary results\n";
-
   std::string input, output;
   MaskTools tools;
   int RegionPointNum = 500;
   TemporaryResults temporary;
 
-  // Reads the names and the options, those of the program among them.
-  void readCommandLine(int argc, char **argv, const std::string &usage,
-                       std::vector<Option> options);
+  // Reads the names and the options, among them the program's own.
+  void readCommandLine(int argc, char **argv, const OptionLines &own);
 
   GreyVolume readInput(int side) const;
 

@@ -6,19 +6,11 @@
 #include <vector>
 
 #include "lib/numeric/vector_geometry.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/program/ordered_pipeline.h"
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/volume_edges.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: edge-flow-field <src_file> <force_file> \n"
-    "\t -t <int>             : threshold (60)\n"
-    "\t -i <int>             : iteration number (200)\n"
-    "\t -s <float>           : Guassian variance (1.0)\n"
-    "\t -r <int>             : read force vector or not (0: not)\n"
-    "\t -l <float>           : learning parameter (0.05)\n";
 
 using Forces = Volume<Fvector3d>;
 
@@ -116,9 +108,14 @@ int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
   int threshold = 60, iterations = 200, readsForces = 0;
   float sigma = 1, rate = 0.05;
-  readCommandLine(
-      argc, argv, 2, usage,
-      {{'t', &threshold}, {'i', &iterations, 0}, {'s', &sigma}, {'r', &readsForces}, {'l', &rate}});
+  readOptionLines(
+      argc, argv, 2, "<src_file> <force_file>",
+      {{'t', "forces longer than this stay, and the others follow them", &threshold},
+       {'i', "iterations", &iterations, 0},
+       {'s', "width of the Gaussian with which edges are found, in voxels", &sigma},
+       {'r', "1: begin with the forces in force.vector.result, not with those of the edges",
+        &readsForces},
+       {'l', "how far an iteration moves a force towards those around it, 0 to 1", &rate}});
   requirePositive('s', sigma);
   printf("threshold=%d\niter=%d\nlearning=%f\nSigma=%f\nreead=%d\n\n", threshold, iterations, rate,
          sigma, readsForces);

@@ -37,15 +37,12 @@ void cutOffPieces(BrainCleanup &run, Mask &mask, int pass, int radius) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  const std::string usage =
-      std::string(
-          "USAGE: elderly-mask-cleanup <input_file> <output_file>\n"
-          "\t -t <int>               : largest grey-level value of CSF (10)\n") +
-      BrainCleanup::sharedUsage;
   int csf = 10;
   BrainCleanup run;
-  run.readCommandLine(argc, argv, usage,
-                      {{'t', &csf}, ignoredOption('Y', false), ignoredOption('C', true)});
+  run.readCommandLine(argc, argv,
+                      {{'t', "largest grey value of CSF", &csf},
+                       ignoredOption('Y', false),
+                       ignoredOption('C', true)});
 
   GreyVolume volume = run.readInput(256), grey = volume.copy();
   run.RemoveFatVoxel_ByCheckingHistogram(grey);

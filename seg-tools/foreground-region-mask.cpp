@@ -1,20 +1,10 @@
 // Separates the head from the dark background and its noise.
-#include "lib/program/command_line.h"
 #include "lib/program/freed_memory.h"
+#include "lib/program/option_lines.h"
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/mask.h"
-
-constexpr char usage[] =
-    "USAGE: foreground-region-mask <input_file> <output_file>\n"
-    "\t -t <int>               : threshold the input image (default: 10)\n"
-    "\t -n <int>               : the zise defined for connection (1)\n"
-    "\t -R <int>               : keep the region with the point number large than (3000) in Z "
-    "plane\n"
-    "\t -O                     : Don't output temporary results\n"
-    "\t -X <int>               : image size on XY plane (default: 256)\n"
-    "\t -B <int>               : size to be extended after extraction (default: 0)\n";
 
 int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
@@ -23,13 +13,14 @@ int main(int argc, char **argv) {
   MaskTools tools;
   tools.sliceScale = 1.5;
   tools.lastSingleSlice = 110;
-  readCommandLine(argc, argv, 2, usage,
-                  {{'t', &threshold},
-                   {'n', &tools.nbrSize, 1},
-                   {'R', &RegionPointNum},
-                   {'O', &temporary.areWritten, false},
-                   {'X', &image_size, 1},
-                   {'B', &extension, 0}});
+  readOptionLines(
+      argc, argv, 2, "<input_file> <output_file>",
+      {{'t', "brighter voxels are foreground at first", &threshold},
+       {'n', "voxels at most so far apart belong to one region", &tools.nbrSize, 1},
+       {'R', "regions of a slice with fewer voxels go", &RegionPointNum},
+       {'O', "write the result only, not the steps towards it", &temporary.areWritten, false},
+       {'X', "side of the slices, in voxels", &image_size, 1},
+       {'B', "extend the region at last, by one voxel less than this", &extension, 0}});
   printf("\n\nRegionPointNum_FG_Z=%d\n\n", RegionPointNum);
   printf("image_size=%d\nOpeningSizeInFinalExtraction=%d\n", image_size, extension);
 

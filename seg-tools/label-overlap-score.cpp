@@ -2,22 +2,9 @@
 #include <cmath>
 #include <string>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/program/result_log.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: label-overlap-score <inputed_data1> <inputed_data2> \n"
-    "\t -s <int>             : image size in x and y dimensions\n"
-    "\t -h <int>             : head size one for image data one\n"
-    "\t -t <int>             : head size two for image data two\n"
-    "\t -e <int>             : cut how many from the ends in z dimension\n"
-    "\t -L <int>             : label value focused\n"
-    "\t -S <segmented image> : file name\n"
-    "\t -C                   : add CSF part to hippo definition, GM+CSF\n"
-    "\t -W                   : add WM part to hippo definition,  GM+WM\n"
-    "\t -O                   : use original Drumlen's definition,  GM+WM+CSF \n"
-    "\t -R <file name>       : used to save percentage results\n";
 
 using Labels = Volume<unsigned char>;
 
@@ -111,17 +98,20 @@ int main(int argc, char **argv) {
   Settings settings;
   bool *const Mask = settings.Mask;
   Mask[150] = true;
-  readCommandLine(argc, argv, 2, usage,
-                  {{'s', &settings.image_size, 1},
-                   {'h', &settings.head_data1, 0},
-                   {'t', &settings.head_data2, 0},
-                   {'e', &settings.end_bias},
-                   {'L', &settings.LableValue},
-                   {'S', &settings.SubjSegImgFile},
-                   {'R', &settings.ResultFileName},
-                   {'C', [&] { Mask[10] = Mask[50] = true; }},
-                   {'W', &Mask[250]},
-                   {'O', [&] { Mask[10] = Mask[250] = true; }}});
+  readOptionLines(
+      argc, argv, 2, "<inputed_data1> <inputed_data2>",
+      {{'s', "side of the slices, in voxels", &settings.image_size, 1},
+       {'h', "bytes in front of the first one's voxels", &settings.head_data1, 0},
+       {'t', "bytes in front of the second one's voxels", &settings.head_data2, 0},
+       {'e', "slices to leave out at either end", &settings.end_bias},
+       {'L', "label of the structure; values less than 40 away belong to it, too",
+        &settings.LableValue},
+       {'S', "segmented image: label 255 counts there on grey matter (150) only",
+        &settings.SubjSegImgFile},
+       {'C', "with -S: on CSF (10) and ventricles (50), too", [&] { Mask[10] = Mask[50] = true; }},
+       {'W', "with -S: on white matter (250), too", &Mask[250]},
+       {'O', "with -S: on CSF and white matter, too", [&] { Mask[10] = Mask[250] = true; }},
+       {'R', "add the result to this file", &settings.ResultFileName}});
   printf(" image_size=%d\n head_data1=%d\n head_data2=%d\n end_bias=%d\n", settings.image_size,
          settings.head_data1, settings.head_data2, settings.end_bias);
   printf("LableValue=%d\n", settings.LableValue);

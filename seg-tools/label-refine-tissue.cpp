@@ -3,15 +3,10 @@
 #include <algorithm>
 #include <vector>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/neighbourhood.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: label-refine-tissue <Label_Img> <Segmented_img> <output_Refined_Label_image>\n"
-    "\t -X <int>             : image size in x and y dimensions\n"
-    "\t -S                   : label a single layer of voxels, and CSF, too\n";
 
 using Labels = Volume<unsigned char>;
 constexpr int csf = 10;
@@ -77,7 +72,9 @@ int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
   int image_size = 256;
   bool SmoothAll = false;
-  readCommandLine(argc, argv, 3, usage, {{'X', &image_size, 1}, {'S', &SmoothAll}});
+  readOptionLines(argc, argv, 3, "<Label_Img> <Segmented_img> <output_Refined_Label_image>",
+                  {{'X', "side of the slices, in voxels", &image_size, 1},
+                   {'S', "label a single layer of voxels, but also CSF (10)", &SmoothAll}});
   printf(" image_size=%d\n SmoothAll=%d\n", image_size, SmoothAll);
   auto labels = ReadImg<unsigned char>(argv[1], image_size, image_size);
   printf("z_sizeLabel=%d\n", labels.slices());

@@ -5,19 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "lib/program/command_line.h"
 #include "lib/program/file_list.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
-
-constexpr char usage[] =
-    "USAGE: label-volume-survey <AllSubjIDs file>\n"
-    "\t -D <char>       : subject directory \n"
-    "\t -F              : select Warped.MdlSeg.img as warped Img; default: "
-    "Warped.Lables.trans\n"
-    "\t -L <int >       : a certain label; default: 3 (ventricle) \n"
-    "\t -P              : print all labels and statistical values \n";
 
 // The voxels that carry each label; 0 is none.
 using LabelCounts = std::array<double, 256>;
@@ -77,9 +69,14 @@ int main(int argc, char **argv) {
   std::string SubjDir = "./";
   bool usesSegmentations = false, printsAll = false;
   double selected = 3;
-  readCommandLine(
-      argc, argv, 1, usage,
-      {{'D', &SubjDir}, {'F', &usesSegmentations}, {'L', &selected}, {'P', &printsAll}});
+  readOptionLines(
+      argc, argv, 1, "<file with the subjects' names>",
+      {{'D', "folder of the subjects' folders, which hold qmv1, qmv2 and vormex", &SubjDir},
+       {'F', "compare the files Warped.MdlSeg.img; else Warped.Lables.trans", &usesSegmentations},
+       {Option('L', &selected),
+        "the label to compare; 3 marks ventricles",
+        {"<int>", textOf(&selected).initial}},
+       {'P', "compare all labels", &printsAll}});
   const int selectedLabel = limitToVoxel<int>(selected);
   printf("\n\nSubjDir=%s\n", SubjDir.c_str());
   printf("\n\nComputeWmGmVolume=%d\n", usesSegmentations);

@@ -4,15 +4,10 @@
 #include <vector>
 
 #include "lib/field/field_files.h"
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: lesion-trend-detect <front part of image file names, AE for AE01_qmv.img.iso_y1> \n"
-    "\t -X <int>               : size of XY slice image; default:256\n"
-    "\t -f <int>               : total frame number; default: 9 \n";
 
 using Scan = Volume<unsigned char>;
 
@@ -178,9 +173,13 @@ int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
   std::string MdlDirtory = "./";
   int image_size = 256, t_size = 9;
-  readCommandLine(
-      argc, argv, 1, usage,
-      {{'D', &MdlDirtory}, {'X', &image_size, 1}, {'f', &t_size}, ignoredOption('O', false)});
+  readOptionLines(argc, argv, 1,
+                  "<front part of image file names, AE for AE01_qmv.img.iso_y1>\n\tThe fields "
+                  "Field.1.img.1to2 and so on carry the later scans onto the first one.",
+                  {{'X', "side of the slices, in voxels", &image_size, 1},
+                   {'f', "scans, at least 4", &t_size},
+                   Option('D', &MdlDirtory),
+                   ignoredOption('O', false)});
   printf(" Model directory: %s\n image_size=%d\n t_size=%d\n\n", MdlDirtory.c_str(), image_size,
          t_size);
   printf("\n\n ************\n");

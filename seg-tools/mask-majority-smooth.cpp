@@ -1,14 +1,9 @@
 // Smooths a binary mask: each voxel goes with the majority of the ball around it.
 #include <vector>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: mask-majority-smooth <input_file> <output_file>\n"
-    "\t -s <int>                     : window size, default 1\n"
-    "\t -c <float>                   : confidence level, 0~1.0 with the default: 0.5\n";
 
 // A ball is a bundle of lines along the columns.
 struct Line {
@@ -53,7 +48,10 @@ int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
   int radius = 1;
   float confidence = 0.5;
-  readCommandLine(argc, argv, 2, usage, {{'s', &radius, 0}, {'c', &confidence}});
+  readOptionLines(
+      argc, argv, 2, "<input_file> <output_file>",
+      {{'s', "radius of the ball around a voxel, in voxels", &radius, 0},
+       {'c', "a voxel takes the value that at least this share of the ball has", &confidence}});
   const auto mask = ReadImg<unsigned char>(argv[1], 256, 256);
   if (radius > 2 * mask.rows())
     fail("option -s: a ball of radius %d is much larger than a slice", radius);

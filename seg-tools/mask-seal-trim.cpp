@@ -1,19 +1,14 @@
 // Two programs for binary masks: mask-gap-seal closes gaps and holes, mask-spur-trim removes spurs.
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/mask.h"
 
-constexpr char usage[] = "USAGE: " PROGRAM
-                         " <input_file> <output_file>\n"
-                         "\t -n <int>               : the radial size (3)\n"
-#if SEALS
-                         "\t -T <int>               : the size to extend (default: 0)\n"
-#endif
-    ;
-
 int main(int argc, char **argv) {
   int radius = 3, extension = 0;
-  readCommandLine(argc, argv, 2, usage, {{'n', &radius, 1}, {'T', &extension, 0}});
+  OptionLine extend('T', "extend the result by so many voxels", &extension, 0);
+  if (!SEALS) extend.line.clear();  // changes nothing there
+  readOptionLines(argc, argv, 2, "<input_file> <output_file>",
+                  {{'n', "dilate and erode by one voxel less than this", &radius, 1}, extend});
   if (extension == INT_MAX) fail("option -T: %d voxels are too many", extension);
   printf("nbrSize=%d    OutExtend=%d\n", radius, extension);
 

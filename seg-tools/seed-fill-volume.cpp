@@ -1,24 +1,16 @@
 // Clears connected bright regions with few voxels.
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/flood.h"
 #include "lib/volume/volume_files.h"
 
-constexpr char usage[] =
-    "USAGE: seed-fill-volume <src_file> <out_file>\n"
-    "\t -n <int>               : the size defined for connection (1)\n"
-    "\t -z <int>               : different search neighbor size for z direction \n"
-    "\t -g <int>               : threshold for image grey-level value (default: 128)\n"
-    "\t -t <int>               : keep the region with the point number large than (300)\n"
-    "\t -X <int>               : XY_size; default: 256\n";
-
 int main(int argc, char **argv) {
   int nbrSize = 1, Z_nbrSize = 1, threshold = 128, minimum = 300, image_size = 256;
-  readCommandLine(argc, argv, 2, usage,
-                  {{'n', &nbrSize, 0},
-                   {'z', &Z_nbrSize, 0},
-                   {'g', &threshold},
-                   {'t', &minimum},
-                   {'X', &image_size, 1},
+  readOptionLines(argc, argv, 2, "<src_file> <out_file>",
+                  {{'n', "voxels at most so far apart belong to one region", &nbrSize, 0},
+                   {'z', "the same across slices", &Z_nbrSize, 0},
+                   {'g', "only brighter voxels belong to regions", &threshold},
+                   {'t', "regions with fewer voxels become 0", &minimum},
+                   {'X', "side of the slices, in voxels", &image_size, 1},
                    ignoredOption('s', true)});
   printf(" nbrSize=%d\n Greythreshold=%d\n RegionPointNum=%d\n \n", nbrSize, threshold, minimum);
   printf("Z_nbrSize=%d\nimage_size=%d\nnbrSize=%d\n", Z_nbrSize, image_size, nbrSize);

@@ -1,11 +1,7 @@
 // Tells whether two volumes have a voxel that is not 0 in both.
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/program/result_log.h"
 #include "lib/volume/volume_files.h"
-
-constexpr char usage[] =
-    "USAGE: shared-support-count <image1> <image2> <result.txt> \n"
-    "\t -s <int>             : image size in x and y dimensions\n";
 
 int CompareTwoImgs(const char *name1, const char *name2, int side) {
   const auto first = ReadImg<unsigned char>(name1, side, side);
@@ -18,7 +14,8 @@ int CompareTwoImgs(const char *name1, const char *name2, int side) {
 
 int main(int argc, char **argv) {
   int image_size = 256;
-  readCommandLine(argc, argv, 3, usage, {{'s', &image_size, 1}});
+  readOptionLines(argc, argv, 3, "<image1> <image2> <result.txt>",
+                  {{'s', "side of the slices, in voxels", &image_size, 1}});
   printf(" image_size=%d\n", image_size);
   const int shared = CompareTwoImgs(argv[1], argv[2], image_size);
   printf("NumOfNonzeroVoxels=%d    %d\n", shared, shared > 0);

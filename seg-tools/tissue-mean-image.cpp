@@ -1,17 +1,16 @@
 // Gives every voxel the mean grey value of its tissue and enlarges the result about the head.
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/zoom.h"
 
-constexpr char usage[] =
-    "USAGE: tissue-mean-image Orig.img Seg.img AverageIntesity.img\n"
-    "\t -z <XY_ratio>,<Z_ratio>   : zoom image date at ratio of XY_ratio at X and Y dimensions, "
-    "Z_ratio at z dimension (default: 1.8,2)\n";
-
 int main(int argc, char **argv) {
   float XY_Enlarge = 1.8, Z_THICKINK = 2;
-  readCommandLine(argc, argv, 3, usage, {partialOption('z', &XY_Enlarge, &Z_THICKINK)});
+  readOptionLines(argc, argv, 3, "<Orig.img> <Seg.img> <AverageIntesity.img>",
+                  {{partialOption('z', &XY_Enlarge, &Z_THICKINK),
+                    "enlarge so many times, within slices and across them; the head's centre moves "
+                    "into the middle",
+                    textOf(&XY_Enlarge, &Z_THICKINK)}});
   requirePositive('z', XY_Enlarge, Z_THICKINK);
   const auto grey = ReadImg<unsigned char>(argv[1], 256, 256);
   const auto tissues = ReadImg<unsigned char>(argv[2], 256, 256, grey.slices());

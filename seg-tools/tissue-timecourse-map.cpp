@@ -3,20 +3,11 @@
 #include <string>
 #include <vector>
 
-#include "lib/program/command_line.h"
+#include "lib/program/option_lines.h"
 #include "lib/volume/float_volume.h"
 #include "lib/volume/gaussian_filter.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
-
-constexpr char usage[] =
-    "USAGE: tissue-timecourse-map <front part of image file name>\n"
-    "\t \n"
-    "\t -v <int>              : xy_size (i.e. 256 ) in XY plane \n"
-    "\t -t <int>              : total number of time points, defalut:5 \n"
-    "\t \n"
-    "\t file names of multiple images are Left.byte.*, such as Left.byte.1. Here 'Left.byte' is "
-    "'front part of image file name' \n";
 
 using Frame = Volume<unsigned char>;
 
@@ -62,8 +53,11 @@ unsigned char variation(const std::vector<Frame> &frames, size_t voxel) {
 int main(int argc, char **argv) {
   int image_size = 256, times = 5;
   Ivector3d point = {-1, -1, -1};
-  readCommandLine(argc, argv, 1, usage,
-                  {{'v', &image_size, 1}, {'t', &times, 1}, {'p', &point.x, &point.y, &point.z}});
+  readOptionLines(argc, argv, 1,
+                  "<front part of image file name, Left.byte for Left.byte.1 and so on>",
+                  {{'v', "side of the slices, in voxels", &image_size, 1},
+                   {'t', "volumes", &times, 1},
+                   Option('p', &point.x, &point.y, &point.z)});
   printf("image_size=%d\n(sx,sy,sz)=(%d,%d,%d)\n", image_size, point.x, point.y, point.z);
 
   std::vector<Frame> frames = readFrames(argv[1], times, image_size);
