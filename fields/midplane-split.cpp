@@ -121,7 +121,7 @@ int main(int argc, char **argv) {
         "bright where the tissue is likely",
         &settings.EstimImgFile},
        {'O', "write the halves, with .left and .right behind the name", &settings.outputHalves},
-       {'R', "slices lie 1 mm apart, not 1.5 mm", &settings.thinSlices},
+       {'R', "voxels measure 0.9375 x 0.9375 x 1 mm, not x 1.5 mm", &settings.thinSlices},
        {'V', "write the result to a file that is named by the volume, too", &settings.SortByVolume},
        {'D', "the same, named by the difference of the sides", &settings.SortByDiff},
        Option('g', &settings.generalCase),

@@ -22,7 +22,8 @@ struct SampleReader {
   // The prefix is the first word of the option's value.
   OptionLine option() {
     return {Option('C', [this](const char *value) { prefix = firstWord(value); }),
-            "front part of the samples' names; a number and .img follow", textOf(&prefix)};
+            "front part of the samples' names; a number and .img follow. 10 marks cancer there",
+            textOf(&prefix)};
   }
   std::string name(int number) const { return prefix + std::to_string(number) + ".img"; }
   Sample read(int number);
