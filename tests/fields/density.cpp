@@ -109,6 +109,15 @@ TEST(Density, TheMapIsScaledAndLimited) {
   }
 }
 
+TEST(Density, WholePiecesGoToTheNearestVoxel) {
+  WorkingFolder folder;
+  writeInputs({0, 0, 0.4f});
+  ASSERT_EQ(runMap({"-s", "0", "-H"}).status, 0);
+  EXPECT_EQ(readFile<unsigned char>("map"),
+            makeVolume<unsigned char>(
+                side, side, slices, [](int k, int i, int j) { return inBlock(k, i, j) ? 20 : 0; }));
+}
+
 TEST(Density, SidesAreComparedInALogThatGrows) {
   WorkingFolder folder;
   writeInputs({0, 0, 0});

@@ -77,6 +77,7 @@ TEST(FieldTools, RefuseOptionsThatWouldNotEnd) {
   expectRefusal("warp-grid-render", {"field", "out"});  // smaller than the grid
   expectRefusal("density-preserve-map", {"field", "image", "out", "-X", "8"});  // without a label
   expectRefusal("density-map-rescale", {"image", "out", "-X", "8,8"});          // without a rate
+  expectRefusal("warp-repeat-series", {"sized", "out"}, true);                  // without frames
 }
 
 TEST(FieldTools, RefuseAShortAffineFile) {
