@@ -8,11 +8,11 @@ TEST(Guide, MakesAtlasesWhoseVentriclesGrowWithAge) {
 
   // The figures that the page names.
   std::istringstream ventricles(readText("ventricles.txt"));
-  for (const int expected : {116, 241, 165, 348, 438, 382}) {
+  for (const int expected : {161, 217, 198, 258, 279, 271}) {
     std::string image;
     int voxels = 0;
     ventricles >> image >> voxels;
-    EXPECT_NEAR(voxels, expected, 0.05 * expected) << image;
+    EXPECT_NEAR(voxels, expected, 0.03 * expected) << image;
   }
   EXPECT_TRUE(exists("atlases.png"));
 }
