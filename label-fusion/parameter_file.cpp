@@ -13,43 +13,17 @@ namespace {
 
 constexpr char blanks[] = " \t";
 
-template <class T>
-std::vector<T> separate(const std::string &text, T (*convert)(const std::string &item)) {
-  std::vector<T> items;
-  for (size_t start = 0, comma = 0; comma != std::string::npos; start = comma + 1) {
-    comma = text.find(',', start);
-    items.push_back(convert(text.substr(start, comma - start)));
-  }
-  return items;
-}
-
-// Without digits the numbers are 0.
-int toInteger(const std::string &text) {
-  return std::clamp(strtol(text.c_str(), nullptr, 10), long(INT_MIN), long(INT_MAX));
-}
-float toReal(const std::string &text) {
-  return strtod(text.c_str(), nullptr);
-}
-
-bool isInteger(const std::string &text) {
+// Each returns false when the text is no such value. Without digits the numbers are 0.
+bool convert(const std::string &text, int *target) {
   char *end;
   const long value = strtol(text.c_str(), &end, 10);
-  return end != text.c_str() && value >= INT_MIN && value <= INT_MAX;
-}
-bool isReal(const std::string &text) {
-  char *end;
-  const float value = strtod(text.c_str(), &end);
-  return end != text.c_str() && std::isfinite(value);
-}
-
-// Each returns false when the text is no such value.
-bool convert(const std::string &text, int *target) {
-  *target = toInteger(text);
-  return isInteger(text);
+  *target = std::clamp(value, long(INT_MIN), long(INT_MAX));
+  return end != text.c_str() && *target == value;
 }
 bool convert(const std::string &text, float *target) {
-  *target = toReal(text);
-  return isReal(text);
+  char *end;
+  *target = strtod(text.c_str(), &end);
+  return end != text.c_str() && std::isfinite(*target);
 }
 bool convert(const std::string &text, bool *target) {
   *target = text[0] && strchr("YyTt1", text[0]);
@@ -59,14 +33,22 @@ bool convert(const std::string &text, std::string *target) {
   *target = text;
   return true;
 }
-bool convert(const std::string &text, std::vector<std::string> *target) {
-  *target = SeperateStringFromArray(text);
-  return true;
+template <class T>
+bool convert(const std::string &text, std::vector<T> *target) {
+  bool right = true;
+  target->clear();
+  for (size_t start = 0, comma = 0; comma != std::string::npos; start = comma + 1) {
+    comma = text.find(',', start);
+    right &= convert(text.substr(start, comma - start), &target->emplace_back());
+  }
+  return right;
 }
-bool convert(const std::string &text, std::vector<int> *target) {
-  *target = SeperateIntegerFromArray(text);
-  const std::vector<std::string> items = SeperateStringFromArray(text);
-  return std::all_of(items.begin(), items.end(), isInteger);
+
+template <class T>
+std::vector<T> separate(const std::string &text) {
+  std::vector<T> items;
+  convert(text, &items);
+  return items;
 }
 
 }  // namespace
@@ -131,13 +113,13 @@ std::optional<std::string> ParameterFile::ReadParseParam(const std::string &name
 }
 
 std::vector<std::string> SeperateStringFromArray(const std::string &text) {
-  return separate<std::string>(text, [](const std::string &item) { return item; });
+  return separate<std::string>(text);
 }
 std::vector<int> SeperateIntegerFromArray(const std::string &text) {
-  return separate(text, toInteger);
+  return separate<int>(text);
 }
 std::vector<float> SeperateFloatFromArray(const std::string &text) {
-  return separate(text, toReal);
+  return separate<float>(text);
 }
 
 void readSettings(const std::string &path, const std::vector<Setting> &settings,

@@ -28,7 +28,7 @@ class ParameterFile {
   bool complained_ = false;
 };
 
-// The items between the commas of a list, blanks included.
+// Offered: no program here calls them. The items between the commas of a list, blanks included.
 std::vector<std::string> SeperateStringFromArray(const std::string &text);
 std::vector<int> SeperateIntegerFromArray(const std::string &text);
 std::vector<float> SeperateFloatFromArray(const std::string &text);  // Offered: no setting is one
