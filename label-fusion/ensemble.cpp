@@ -21,8 +21,8 @@ void printSubset(const std::vector<int> &subset) {
   puts("");
 }
 
-PatchVoting subsetVoting(const FusionRun &run, const std::vector<int> &subset,
-                         const std::vector<Ivector3d> &points, double relaxation) {
+PatchVoting subsetVoting(const FusionRun &run, const std::vector<int> &subset, const Points &points,
+                         double relaxation) {
   const FusionSettings &s = run.settings;
   std::vector<const Volume<float> *> images;
   std::vector<const Bytes *> labels;
@@ -42,8 +42,7 @@ int countToKeep(int candidates, float SelectPercentage) {
                        std::min(1024.0f, std::max(5.0f, SelectPercentage * candidates)));
 }
 
-std::string keepShare(float SelectPercentage, const Ivector3d &point,
-                      std::vector<Candidate> &candidates) {
+std::string keepShare(float SelectPercentage, const Ivector3d &point, Candidates &candidates) {
   const int valid = candidates.size(), top = countToKeep(valid, SelectPercentage);
   keepClosest(candidates, top);
   if (int(candidates.size()) == top) return "";

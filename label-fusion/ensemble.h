@@ -10,13 +10,12 @@ std::vector<int> drawSubset(const FusionSettings &settings);
 void printSubset(const std::vector<int> &subset);
 
 // Votes of the subset's atlases by their float images.
-PatchVoting subsetVoting(const FusionRun &run, const std::vector<int> &subset,
-                         const std::vector<Ivector3d> &points, double relaxation);
+PatchVoting subsetVoting(const FusionRun &run, const std::vector<int> &subset, const Points &points,
+                         double relaxation);
 
 // How many of a point's candidates are to be kept.
 int countToKeep(int candidates, float SelectPercentage);
 // Keeps the closest. When distances that are not finite leave too few, it returns a line about it.
-std::string keepShare(float SelectPercentage, const Ivector3d &point,
-                      std::vector<Candidate> &candidates);
+std::string keepShare(float SelectPercentage, const Ivector3d &point, Candidates &candidates);
 
 float meanDice(const FusionRun &run, const Bytes &result);

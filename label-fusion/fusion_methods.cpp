@@ -8,9 +8,6 @@
 
 namespace {
 
-using Candidates = std::vector<Candidate>;
-using Points = std::vector<Ivector3d>;
-
 PatchVoting makeVoting(const FusionRun &run, const Points &points, const PatchSearchRules &rules,
                        int radius) {
   return {{run.target.image, imagesOf(run.atlases), extentOf(points), rules},

@@ -6,8 +6,6 @@
 #include "label-fusion/two_stage_fusion.h"
 #include "lib/volume/volume_files.h"
 
-using Points = std::vector<Ivector3d>;
-
 Points listPointsToLabel(const Bytes &mask, const Bytes &target) {
   Points points = listPoints(mask, target);
   printf("totally %zu points need to process.\n", points.size());

@@ -9,9 +9,6 @@
 
 namespace {
 
-using Candidates = std::vector<Candidate>;
-using Points = std::vector<Ivector3d>;
-
 // Each candidate's difference from the target's patch, normalised, one after the other.
 std::vector<float> normalisedDifferences(const PatchSearch &search, const Ivector3d &point,
                                          const Candidates &candidates) {

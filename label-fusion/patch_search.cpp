@@ -76,8 +76,7 @@ void PatchSearch::measureDistances(const std::vector<float> &patches, const Ivec
   sums.storeMeans(patchLength(), place.distances);
 }
 
-void PatchSearch::find(const Ivector3d *points, int count,
-                       std::vector<Candidate> *candidates) const {
+void PatchSearch::find(const Ivector3d *points, int count, Candidates *candidates) const {
   const Ivector3d start = points[0];
   std::vector<Place> places = placesAround(start);
   for (Place &place : places) measureSimilarities(start, place);

@@ -6,6 +6,8 @@
 
 #include "label-fusion/patch_image.h"
 
+using Points = std::vector<Ivector3d>;
+
 struct PatchSearchRules {
   int patchRadius = 0, searchRadius = 0;
   bool normalised = false;  // how patches are compared
@@ -22,6 +24,7 @@ struct Candidate {
   float distance;  // the mean squared difference to the target's patch
   float weight = 0;
 };
+using Candidates = std::vector<Candidate>;
 
 class PatchSearch {
  public:
@@ -39,7 +42,7 @@ class PatchSearch {
 
   // The candidates of each of some points, which lie in one row less than laneCount columns apart:
   // ordered by slice, row and column, then by atlas.
-  void find(const Ivector3d *points, int count, std::vector<Candidate> *candidates) const;
+  void find(const Ivector3d *points, int count, Candidates *candidates) const;
 
   int patchLength() const { return target_.patchLength(); }
   // Patches as they are compared.

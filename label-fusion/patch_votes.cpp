@@ -1,7 +1,7 @@
 #include "label-fusion/patch_votes.h"
 
-std::vector<Ivector3d> listPoints(const Bytes &mask, const Bytes &image) {
-  std::vector<Ivector3d> points;
+Points listPoints(const Bytes &mask, const Bytes &image) {
+  Points points;
   for (int z = 0; z < mask.slices(); z++)
     for (int x = 0; x < mask.rows(); x++)
       for (int y = 0; y < mask.columns(); y++)
@@ -9,7 +9,7 @@ std::vector<Ivector3d> listPoints(const Bytes &mask, const Bytes &image) {
   return points;
 }
 
-Extent extentOf(const std::vector<Ivector3d> &points) {
+Extent extentOf(const Points &points) {
   if (points.empty()) return {{0, 0, 0}, {-1, -1, -1}};
   Extent extent = {points[0], points[0]};
   for (const Ivector3d &p : points) {
@@ -21,8 +21,8 @@ Extent extentOf(const std::vector<Ivector3d> &points) {
   return extent;
 }
 
-std::vector<Ivector3d> offsetCube(int radius) {
-  std::vector<Ivector3d> offsets;
+Points offsetCube(int radius) {
+  Points offsets;
   for (int z = -radius; z <= radius; z++)
     for (int x = -radius; x <= radius; x++)
       for (int y = -radius; y <= radius; y++) offsets.push_back({x, y, z});
@@ -33,13 +33,13 @@ int bestClass(const float *scores, int classes) {
   return std::max_element(scores, scores + classes) - scores;
 }
 
-Volume<int> numberVoxels(const std::vector<Ivector3d> &voxels, const Bytes &mask) {
+Volume<int> numberVoxels(const Points &voxels, const Bytes &mask) {
   auto numbers = Volume<int>::like(mask);
   for (size_t i = 0; i < voxels.size(); i++) numbers[voxels[i].z][voxels[i].x][voxels[i].y] = i + 1;
   return numbers;
 }
 
-Bytes labelVoxels(const std::vector<Ivector3d> &voxels, const std::vector<float> &scores,
+Bytes labelVoxels(const Points &voxels, const std::vector<float> &scores,
                   const ClassTables &classes, const Bytes &mask) {
   Bytes result = Bytes::like(mask);
   const int n = classes.count();
@@ -48,7 +48,7 @@ Bytes labelVoxels(const std::vector<Ivector3d> &voxels, const std::vector<float>
   return result;
 }
 
-void PatchVoting::castVotes(const std::vector<Candidate> &candidates, float *votes) const {
+void PatchVoting::castVotes(const Candidates &candidates, float *votes) const {
   for (const Candidate &candidate : candidates) {
     const Bytes &labels = *atlasLabels_[candidate.atlas];
     float *next = votes;

@@ -10,12 +10,12 @@
 #include "lib/program/progress.h"
 
 // The voxels where neither volume is 0, by slice, row and column.
-std::vector<Ivector3d> listPoints(const Bytes &mask, const Bytes &image);
+Points listPoints(const Bytes &mask, const Bytes &image);
 // An extent without voxels for an empty list.
-Extent extentOf(const std::vector<Ivector3d> &points);
+Extent extentOf(const Points &points);
 
 // The offsets of a cube by slice, row and column.
-std::vector<Ivector3d> offsetCube(int radius);
+Points offsetCube(int radius);
 
 // Positions outside the volume count as the border voxel next to them.
 template <class T>
@@ -28,10 +28,10 @@ T clampedVoxel(const Volume<T> &volume, const Ivector3d &p) {
 int bestClass(const float *scores, int classes);
 
 // The place of each voxel in the list, counted from 1, for a volume like the mask.
-Volume<int> numberVoxels(const std::vector<Ivector3d> &voxels, const Bytes &mask);
+Volume<int> numberVoxels(const Points &voxels, const Bytes &mask);
 
 // Gives each of the voxels the label whose class has the largest of its scores.
-Bytes labelVoxels(const std::vector<Ivector3d> &voxels, const std::vector<float> &scores,
+Bytes labelVoxels(const Points &voxels, const std::vector<float> &scores,
                   const ClassTables &classes, const Bytes &mask);
 
 class PatchVoting {
@@ -48,31 +48,31 @@ class PatchVoting {
   unsigned char labelOf(const Candidate &candidate) const {
     return clampedVoxel(*atlasLabels_[candidate.atlas], candidate.centre);
   }
-  const std::vector<Ivector3d> &offsets() const { return offsets_; }
+  const Points &offsets() const { return offsets_; }
 
   // Calls take(number, votes) for one point after the other; votes[offset * classes + class] is the
   // weight for a class at the point moved by an offset. Many points are computed at a time, each by
   // weigh(point, candidates, log), which keeps the candidates that are to vote and sets their
   // weights. What it logs is printed in the order of the points.
   template <class Weigh, class Take>
-  void vote(const std::vector<Ivector3d> &points, const Weigh &weigh, Take take) const;
+  void vote(const Points &points, const Weigh &weigh, Take take) const;
 
   // The sums of all votes for each of the voxels, one class after the other.
   template <class Weigh>
-  std::vector<float> sumVotes(const std::vector<Ivector3d> &points, const Weigh &weigh,
-                              const std::vector<Ivector3d> &voxels, const Bytes &mask) const;
+  std::vector<float> sumVotes(const Points &points, const Weigh &weigh, const Points &voxels,
+                              const Bytes &mask) const;
 
  private:
-  void castVotes(const std::vector<Candidate> &candidates, float *votes) const;
+  void castVotes(const Candidates &candidates, float *votes) const;
 
   PatchSearch search_;
   std::vector<const Bytes *> atlasLabels_;
   const ClassTables &classes_;
-  std::vector<Ivector3d> offsets_;
+  Points offsets_;
 };
 
 template <class Weigh, class Take>
-void PatchVoting::vote(const std::vector<Ivector3d> &points, const Weigh &weigh, Take take) const {
+void PatchVoting::vote(const Points &points, const Weigh &weigh, Take take) const {
   // All votes at once could need gigabytes.
   const size_t votesPerPoint = offsets_.size() * classes_.count();
   Progress progress("labelling", points.size());
@@ -90,10 +90,10 @@ void PatchVoting::vote(const std::vector<Ivector3d> &points, const Weigh &weigh,
     std::vector<std::string> logs(end - first);
 #pragma omp parallel for schedule(dynamic)
     for (size_t row = 0; row < rows.size() - 1; row++) {
-      std::vector<Candidate> candidates[laneCount];
+      Candidates candidates[laneCount];
       search_.find(&points[rows[row]], rows[row + 1] - rows[row], candidates);
       for (size_t i = rows[row]; i < rows[row + 1]; i++) {
-        std::vector<Candidate> &own = candidates[i - rows[row]];
+        Candidates &own = candidates[i - rows[row]];
         weigh(points[i], own, logs[i - first]);
         castVotes(own, &votes[(i - first) * votesPerPoint]);
       }
@@ -107,9 +107,8 @@ void PatchVoting::vote(const std::vector<Ivector3d> &points, const Weigh &weigh,
 }
 
 template <class Weigh>
-std::vector<float> PatchVoting::sumVotes(const std::vector<Ivector3d> &points, const Weigh &weigh,
-                                         const std::vector<Ivector3d> &voxels,
-                                         const Bytes &mask) const {
+std::vector<float> PatchVoting::sumVotes(const Points &points, const Weigh &weigh,
+                                         const Points &voxels, const Bytes &mask) const {
   const int classes = classes_.count();
   const Volume<int> numbers = numberVoxels(voxels, mask);
   std::vector<float> sums(voxels.size() * classes);

@@ -8,9 +8,6 @@
 
 namespace {
 
-using Candidates = std::vector<Candidate>;
-using Points = std::vector<Ivector3d>;
-
 // Patches with their labels.
 class LabelledPatches {
  public:

@@ -5,8 +5,8 @@
 #include "label-fusion/ensemble.h"
 
 struct FusionStage {
-  const Bytes &mask;                     // the voxels to label
-  const std::vector<Ivector3d> &points;  // those of them where the target has grey values
+  const Bytes &mask;     // the voxels to label
+  const Points &points;  // those of them where the target has grey values
   bool first;
   // In later stages: the labels so far, and how much they count against the other patches.
   const Bytes &previous;
