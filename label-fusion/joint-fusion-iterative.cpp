@@ -22,7 +22,7 @@ Bytes fuseSubsets(const FusionRun &run, const FusionStage &stage) {
     results.push_back(JointLabelFusion(run, subset, stage));
     printf("Ensample case %d  Overall Ratio is %f\n", c, meanDice(run, results.back()));
   }
-  return MajorityVoting(pointersTo(results), stage.mask);
+  return MajorityVoting(pointersTo(results), run.mask);
 }
 
 int main(int argc, char **argv) {
@@ -39,7 +39,7 @@ int main(int argc, char **argv) {
       points = listPointsToLabel(run.mask, run.target.image);
     }
     const float weight = float(k) / s.TotalIter * 0.5f;
-    result = fuseSubsets(run, {run.mask, points, k == 0, result, weight});
+    result = fuseSubsets(run, {points, k == 0, result, weight});
     WriteImg("IntermediateResult-" + std::to_string(k + 1) + ".img", result);
     printf("Iteration %d  Overall Ratio is %f\n", k + 1, meanDice(run, result));
   }

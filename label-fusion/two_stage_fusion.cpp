@@ -138,14 +138,14 @@ Bytes JointLabelFusion(const FusionRun &run, const std::vector<int> &subset,
                      stage.first ? "" : noCoefficient, candidates, log);
   };
   const bool alone = s.MultipleEstimationRadius == 0;
-  const Points voxels = alone ? stage.points : listPoints(stage.mask, stage.mask);
-  const std::vector<float> sums = voting.sumVotes(stage.points, weigh, voxels, stage.mask);
+  const Points voxels = alone ? stage.points : listPoints(run.mask, run.mask);
+  const std::vector<float> sums = voting.sumVotes(stage.points, weigh, voxels, run.mask);
   puts("Patched based labeling done on each point.");
-  Bytes result = labelVoxels(voxels, sums, run.classes, stage.mask);
+  Bytes result = labelVoxels(voxels, sums, run.classes, run.mask);
   if (alone) return result;
 
   puts("majority voting on the multiple estimations");
-  const Volume<float> confidence = makeConfidence(voxels, sums, run.classes.count(), stage.mask);
+  const Volume<float> confidence = makeConfidence(voxels, sums, run.classes.count(), run.mask);
   WriteImg("Confidence.img", confidence);
   puts("Sorting...");
   for (size_t i = 0; i < result.size(); i++)

@@ -5,8 +5,7 @@
 #include "label-fusion/ensemble.h"
 
 struct FusionStage {
-  const Bytes &mask;     // the voxels to label
-  const Points &points;  // those of them where the target has grey values
+  const Points &points;  // those of the voxels to label where the target has grey values
   bool first;
   // In later stages: the labels so far, and how much they count against the other patches.
   const Bytes &previous;
