@@ -27,11 +27,11 @@ PatchVoting subsetVoting(const FusionRun &run, const std::vector<int> &subset, c
   std::vector<const Volume<float> *> images;
   std::vector<const Bytes *> labels;
   for (int atlas : subset) {
-    images.push_back(&run.atlasFloats[atlas]);
+    images.push_back(&run.atlases[atlas].floats);
     labels.push_back(&run.atlases[atlas].labels);
   }
   const PatchSearchRules rules = {s.PatchSize, s.SearchSize, false, s.NCC_Threshold, relaxation, 3};
-  return {{run.targetFloats, images, extentOf(points), rules},
+  return {{run.target.floats, images, extentOf(points), rules},
           labels,
           run.classes,
           s.MultipleEstimationRadius};

@@ -230,11 +230,10 @@ void makeFloats(FusionRun &run) {
   const bool normalised = run.settings.NeedNormalization;
   if (normalised) puts("Normalize intensity value...");
   const auto convert = normalised ? NormalizedIntensityImage : toFloats<unsigned char>;
-  run.atlasFloats.resize(run.atlases.size());
 #pragma omp parallel for schedule(dynamic)
   for (size_t i = 0; i < run.atlases.size(); i++)
-    run.atlasFloats[i] = convert(run.atlases[i].image);
-  run.targetFloats = convert(run.target.image);
+    run.atlases[i].floats = convert(run.atlases[i].image);
+  run.target.floats = convert(run.target.image);
   puts("Normalization DONE.");
 }
 
@@ -283,9 +282,9 @@ FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
   run.mask = GetEnlargedMask(labelsOf(run.atlases), s.DilationRadius);
   makeFloats(run);
   if (s.SaveRegResult) {
-    for (size_t i = 0; i < run.atlasFloats.size(); i++)
-      WriteImg("BestAtals-" + std::to_string(i + 1) + ".img", run.atlasFloats[i]);
-    WriteImg("NormalizedSubject.img", run.targetFloats);
+    for (size_t i = 0; i < run.atlases.size(); i++)
+      WriteImg("BestAtals-" + std::to_string(i + 1) + ".img", run.atlases[i].floats);
+    WriteImg("NormalizedSubject.img", run.target.floats);
   }
   return run;
 }

@@ -31,6 +31,7 @@ struct FusionSettings {
 struct Atlas {
   std::string imageName, labelName;
   Bytes image, labels;
+  Volume<float> floats = {};  // the image once more, normalised where that is asked for
 };
 
 std::vector<const Bytes *> imagesOf(const std::vector<Atlas> &atlases);
@@ -43,9 +44,6 @@ struct FusionRun {
   ClassTables classes;
   std::vector<Atlas> atlases;  // the selected ones, the best first
   Bytes mask;                  // the voxels to label
-  // The grey values once more, normalised where that is asked for.
-  Volume<float> targetFloats;
-  std::vector<Volume<float>> atlasFloats;
 };
 
 // Everything before the fusion. `programFolder` holds the programs that apply fields. With methods,
