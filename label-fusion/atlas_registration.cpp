@@ -1,5 +1,6 @@
 #include "label-fusion/atlas_registration.h"
 
+#include <atomic>
 #include <filesystem>
 
 #include "lib/program/command_table.h"
@@ -65,17 +66,13 @@ class AtlasPrograms {
 // the programs of the others running.
 template <class Work>
 void forEach(std::vector<Atlas> &atlases, Work work) {
-  bool failed = false;
+  std::atomic<bool> failed{false};
 #pragma omp parallel for schedule(dynamic)
   for (size_t i = 0; i < atlases.size(); i++) {
-    bool stops;
-#pragma omp atomic read
-    stops = failed;
-    if (stops) continue;
+    if (failed) continue;
     try {
       work(atlases[i], to_string(i + 1));
     } catch (const Failure &) {
-#pragma omp atomic write
       failed = true;
     }
   }
