@@ -42,26 +42,20 @@ int readNumbers(const char *text, Target *...targets) {
     using Number = std::remove_pointer_t<decltype(target)>;
     static_assert(!std::is_same_v<Number, bool>, "a switch is no number");
     if (given > 0 && *text++ != separator) return false;
+    bool fits;
     if constexpr (std::is_integral_v<Number> && !std::is_same_v<Number, char>) {
       using Limits = std::numeric_limits<Number>;
       static_assert(sizeof(Number) < sizeof(long long));
       long long number;
       if (!readNext(text, &number)) return false;
-      if (number < Limits::min() || number > Limits::max()) {
-        given = -1;
-        return false;
-      }
-      *target = Number(number);
+      fits = number >= Limits::min() && number <= Limits::max();
+      if (fits) *target = Number(number);
     } else {
       if (!readNext(text, target)) return false;
-      if constexpr (std::is_floating_point_v<Number>)
-        if (!std::isfinite(*target)) {
-          given = -1;
-          return false;
-        }
+      fits = std::isfinite(*target);
     }
-    given++;
-    return true;
+    given = fits ? given + 1 : -1;
+    return fits;
   };
   (read(targets) && ...);
   return given;
