@@ -9,30 +9,21 @@
 #include "lib/program/fail.h"
 #include "lib/program/program_start.h"
 
-namespace {
-
 template <class Target>
-bool readBy(const char *format, const char *&text, Target *target) {
+bool readNext(const char *&text, Target *target) {
+  const char *const format = std::is_same_v<Target, char>    ? "%c%n"
+                             : std::is_integral_v<Target>    ? "%lld%n"
+                             : std::is_same_v<Target, float> ? "%f%n"
+                                                             : "%lf%n";
   int length = 0;
   if (sscanf(text, format, target, &length) != 1) return false;
   text += length;
   return true;
 }
-
-}  // namespace
-
-bool readNext(const char *&text, char *character) {
-  return readBy("%c%n", text, character);
-}
-bool readNext(const char *&text, long long *number) {
-  return readBy("%lld%n", text, number);
-}
-bool readNext(const char *&text, float *number) {
-  return readBy("%f%n", text, number);
-}
-bool readNext(const char *&text, double *number) {
-  return readBy("%lf%n", text, number);
-}
+template bool readNext(const char *&, char *);
+template bool readNext(const char *&, long long *);
+template bool readNext(const char *&, float *);
+template bool readNext(const char *&, double *);
 
 Option::Option(char letter, int *target, int atLeast)
     : Option(letter, [=](const char *value) {

@@ -26,11 +26,10 @@
 
 [[noreturn]] void failForOption(char letter, const char *value);
 
-// The steps of readNumbers: each reads what the text begins with and moves the text behind it.
-bool readNext(const char *&text, char *character);
-bool readNext(const char *&text, long long *number);
-bool readNext(const char *&text, float *number);
-bool readNext(const char *&text, double *number);
+// The step of readNumbers: reads what the text begins with, a `char`, `long long`, `float` or
+// `double`, and moves the text behind it.
+template <class Target>
+bool readNext(const char *&text, Target *target);
 
 // Reads numbers with a separator between them, each in the type of its target; a `char` takes any
 // character. Returns how many were given, or -1 when one does not fit its type, is "nan" or "inf".
