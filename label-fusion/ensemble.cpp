@@ -47,7 +47,7 @@ std::string keepShare(float SelectPercentage, const Ivector3d &point, Candidates
   keepClosest(candidates, top);
   if (int(candidates.size()) == top) return "";
   char line[200];
-  snprintf(line, sizeof line, "index=%d TopNum = %d  ValidNum = %d [%d %d %d]\n", -1, top, valid,
+  snprintf(line, sizeof line, "index=-1 TopNum = %d  ValidNum = %d [%d %d %d]\n", top, valid,
            point.x, point.y, point.z);
   return line;
 }

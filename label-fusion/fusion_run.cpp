@@ -299,9 +299,7 @@ void finishFusion(const FusionRun &run, const Bytes &result,
               ") = " + to_string(ratios[m - 1]) + "\n";
   report += "Overall Ratio is " + to_string(meanOf(ratios)) + "\n";
   fputs(report.c_str(), stdout);
-  OutputFile file(run.reportName);
-  file.write(report.data(), report.size());
-  file.close();
+  OutputFile(run.reportName).write(report.data(), report.size());
   if (!run.resultName.empty()) WriteImg(run.resultName, result);
 
   const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
