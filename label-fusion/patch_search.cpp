@@ -13,13 +13,10 @@ struct PatchSearch::Place {
 std::vector<PatchSearch::Place> PatchSearch::placesAround(const Ivector3d &start) const {
   std::vector<Place> places;
   const int s = rules_.searchRadius, atlases = atlases_.size();
-  for (int z = -s; z <= s; z++)
-    for (int x = -s; x <= s; x++) {
-      if (start.z + z < 0 || start.z + z >= slices_ || start.x + x < 0 || start.x + x >= rows_)
-        continue;
+  for (int z = std::max(-s, -start.z); z <= std::min(s, slices_ - 1 - start.z); z++)
+    for (int x = std::max(-s, -start.x); x <= std::min(s, rows_ - 1 - start.x); x++)
       for (int y = -s; y <= s; y++)
         for (int atlas = 0; atlas < atlases; atlas++) places.push_back({{x, y, z}, atlas});
-    }
   return places;
 }
 
