@@ -36,25 +36,14 @@ Dictionary gramMatrix(const Dictionary &A) {
   return G;
 }
 
-// Most coefficients are 0. A few sums at a time stay in registers, each in the columns' order.
+// Most coefficients are 0.
 FOR_WIDE_REGISTERS void multiply(const Dictionary &A, const Vector &x, Vector &result) {
-  std::vector<std::pair<const double *, double>> used;
-  used.reserve(A.count);
-  for (int c = 0; c < A.count; c++)
-    if (x[c] != 0) used.push_back({A[c], x[c]});
-  typedef double Wide __attribute__((vector_size(32), aligned(8), may_alias));
-  int i = 0;
-  for (; i + 16 <= A.length; i += 16) {
-    Wide sums[4] = {};
-    for (const auto &[column, factor] : used) {
-#pragma GCC unroll 4
-      for (int k = 0; k < 4; k++) sums[k] += reinterpret_cast<const Wide *>(column + i)[k] * factor;
-    }
-    std::copy_n(reinterpret_cast<const double *>(sums), 16, &result[i]);
-  }
-  for (; i < A.length; i++) {
-    result[i] = 0;
-    for (const auto &[column, factor] : used) result[i] += column[i] * factor;
+  std::fill(result.begin(), result.end(), 0);
+  double *__restrict sums = result.data();
+  for (int c = 0; c < A.count; c++) {
+    if (x[c] == 0) continue;
+    const double factor = x[c], *column = A[c];
+    for (int i = 0; i < A.length; i++) sums[i] += column[i] * factor;
   }
 }
 
