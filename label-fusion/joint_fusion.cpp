@@ -2,7 +2,6 @@
 
 #include <cstdlib>
 #include <ctime>
-#include <numeric>
 
 #include "label-fusion/ensemble.h"
 #include "label-fusion/side_by_side.h"

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <algorithm>
-#include <vector>
 
 #include "label-fusion/lane_sums.h"
 #include "lib/volume/extent.h"
