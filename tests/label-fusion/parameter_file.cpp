@@ -93,13 +93,15 @@ TEST(ParameterFile, CutsLongLines) {
 
 TEST(ParameterFile, RefusesWhatIsNoNumber) {
   WorkingFolder folder;
-  for (const char *value : {"two", "99999999999", "-"}) {
-    writeText("p", std::string("count = ") + value);
-    int count;
-    const Outcome outcome = runHere([&] { readSettings("p", {{"count", &count}}); });
-    EXPECT_EQ(outcome.status, 1) << value;
-    EXPECT_EQ(outcome.err, std::string("p: count = ") + value + ": not a number\n");
-  }
+  int count;
+  std::vector<int> counts;
+  for (const char *value : {"two", "99999999999", "-", "-,1"})
+    for (const Setting &setting : {Setting{"count", &count}, {"count", &counts}}) {
+      writeText("p", std::string("count = ") + value);
+      const Outcome outcome = runHere([&] { readSettings("p", {setting}); });
+      EXPECT_EQ(outcome.status, 1) << value;
+      EXPECT_EQ(outcome.err, std::string("p: count = ") + value + ": not a number\n");
+    }
   const Outcome outcome = runHere([] { readSettings("missing", {}); });
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.err, "\nError: Could not find file missing\n");
