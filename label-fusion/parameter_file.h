@@ -31,7 +31,7 @@ class ParameterFile {
 // Offered: no program here calls them. The items between the commas of a list, blanks included.
 std::vector<std::string> SeperateStringFromArray(const std::string &text);
 std::vector<int> SeperateIntegerFromArray(const std::string &text);
-std::vector<float> SeperateFloatFromArray(const std::string &text);  // Offered: no setting is one
+std::vector<float> SeperateFloatFromArray(const std::string &text);
 
 // A name, and where its value goes; the target's type says how it is read. What the file lacks
 // leaves its target as it is.
