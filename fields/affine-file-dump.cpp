@@ -20,5 +20,5 @@ int main(int argc, char **argv) {
   const bool found = Open_Transformation(argv[1], affine);
   printTransformation(affine);
   printf("matrix magnitude=%f\n", Determinant(affine.M));
-  return found ? 0 : 1;
+  if (!found) fail("%s: not an affine file that can be read", argv[1]);
 }

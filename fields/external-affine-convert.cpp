@@ -41,7 +41,9 @@ void useVoxels(DenseMatrix &matrix, const VoxelSize &floating, const VoxelSize &
 
 int main(int argc, char **argv) {
   VoxelSize floating, reference;
-  readOptionLines(argc, argv, 2, "<flirt matrix> <output affine file>",
+  readOptionLines(argc, argv, 2,
+                  "<flirt matrix> <output affine file>\n\tThe map leads from the moved image to "
+                  "the reference: affine-resample-volume needs -I.",
                   {voxelSizeOption('r', "moved image", &floating),
                    voxelSizeOption('R', "reference image", &reference)});
   printMatricesInFull();

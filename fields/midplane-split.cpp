@@ -117,8 +117,8 @@ int main(int argc, char **argv) {
       argc, argv, 2, "<segmented image> <front part of the halves' names>",
       {{Option('T', &settings.TissueType), "take this label only", {"<int>", ""}},
        {'s',
-        "with -T: measure the label on both sides, and compare it with this estimate, which is "
-        "bright where the tissue is likely",
+        "with -T: measure both sides, and compare them with this estimate, above 210 where the "
+        "tissue is likely",
         &settings.EstimImgFile},
        {'O', "write the halves, with .left and .right behind the name", &settings.outputHalves},
        {'R', "voxels measure 0.9375 x 0.9375 x 1 mm, not x 1.5 mm", &settings.thinSlices},

@@ -21,7 +21,9 @@ struct PoseSettings {
 // `own` is the option that only this program has.
 inline void readPoseOptions(int argc, char **argv, PoseSettings &settings, const OptionLine &own) {
   readOptionLines(
-      argc, argv, 3, "data_A data_B transformed_A",
+      argc, argv, 3,
+      "data_A data_B transformed_A\n\tThe map goes to GlobalTransformation.Affine, in the working "
+      "folder.",
       {{'g',
         "turn and stretch A by its principal axes; else only stretch it along rows, columns and "
         "slices",

@@ -9,7 +9,7 @@ template <class Prepare>
 int repeatField(int argc, char **argv, Prepare prepare) {
   int frames = 5;
   const std::string usage =
-      readOptionLines(argc, argv, 2, "<3D VectorField> <4D VectorField>",
+      readOptionLines(argc, argv, 2, "<3D VectorField with sizes> <4D VectorField>",
                       {{Option('t', &frames, 1), "frames; must be given", {"<int>", ""}}});
   if (argc < 4) showUsage(usage.c_str());
 

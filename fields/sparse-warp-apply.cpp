@@ -7,7 +7,8 @@ int main(int argc, char **argv) {
   int side = 256;
   std::string CDfileName;
   readOptionLines(argc, argv, 4,
-                  "<point list> <list of their new places> <Img to be deformed> <resulted Img>",
+                  "<point list> <list of their new places> <Img to be deformed> <resulted "
+                  "Img>\n\tThe result shows the moved voxels only.",
                   {{'v', "side of the slices, in voxels", &side},
                    {'f', "write the points' displacements to this field file, too", &CDfileName}});
   printf("image_size=%d\nOutputDeformationField=%d  CDfileName=%s\n\nfile name=%s\n", side,

@@ -9,7 +9,7 @@ namespace {
 
 const char usage[] = R"(Usage: vector-component-exchange <Input> <Output>
 
-  -t <string>  Output data type: DOUBLE, FLOAT, SHORT, UCHAR, INT
+  -t <string>  Output data type: DOUBLE, FLOAT, SHORT, UCHAR, INT; else that of the input
 
 Contact: the maintainers of this collection
 )";

@@ -9,7 +9,8 @@ int main(int argc, char **argv) {
   RegularizationSettings settings;
   readOptionLines(
       argc, argv, 3,
-      "<VectorField.Subj2Mdl> <Segmented.Subj.img> <output VectorField.Subj2Mdl.smoothed>",
+      "<VectorField.Subj2Mdl> <Segmented.Subj.img> <output VectorField.Subj2Mdl.smoothed>\n\tThe "
+      "tissue with the layer around it goes to cap.img.",
       {{'s', "side of the slices, in voxels", &side},
        {'t', "smoothing passes", &settings.passes, 0},
        {'C', "how much tissue boundaries, and all else, hold to the field as it was, 0 to 1",

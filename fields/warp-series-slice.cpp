@@ -3,7 +3,9 @@
 
 int main(int argc, char **argv) {
   int slices = 124, side = 256, selected = 62;
-  readOptionLines(argc, argv, 2, "<fields without sizes, one behind the other> <output-field>",
+  readOptionLines(argc, argv, 2,
+                  "<fields without sizes, one behind the other> <output-field>\n\tThe result has "
+                  "an empty slice in front and one behind.",
                   {{'Z', "slices of each field", &slices, 1},
                    {'X', "side of the slices, in voxels", &side, 1},
                    {'z', "the slice to take, counted from 0", &selected, 0}});

@@ -6,11 +6,12 @@
 int main(int argc, char **argv) {
   int side = 256;
   bool header = false;
-  readOptionLines(argc, argv, 2,
-                  "<VectorField_subj2Mdl> <output img>\n\tA voxel whose volume becomes v times as "
-                  "large gets the value 128 + 40 (v - 1).",
-                  {{switchWithValue('h', &header), "the field file begins with its sizes"},
-                   {'v', "side of the slices, in voxels", &side}});
+  readOptionLines(
+      argc, argv, 2,
+      "<VectorField_subj2Mdl> <output img>\n\tA voxel whose volume becomes v times as "
+      "large gets the value 128 + 40 (v - 1).\n\tThe last row, column and slice get 88.",
+      {{switchWithValue('h', &header), "the field file begins with its sizes"},
+       {'v', "side of the slices, in voxels", &side}});
 
   const auto field = ReadField(argv[1], side, slicesByLength, header);
   printf("given: image_size=%d z_size=%d\n", side, field.slices());

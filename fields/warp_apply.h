@@ -9,7 +9,9 @@ template <class T>
 int applyWarp(int argc, char **argv) {
   int fieldSide = 256, side = 256;
   bool interpolate = true;
-  readOptionLines(argc, argv, 3, "<VectorField> <input img> <output img>",
+  readOptionLines(argc, argv, 3,
+                  "<VectorField> <input img> <output img>\n\tA voxel of the result shows what the "
+                  "image has where its vector leads.",
                   {{'v', "side of the field's slices, in voxels", &fieldSide},
                    {'s', "side of the image's slices", &side},
                    {'I', "take the value of the nearest voxel, for labels; else mix those around",

@@ -18,7 +18,7 @@ int main(int argc, char **argv) {
         "0 dilate, 1 erode, 2 remove small regions, 3 fill holes and bays, 4 the same in the "
         "planes of each axis, 5 remove noise; must be given",
         {"<int>", ""}},
-       {'r', "radius in voxels; 0 and 1 reach one voxel less, along the axes only", &radius, 0},
+       {'r', "radius in voxels; -t 0 and 1 reach one less, along the axes only", &radius, 0},
        {'l',
         "3 and 4 fill where more than this share of the surroundings is filled; 5 clears where "
         "less is",

@@ -29,7 +29,7 @@ NeedleList readNeedles(const char *path) {
     list.needles.push_back(needle);
   }
   fclose(file);
-  if (!isComplete) fail("%s: the list ends before the last of its %d needles", path, count);
+  if (!isComplete) fail("%s: not a list of needles, or cut off", path);
   return list;
 }
 

@@ -114,6 +114,6 @@ int main(int argc, char **argv) {
   }
   keepFreedMemory();
   const int imageDimension = atoi(argv[1]);
-  if (imageDimension != 2 && imageDimension != 3) fail("Unsupported dimension");
+  if (imageDimension != 2 && imageDimension != 3) fail("Unsupported dimension: %s", argv[1]);
   guarded({}, [&] { imageDimension == 2 ? CountLabels<2>(arguments) : CountLabels<3>(arguments); });
 }

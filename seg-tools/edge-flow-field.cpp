@@ -109,7 +109,9 @@ int main(int argc, char **argv) {
   int threshold = 60, iterations = 200, readsForces = 0;
   float sigma = 1, rate = 0.05;
   readOptionLines(
-      argc, argv, 2, "<src_file> <force_file>",
+      argc, argv, 2,
+      "<volume> <front part of the results' names>\n\tThe forces, three floats a voxel, get "
+      ".vector.result behind it.",
       {{'t', "forces longer than this stay, and the others follow them", &threshold},
        {'i', "iterations", &iterations, 0},
        {'s', "width of the Gaussian with which edges are found, in voxels", &sigma},

@@ -173,13 +173,15 @@ int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
   std::string MdlDirtory = "./";
   int image_size = 256, t_size = 9;
-  readOptionLines(argc, argv, 1,
-                  "<front part of image file names, AE for AE01_qmv.img.iso_y1>\n\tThe fields "
-                  "Field.1.img.1to2 and so on carry the later scans onto the first one.",
-                  {{'X', "side of the slices, in voxels", &image_size, 1},
-                   {'f', "scans, at least 4", &t_size},
-                   Option('D', &MdlDirtory),
-                   ignoredOption('O', false)});
+  readOptionLines(
+      argc, argv, 1,
+      "<front part of image file names, AE for AE01_qmv.img.iso_y1>\n\tThe fields "
+      "Field.1.img.1to2 and so on carry the later scans onto the first one.\n\tResults: ResImg.1 "
+      "grey before the step, .2 its time, .3 the drop, the last one grey after it.",
+      {{'X', "side of the slices, in voxels", &image_size, 1},
+       {'f', "scans, at least 4", &t_size},
+       Option('D', &MdlDirtory),
+       ignoredOption('O', false)});
   printf(" Model directory: %s\n image_size=%d\n t_size=%d\n\n", MdlDirtory.c_str(), image_size,
          t_size);
   printf("\n\n ************\n");

@@ -53,11 +53,13 @@ unsigned char variation(const std::vector<Frame> &frames, size_t voxel) {
 int main(int argc, char **argv) {
   int image_size = 256, times = 5;
   Ivector3d point = {-1, -1, -1};
-  readOptionLines(argc, argv, 1,
-                  "<front part of image file name, Left.byte for Left.byte.1 and so on>",
-                  {{'v', "side of the slices, in voxels", &image_size, 1},
-                   {'t', "volumes", &times, 1},
-                   Option('p', &point.x, &point.y, &point.z)});
+  readOptionLines(
+      argc, argv, 1,
+      "<front part of image file name, Left.byte for Left.byte.1 and so on>\n\tThe result, "
+      "map.img, is 255 times the standard deviation by the mean; up to 0.2 it is 0.",
+      {{'v', "side of the slices, in voxels", &image_size, 1},
+       {'t', "volumes", &times, 1},
+       Option('p', &point.x, &point.y, &point.z)});
   printf("image_size=%d\n(sx,sy,sz)=(%d,%d,%d)\n", image_size, point.x, point.y, point.z);
 
   std::vector<Frame> frames = readFrames(argv[1], times, image_size);

@@ -5,9 +5,9 @@
 #include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
-  requireArguments(
-      argc, argv, 5,
-      "Usage: \n%s  inputImageFile   outputImageFile   flipAxisX   flipAxisY  flipAxisZ\n");
+  requireArguments(argc, argv, 5,
+                   "Usage: \n%s  inputImageFile   outputImageFile   flipAxisX   flipAxisY  "
+                   "flipAxisZ\n 1 flips, 0 does not\n");
   guarded({}, [&] {
     using Flip = itk::FlipImageFilter<itk::Image<float, 3>>;
     const auto flip = Flip::New();

@@ -128,7 +128,7 @@ Bytes partial_volume(const Bytes &volume, float a, float b) {
 OptionLines optionsFor(Settings &s) {
   const OptionLines lesions = {{'i', "labels of white matter, grey matter, fluid and lesions",
                                 &s.WM, &s.GM, &s.CSF, &s.lesionLabel},
-                               {'l', "grey value of lesions", &s.lesion}},
+                               {'l', "lesions get the mean of this and white matter", &s.lesion}},
                     noLesions = {{'i', "labels of white matter, grey matter and fluid", &s.WM,
                                   &s.GM, &s.CSF}};
   return joined(

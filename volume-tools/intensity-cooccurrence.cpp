@@ -6,8 +6,11 @@
 
 int main(int argc, char **argv) {
   int imageSz = 256;
-  readOptionLines(argc, argv, 3, "<input1> <input2> <histogram image>",
-                  {{'x', "side of the slices", &imageSz}});
+  readOptionLines(
+      argc, argv, 3,
+      "<input1> <input2> <histogram image>\n\tVoxels that are 0 in either volume do not "
+      "count.\n\tMajorPoints.img shows the first volume where the pair is frequent.",
+      {{'x', "side of the slices", &imageSz}});
 
   puts(argv[1]);
   const auto A = ReadImg<unsigned char>(argv[1], imageSz, imageSz);

@@ -23,7 +23,8 @@ struct Settings {
 Settings readSettings(int argc, char **argv) {
   Settings s;
   readOptionLines(
-      argc, argv, 2, "<image> <edges>",
+      argc, argv, 2,
+      "<image> <edges>\n\tIts steps are left in SmoothedImg.img, CarvedImg.img and more.",
       {{lenientOption('S', &s.rows, &s.columns), "rows and columns of the image",
         textOf(&s.rows, &s.columns)},
        {lenientOption('e', &s.edgeSigma),

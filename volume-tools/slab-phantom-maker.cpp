@@ -16,7 +16,7 @@ void paintBall(Volume<unsigned char> &volume, int slice, int row, int column, in
 
 int main(int argc, char **argv) {
   int thick = 40, angle = 30;
-  readOptionLines(argc, argv, 1, "<output>",
+  readOptionLines(argc, argv, 1, "<output, 256 x 256 x 128>",
                   {{'t', "thickness of the tubes, in voxels", &thick, 0},
                    {'a', "angle between two of the tubes and the rows, in degrees", &angle}});
   printf("thick=%d\nangle=%d\n", thick, angle);

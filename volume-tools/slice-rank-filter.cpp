@@ -48,7 +48,7 @@ void filterRow(const Volume<unsigned char> &volume, int slice, int row, int w,
 int main(int argc, char **argv) {
   int w = 1, rows = 256, columns = 256;
   readOptionLines(argc, argv, 2, "<input> <output>",
-                  {{'w', "reach of the filter: so many voxels to each side", &w, 0},
+                  {{'w', "reach to each side, in voxels; as many at the rim become 0", &w, 0},
                    {'x', "rows of a slice", &rows, 1},
                    {'y', "columns of a slice", &columns, 1},
                    ignoredOption('Z', false)},

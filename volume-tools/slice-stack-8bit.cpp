@@ -11,7 +11,9 @@ constexpr int volumeSlices = 28;
 int main(int argc, char **argv) {
   int side = 256, start = 0;
   readOptionLines(
-      argc, argv, 2, "<front> <rear>, for files <front>0<rear>, <front>1<rear> and so on",
+      argc, argv, 2,
+      "<front> <rear>, for files <front>0<rear>, <front>1<rear> and so on\n\tResults: Left.byte.1, "
+      "Right.byte.1 and so on, and all of a side in Left.byte.all, Right.byte.all.",
       {{'v', "side of the slices", &side, 1}, {'s', "number of the first file", &start}});
   const std::string front = argv[1], rear = argv[2];
   printf("image_size=%d\nstartm=%d\nfront=%s\nrear=%s\n", side, start, argv[1], argv[2]);

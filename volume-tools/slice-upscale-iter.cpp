@@ -7,7 +7,8 @@ int main(int argc, char **argv) {
   float zoom = 1;
   int x_size = 256, y_size = 256;
   // Fewer than two names and three words of options get the usage text.
-  readOptionLines(argc, argv, argc < 6 ? argc : 2, "<image> <output>, and all three options",
+  readOptionLines(argc, argv, argc < 6 ? argc : 2,
+                  "<image> <output>, and at least two of the options",
                   {{'s', "factor by which the image grows", &zoom},
                    {'x', "rows of the image", &x_size, 1},
                    {'y', "columns of the image", &y_size, 1}});

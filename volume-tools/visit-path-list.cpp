@@ -19,13 +19,19 @@ int main(int argc, char **argv) {
   std::string folder = defaultFolder;
   int visits = 9;
   readOptionLines(
-      argc, argv, 0, "",
+      argc, argv, 0,
+      "\n\tSubjects are named by two letters: AB has an image year3/AB03/MRI/AB03_acpc.img, or "
+      "with .Z behind it.",
       {{'d', "folder of the study", &folder}, {'y', "number of visits to look at", &visits}});
   printf("Dir=%s\ntotalYear=%d\n", folder.c_str(), visits);
 
+  bool found = false;
   for (char first = 'A'; first <= 'Z'; first++)
     for (char second = 'A'; second <= 'Z'; second++) {
       const std::string subject = {first, second};
-      if (hasImage(folder, subject, visits)) puts(subject.c_str());
+      if (!hasImage(folder, subject, visits)) continue;
+      puts(subject.c_str());
+      found = true;
     }
+  if (!found) fprintf(stderr, "%s: no subject has an image there\n", folder.c_str());
 }

@@ -42,7 +42,7 @@ int main(int argc, char **argv) {
       argc, argv, 3, "<input1> <input2> <output>",
       {{'S', "factor for the difference", &settings.scale},
        {'d', "write the difference without its sign; else 128 is none", &settings.absolute},
-       {'R', "write it in per cent of the mean of both voxels", &settings.percentage},
+       {'R', "without -d: write it in per cent of the mean of both voxels", &settings.percentage},
        {'M', "labels; without -d only voxels above 50 there are compared, the others become 0",
         &settings.model},
        {Option('T', &settings.tissue), "only voxels with this label of -M", {"<int>", ""}},

@@ -25,7 +25,8 @@ int main(int argc, char **argv) {
   int Width = 0;
   readOptionLines(
       argc, argv, 3, "<left> <right> <output>",
-      pair.options({{'w', "voxels to show around the content of the left volume", &Width, 0}}));
+      pair.options({{'w', "margin around the left volume's content; with 0 its last row is cut off",
+                     &Width, 0}}));
   pair.printSettings();
   puts("");
   pair.read(argv[1], argv[2]);

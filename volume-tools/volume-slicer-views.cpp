@@ -10,10 +10,10 @@ int main(int argc, char **argv) {
   int rows = 256, columns = 256, only = -1000;
   char view = ' ';
   readOptionLines(
-      argc, argv, 1, "<input>",
+      argc, argv, 1, "<input>, for images Xslice000.raw, Xslice001.raw and so on",
       {{'s', "rows and columns of the slices", &rows, &columns},
        {Option('v', &view),
-        "axis: x writes a plane for each row, y for each column, z for each slice",
+        "must be given: x writes a plane for each row, y for each column, z for each slice",
         {"<char>", ""}},
        {Option('C', &only), "number of the only plane to write, from 0", {"<int>", ""}}});
   const char *input = argv[1];

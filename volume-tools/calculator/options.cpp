@@ -200,7 +200,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "multiply by 75 and divide by this", real},
       {'0', "clear voxels that are at most 100 below the largest",
        choose(Operation::clearNearMaximum)},
-      {'Q', "spread the values from 1 to 255 evenly", choose(Operation::equalise)},
+      {'Q', "spread the values from 1 to 255 evenly; the brightest bytes can become 0",
+       choose(Operation::equalise)},
       {chooseWith(Operation::fillHoles, {'f', [](const char *) {}}),
        "copy the first input, whatever the number", integer},
   };

@@ -150,7 +150,7 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
       real('k', "thin edges in the planes along all three axes", findEdgesAlongAllAxes),
       integer('g', "255 where neighbours differ by more than this, else 0",
               GetEdgeFrom3DimageWithoutSmoothing),
-      integer('w', "clear edges that have few others around them, so many voxels to each side",
+      integer('w', "clear edges that are not thicker than this, in voxels, and values up to 100",
               Denoising3DedgeImage),
 
       integer('t', "255 above this value, else 0", binarize),
@@ -182,10 +182,10 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
 
       integer('r', "mean of the volume and its mirror image at this column", Reflect3DImageByHalfY),
       // A negative ratio mirrors the object at its centre.
-      real(
-          'e',
-          "enlarge labels so many times around the centre of the content, twice that across slices",
-          Scale3DsegmentedImage, /*mayBeNegative*/ true),
+      real('e',
+           "enlarge labels, twice as much across slices; the content moves into the "
+           "middle",
+           Scale3DsegmentedImage, /*mayBeNegative*/ true),
       real('d', "the same for grey values, after all other options; asks for the centre",
            scaleAtEnd, /*mayBeNegative*/ true),
       list('C', "<int,int,int>",
