@@ -88,6 +88,7 @@ TEST(Affine, FilesAreChainedAndPrinted) {
     EXPECT_EQ(unreadable.status, 1);
     EXPECT_EQ(unreadable.out.substr(0, 17), "cannot open file\n");
     EXPECT_NE(unreadable.out.find("matrix magnitude=0.000000\n"), std::string::npos);
+    EXPECT_EQ(unreadable.err.find(path), 0u) << unreadable.err;
   }
 }
 

@@ -186,4 +186,7 @@ TEST(VisitPaths, ListSubjectsWithAnImage) {
   for (const auto &c : cases)
     EXPECT_EQ(run("visit-path-list", {"-d", ".", "-y", c.years}).out,
               std::string("Dir=.\ntotalYear=") + c.years + "\n" + c.subjects);
+  EXPECT_EQ(run("visit-path-list", {"-d", "nowhere"}).err,
+            "nowhere: no subject has an image there\n");
+  EXPECT_EQ(run("visit-path-list", {"-d", "."}).err, "");
 }
