@@ -10,7 +10,7 @@ int main(int argc, char **argv) {
       "<image> <result>\n\tA voxel of the result shows what the image has where "
       "GlobalTransformation.Affine, in the working folder, leads from there.",
       {{'v', "side of the slices, in voxels", &side},
-       {'I', "go by the inverse of that map, as moment-pose-align does", &inverse},
+       {'I', "go by the inverse of that map: so the moved image of an alignment moves", &inverse},
        {'L', "mix the values around a place; else the nearest voxel counts", &LinearInterpolation},
        ignoredOption('s', true),
        Option('N', &NNmapping4SegmentedImg)});

@@ -41,11 +41,11 @@ void useVoxels(DenseMatrix &matrix, const VoxelSize &floating, const VoxelSize &
 
 int main(int argc, char **argv) {
   VoxelSize floating, reference;
-  readOptionLines(argc, argv, 2,
-                  "<flirt matrix> <output affine file>\n\tThe map leads from the moved image to "
-                  "the reference: affine-resample-volume needs -I.",
-                  {voxelSizeOption('r', "moved image", &floating),
-                   voxelSizeOption('R', "reference image", &reference)});
+  readOptionLines(
+      argc, argv, 2,
+      "<flirt matrix> <output affine file>\n\tThe map leads from the moved image to the reference.",
+      {voxelSizeOption('r', "moved image", &floating),
+       voxelSizeOption('R', "reference image", &reference)});
   printMatricesInFull();
   // The labels are exchanged; scripts read the line as it is.
   const float *r = floating.along, *R = reference.along;
