@@ -10,7 +10,11 @@ namespace {
 // A field with this header in front must fit into the file.
 void requireField(const InputFile &file, int side, int slices, long long header) {
   if (side < 1 || slices < 1)
-    fail("%s: %d x %d x %d is not the size of a field", file.path().c_str(), side, side, slices);
+    fail(
+        "%s: %d x %d x %d is not the size of a field; a field without sizes in front needs an "
+        "option "
+        "for them",
+        file.path().c_str(), side, side, slices);
   if ((file.length() - header) / (long long)sizeof(Fvector3d) / side / side < slices)
     fail("%s: the file is shorter than the %d x %d x %d vectors that it announces",
          file.path().c_str(), side, side, slices);

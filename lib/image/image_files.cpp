@@ -199,6 +199,8 @@ void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
 }  // namespace
 
 itk::ImageIOBase::Pointer readImageHeader(const std::string &name) {
+  if (isPair(name) && fs::exists(name) && !fs::exists(pairFile(name, ".hdr")))
+    itkGenericExceptionMacro(<< name << ": there is no header " << pairFile(name, ".hdr").string());
   const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::ReadMode);
   if (form) {
     requireDimensions(name, *form);

@@ -153,7 +153,9 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
     const char *message;
   } cases[] = {
       {{4}, "field: the file ends too early\n"},
-      {{4, 0, 0}, "field: 4 x 4 x 0 is not the size of a field\n"},
+      {{4, 0, 0},
+       "field: 4 x 4 x 0 is not the size of a field; a field without sizes in front needs an "
+       "option for them\n"},
       {{1, 2, 0, 0, 0},
        "field: the file is shorter than the 1 x 1 x 2 vectors that it announces\n"},
       {{1 << 30, 1 << 30, 0},

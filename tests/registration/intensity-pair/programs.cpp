@@ -295,7 +295,11 @@ TEST(IntensityPair, ErrorsNameTheirCauseAndLeaveNothing) {
       {elastic, "subject", {}, "subject: No such file or directory\n"},
       {edges, "", {"-O", "grey"}, "grey: No such file or directory\n"},
       {elastic, fieldFile, {"-F"}, "DeformationField.float.img: No such file or directory\n"},
-      {edges, "", {"-F"}, "DeformationField.float.img: 0 x 0 x 5 is not the size of a field\n"},
+      {edges,
+       "",
+       {"-F"},
+       "DeformationField.float.img: 0 x 0 x 5 is not the size of a field; a field without sizes in "
+       "front needs an option for them\n"},
       {planar, "", {"-F"}, "DeformationField.float.img: 0 is not the side of a field\n"},
       {planar, "", {"-s", "0"}, "option -s: 0 is not above 0\n"},
       {elastic, "", {"-s", "x"}, "option -s: 'x' is not a value it takes\n"},
