@@ -33,13 +33,15 @@ int main(int argc, char **argv) {
   SolidSettings settings;
   bool ReadCenterFromLastSurface = false;
   int z_size = 124;
-  readOptionLines(argc, argv, 3, "Tulv.ver.norm.nbr??? Tulv.faces.hi??? output_imag",
-                  joined({settings.options(),
-                          {{'R',
-                            "place the surface about the centre in CenterOfFirstSurface.txt, else "
-                            "about its own, which goes there",
-                            &ReadCenterFromLastSurface},
-                           {'Z', "slices of the result", &z_size, 1}}}));
+  readOptionLines(
+      argc, argv, 3, "Tulv.ver.norm.nbr??? Tulv.faces.hi??? output_imag",
+      joined(
+          {settings.options(),
+           {{'R',
+             "lay the point in CenterOfFirstSurface.txt in the middle; else the surface's centre, "
+             "which goes there",
+             &ReadCenterFromLastSurface},
+            {'Z', "slices of the result", &z_size, 1}}}));
   settings.check();
   printf("ReadCenterFromLastSurface=%d\nz_size=%d\n", ReadCenterFromLastSurface, z_size);
   const ClosedSurface surface = readClosedSurface(argv[1], argv[2], settings);

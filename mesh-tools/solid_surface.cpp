@@ -9,12 +9,10 @@
 #include "mesh-tools/placement.h"
 
 OptionLines SolidSettings::options() {
-  return {
-      {'h', "neighbours for which the mesh has room", &max_nbr},
-      {'z', "enlarge all, within slices and across them", &XY_Enlarge, &Z_THICKINK},
-      {'c',
-       "how near to a voxel's middle the surface must pass to mark it; 0.5: all that it touches",
-       &Compactness}};
+  return {{'h', "neighbours for which the mesh has room", &max_nbr},
+          {'z', "enlarge all, within slices and across them", &XY_Enlarge, &Z_THICKINK},
+          {'c', "how near to voxels the surface must pass; 0.4 leaves holes, and no body",
+           &Compactness}};
 }
 
 void SolidSettings::check() const {

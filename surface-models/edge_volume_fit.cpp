@@ -25,8 +25,9 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
   if (takesThreshold)
     options.push_back(
         {'w', "edge value that the smaller parts need, 0 to 255", &fit.Edge_threshold});
-  const std::string usage = readOptionLines(argc, argv, 2, "<cor_file> <data_file>",
-                                            joined({options, ignoredOptions("x:y:z:")}));
+  const std::string usage =
+      readOptionLines(argc, argv, 2, "<edge volume> <scan, which changes nothing>",
+                      joined({options, ignoredOptions("x:y:z:")}));
   if (!takesThreshold && fit.MaxNeighborSize == 0) showUsage(usage.c_str(), 'v', 0);
   char more[200];
   snprintf(more, sizeof more, " carvedV=%d\n flashNum=%d\n scale=%f\n", display_carved,
