@@ -63,18 +63,21 @@ std::ostream &operator<<(std::ostream &out, const arguments &args) {
              << "  Algorithm verbosity (debug level): " << args.verbosity;
 }
 
-[[noreturn]] void stop(const std::string &message) {
+// The cause names a file or value that the message doesn't tell.
+[[noreturn]] void stop(const std::string &message, const std::string &cause = "") {
   std::cout << message << std::endl;
+  if (!cause.empty()) std::cerr << cause << std::endl;
   exit(1);
 }
 
 int atoi_check(const char *text) {
+  const std::string cause = std::string("option -i: '") + text + "' is no number of iterations";
   char *end;
   errno = 0;
   const long value = strtol(text, &end, 0);
   if (errno == ERANGE || value > INT_MAX - 1 || value < 0)
-    stop("\nCannot parse integer. Out of bound.");
-  if (end == text || *end) stop("\nCannot parse integer. Contains non-digits or is empty.");
+    stop("\nCannot parse integer. Out of bound.", cause);
+  if (end == text || *end) stop("\nCannot parse integer. Contains non-digits or is empty.", cause);
   return int(value);
 }
 
@@ -345,7 +348,8 @@ int main(int argc, char **argv) {
             << args << "\n\nstart running....................." << std::endl;
   const auto header = guarded(saying("Could not read the fixed image information."),
                               [&] { return readImageHeader(args.fixedImageFile); });
-  if (!header) stop("Could not read the fixed image information.");
+  if (!header)
+    stop("Could not read the fixed image information.", args.fixedImageFile + ": cannot be read");
   for (const std::string &file : {args.outputImageFile, args.outputFieldFile})
     if (!file.empty()) requireWritable(file);
   switch (header->GetNumberOfDimensions()) {

@@ -3,12 +3,13 @@
 
 struct SequenceWarp final : BrainSequence {
   OptionLines options() override {
-    return joined({without("C", BrainSequence::options()),
-                   {edgeSmoothingOption(settings.smoothing),
-                    {'C',
-                     "smooth over time at every -s, not just at -s 1 along "
-                     "Field.1.img.RigSubj1ToNext and so on",
-                     &smoothing.NoCorrespondence}}});
+    return joined(
+        {without("C", BrainSequence::options()),
+         {edgeSmoothingOption(settings.smoothing),
+          {'C',
+           "do without the fields to the next frame, Field.1.img.RigSubj1ToNext and so on, "
+           "which -s 1 needs",
+           &smoothing.NoCorrespondence}}});
   }
   void printFurtherSettings() const override {
     puts(smoothing.NoCorrespondence

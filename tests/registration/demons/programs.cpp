@@ -159,6 +159,8 @@ TEST(DistributionWarp, ReadsItsCommandLine) {
        "  Type of gradient: symmetrized (ESM for diffeomorphic and compositive)\n"
        "  Use histogram matching: false\n  Algorithm verbosity (debug level): 0\n\n"
        "start running.....................\nCould not read the fixed image information.\n"},
+      {"", "f.mha: cannot be read\n"},
+      {"-i 3,4", "option -i: '3,4' is no number of iterations\n"},
       {"-i 0x10", "[ 0 10 ]"},
       {"-i 010x5", "[ 8 5 ]"},
       {"-i 10xx5", "\nCannot parse integer. Contains non-digits or is empty.\n"},
