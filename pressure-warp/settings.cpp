@@ -137,7 +137,8 @@ Settings readSettings(int argc, char **argv) {
         "gaps in the result, with -i 0: 0 stay, 1 take a mean, 2 a neighbour's value",
         textOf(&s.gapFilling)},
        number('a', "samples of a voxel along each axis, with -i 1", &s.fineness),
-       number('s', "lay over the result: 0 the target's outlines (255), 1 its background (0 and 2)",
+       number('s',
+              "lay over the result: 0 the target's voxels of 255, 1 those of 0 and 2, 2 nothing",
               &s.display),
        {switchWithValue('T', &talairach), "two slices for each of the target"},
        {'f', "write the positions and displacements of the grid points, too", &s.writeFields},
@@ -154,7 +155,7 @@ Settings readSettings(int argc, char **argv) {
        {'A', "write density maps of grey matter, white matter and ventricles, and no image",
         &s.tissueMaps},
        number('B', "what a voxel counts in them, and with -i 1 a count of -P", &s.roundOffScale),
-       {'P', "the brain holds counts, which are kept", &s.countMap},
+       {'P', "the brain holds counts, which are kept; the result has 16 bits a voxel", &s.countMap},
        number('S', "radius to smooth the results of -A and -P, in voxels", &s.smoothing),
        {Option('l',
                [&](const char *value) {

@@ -13,7 +13,7 @@ enum Label : unsigned char {
 };
 constexpr char expectedLabels[] =
     "; expected are the labels 250 (white matter), 150 (grey matter), 10 (fluid), 50 (ventricles) "
-    "and 0 (outside)";
+    "and 0 (outside), and without -X slices of 256 x 256";
 // What boundary voxels carry; 0 elsewhere.
 enum Edge : unsigned char {
   whiteNextToGrey = 255,
