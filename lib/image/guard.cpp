@@ -1,6 +1,7 @@
 #include "lib/image/guard.h"
 
 #include <itkMacro.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <new>
@@ -20,5 +21,8 @@ void complain(const Complaint &complaint, const std::exception &error) {
   fflush(stdout);
   if (*complaint.heading) fprintf(complaint.stream, "%s\n", complaint.heading);
   fprintf(complaint.stream, "%s\n", describe(error, complaint.withPlace).c_str());
+  // Who sends the standard output to a log must see it all the same.
+  if (complaint.stream == stdout && !isatty(STDOUT_FILENO))
+    fprintf(stderr, "%s\n", describe(error, false).c_str());
   exit(complaint.status);
 }

@@ -1,6 +1,5 @@
 #include "lib/program/file_list.h"
 
-#include <cstdlib>
 #include <sstream>
 
 #include "lib/program/files.h"
@@ -14,12 +13,9 @@ std::vector<std::string> readWords(const std::string &path) {
 }
 
 std::vector<std::string> ReadFileList(const std::string &listFile) {
-  if (!canOpen(listFile)) {
-    printf("Could not open file list:%s\n", listFile.c_str());
-    exit(1);
-  }
-  puts("files in the list.................");
+  announceOpenFailure(listFile, "r", "Could not open file list:" + listFile + "\n");
   const std::vector<std::string> names = readWords(listFile);
+  puts("files in the list.................");
   for (const std::string &name : names) puts(name.c_str());
   fflush(stdout);
   return names;

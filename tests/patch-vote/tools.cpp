@@ -103,6 +103,8 @@ TEST(ImageTools, TellFailuresAndWriteNothing) {
     EXPECT_EQ(outcome.status, c.status) << c.program << " " << c.reason;
     EXPECT_NE((outcome.out + outcome.err).find(c.reason), std::string::npos)
         << c.program << " " << c.reason << ": " << outcome.out << outcome.err;
+    // Also of those that complain on the standard output, which goes to a log.
+    EXPECT_TRUE(outcome.err != "" || c.arguments.size() == 1) << c.program << " " << c.reason;
     EXPECT_FALSE(exists("out.img")) << c.program << " " << c.reason;
   }
 }
