@@ -73,7 +73,12 @@ TEST(Scans, ChangeTheLabelsThatTheyHad) {
   EXPECT_EQ(readFile<unsigned char>("changed"),
             (std::vector<unsigned char>{50, 150, 250, 0, 0, 10, 0, 0}));
 
-  const Outcome outcome = call("labels_in_bytes labels same");
-  EXPECT_NE(outcome.status, 0);
-  EXPECT_EQ(outcome.err, "labels: 1035 is no label from 0 to 255\n");
+  const std::map<std::string, std::string> complaints = {
+      {"", "labels: 1035 is no label from 0 to 255\n"},
+      {"1,10 2,150", "labels: no label is left\n"}};
+  for (const auto &[changes, complaint] : complaints) {
+    const Outcome outcome = call("labels_in_bytes labels changed '" + changes + "'");
+    EXPECT_NE(outcome.status, 0) << changes;
+    EXPECT_EQ(outcome.err, complaint);
+  }
 }
