@@ -1,5 +1,7 @@
 #include "lib/program/scratch_folder.h"
 
+#include <fcntl.h>
+#include <sys/sendfile.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -9,7 +11,6 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <system_error>
 #include <vector>
 
@@ -31,7 +32,9 @@ bool isReadOnly(const std::string &file) {
 bool becomeLike(const std::string &old, const std::string &file) {
   struct stat status;
   if (stat(old.c_str(), &status) != 0) return errno == ENOENT;
-  if (status.st_nlink > 1 || chown(file.c_str(), status.st_uid, status.st_gid) != 0) return false;
+  if (!S_ISREG(status.st_mode) || status.st_nlink > 1 ||
+      chown(file.c_str(), status.st_uid, status.st_gid) != 0)
+    return false;
   const char *const name = "system.posix_acl_access";
   std::vector<char> list(1 << 16);
   const ssize_t length = getxattr(old.c_str(), name, list.data(), list.size());
@@ -41,12 +44,23 @@ bool becomeLike(const std::string &old, const std::string &file) {
   return chmod(file.c_str(), status.st_mode & 07777) == 0;
 }
 
+// Begins with what is longer than the old content, which stays when there is no room for that.
 bool copyInto(const std::string &from, const std::string &to) {
-  std::ifstream in(from, std::ios::binary);
-  std::ofstream out(to, std::ios::binary);
-  if (in.peek() != EOF) out << in.rdbuf();
-  out.close();
-  return bool(out);
+  const int create = access(to.c_str(), F_OK) == 0 ? 0 : O_CREAT;
+  const int in = open(from.c_str(), O_RDONLY), out = open(to.c_str(), O_WRONLY | create, 0666);
+  if (in == -1 || out == -1) return false;
+  // Devices and pipes have no length, and cannot be cut.
+  const off_t length = lseek(in, 0, SEEK_END), old = std::max(lseek(out, 0, SEEK_END), off_t(0));
+  const auto copy = [&](off_t at, off_t end) {
+    lseek(out, at, SEEK_SET);
+    while (at < end && sendfile(out, in, &at, end - at) > 0) continue;
+    return at >= end;
+  };
+  const bool hasRoom = copy(old, length), works = hasRoom && copy(0, std::min(old, length));
+  const off_t end = hasRoom ? length : old;
+  const bool isCut = lseek(out, 0, SEEK_END) <= end || ftruncate(out, end) == 0;
+  close(in);
+  return close(out) == 0 && works && isCut;
 }
 
 }  // namespace

@@ -1,7 +1,9 @@
 #include "lib/program/start_program.h"
 
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <filesystem>
@@ -203,6 +205,48 @@ TEST(ScratchFolder, GoesWhenTheProgramEndsEarly) {
   EXPECT_TRUE(std::filesystem::is_empty("."));
   EXPECT_EQ(work(false).status, 0);
   EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"result", "new"}}));
+}
+
+// A file with a further name gets its new content written into it. The limit stands for a disk that
+// is full by then.
+TEST(ScratchFolder, NeitherTheOldNorTheNewContentIsLostForWantOfRoom) {
+  WorkingFolder folder;
+  const std::string content(200, 'n');
+  writeText("result", "old");
+  std::filesystem::create_hard_link("result", "further");
+  const Outcome outcome = runHere([&] {
+    PartFolder part("result");
+    writeText(part.newFile(), content);
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit limit{100, 100};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    try {
+      part.handOver();
+    } catch (const std::runtime_error &error) {
+      fail("%s", error.what());
+    }
+  });
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err.find("result: File too large; the new content stays in "), 0u);
+  EXPECT_EQ(readText("result"), "old");
+  EXPECT_EQ(readText(outcome.err.substr(outcome.err.rfind(' ') + 1, 18)), content);
+}
+
+// As half of a pair it may stand for voxels that nobody wants.
+TEST(ScratchFolder, ADeviceStaysADevice) {
+  WorkingFolder folder;
+  std::filesystem::create_symlink("/dev/null", "result");
+  ASSERT_EQ(mkfifo("pipe", 0600), 0);
+  const int pipe = open("pipe", O_RDWR);
+  ScratchFolder scratch("part");
+  for (const char *name : {"/result", "/pipe"}) writeText(scratch.path() + name, "new");
+  scratch.handOver();
+  EXPECT_TRUE(std::filesystem::is_character_file("result"));
+  EXPECT_TRUE(std::filesystem::is_fifo("pipe"));
+  char content[4] = "";
+  EXPECT_EQ(read(pipe, content, 3), 3);
+  EXPECT_STREQ(content, "new");
+  close(pipe);
 }
 
 // Ctrl-C, too, leaves nothing half-written, and the shell sees that it was Ctrl-C.
