@@ -169,8 +169,8 @@ void OutputFile::abandon(std::string reason) {
   if (stream_) fclose(std::exchange(stream_, nullptr));
   struct stat status;
   if (!part_ && stat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode)) {
-    // A log keeps the entries it had.
-    if (keep_ == 0 || truncate(path_.c_str(), keep_) != 0) unlink(path_.c_str());
+    // A log keeps the entries it had, and the links in /dev stay.
+    if (truncate(path_.c_str(), keep_) != 0 || keep_ == 0) unlink(fileBehindLinks(path_).c_str());
   }
   fputs(complaint_, stdout);
   fail("%s", reason.c_str());

@@ -1,3 +1,4 @@
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -62,6 +63,14 @@ TEST(OutputFiles, AFailureLeavesWhatWasThere) {
   }
   EXPECT_EQ(writeOnFullDisk("new", "w").status, 1);
   EXPECT_FALSE(exists("new"));
+
+  // As /dev/stdout leads to a file that is open already.
+  const int log = open("log", O_CREAT | O_WRONLY, 0600);
+  std::filesystem::create_symlink("/proc/self/fd/" + std::to_string(log), "output");
+  EXPECT_EQ(writeOnFullDisk("output", "w").status, 1);
+  EXPECT_TRUE(std::filesystem::is_symlink("output"));
+  EXPECT_EQ(readText("log"), "");
+  close(log);
 
   // The same when the program ends for another reason before the file is complete.
   runHere([] {
