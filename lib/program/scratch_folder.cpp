@@ -118,8 +118,10 @@ void ScratchFolder::handOver() {
 static fs::path placeForPart(const std::string &file) {
   const fs::path old = fileBehindLinks(file), folder = old.parent_path();
   if (isReadOnly(old)) throwSystemError(file);
-  std::error_code ignored;
-  return fs::exists(old) && isReadOnly(folder / ".") ? fs::temp_directory_path(ignored) : folder;
+  if (!fs::exists(old) || !isReadOnly(folder / ".")) return folder;
+  std::error_code error;
+  const fs::path temporary = fs::temp_directory_path(error);
+  return error ? "/tmp" : temporary;  // TMPDIR may name a folder that other machines have
 }
 
 PartFolder::PartFolder(const std::string &file)

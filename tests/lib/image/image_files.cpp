@@ -221,6 +221,7 @@ TEST(ImageFiles, AndOthersTakeThePlacesOfOldOnes) {
       });
       const std::string before = describe("v.img");
       asUser([&] {
+        setenv("TMPDIR", "/missing", 1);
         if (isImage) return writeImage("v.hdr", image);
         OutputFile file("v.img");
         file.write(voxels.data(), voxels.size());
