@@ -75,7 +75,7 @@ bool canOpen(const std::string &path, const char *mode) {
   }
   std::filesystem::path target = fileBehindLinks(path);
   struct stat status;
-  if (stat(target.c_str(), &status) != 0) target = target.parent_path() / ".";
+  if (!path.empty() && stat(target.c_str(), &status) != 0) target = target.parent_path() / ".";
   const bool isFolder = stat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode);
   if (isFolder) errno = EISDIR;
   return !isFolder && access(target.c_str(), W_OK) == 0;
@@ -121,7 +121,8 @@ size_t InputFile::read(void *data, size_t bytes) {
 OutputFile::OutputFile(const std::string &path, const char *mode, const char *complaint)
     : path_(path), complaint_(complaint) {
   struct stat status;
-  const bool isPlain = stat(path.c_str(), &status) != 0 || S_ISREG(status.st_mode);
+  const bool isPlain =
+      !path.empty() && (stat(path.c_str(), &status) != 0 || S_ISREG(status.st_mode));
   // What is in /proc is open already, such as standard output that goes to a file.
   if (mode[0] == 'w' && isPlain && fileBehindLinks(path).compare(0, 6, "/proc/") != 0) {
     try {

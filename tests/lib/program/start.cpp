@@ -64,6 +64,10 @@ TEST(OutputFiles, AFailureLeavesWhatWasThere) {
   EXPECT_EQ(writeOnFullDisk("new", "w").status, 1);
   EXPECT_FALSE(exists("new"));
 
+  // What a script's variable without a value names.
+  EXPECT_FALSE(canOpen("", "a"));
+  EXPECT_EQ(writeOnFullDisk("", "w").err, ": No such file or directory\n");
+
   // As /dev/stdout leads to a file that is open already.
   const int log = open("log", O_CREAT | O_WRONLY, 0600);
   std::filesystem::create_symlink("/proc/self/fd/" + std::to_string(log), "output");
