@@ -47,12 +47,11 @@ std::atomic<int> holds{0}, held{0};
 // The signal has its usual effect afterwards: shells end their loops when a program dies of Ctrl-C.
 void stop(int signal) {
   if (getpid() != self) _exit(128 + signal);  // a child that is about to become another program
-  if (holds > 0 &&
-      (signal == SIGINT || signal == SIGQUIT || signal == SIGTERM || signal == SIGHUP)) {
+  if (holds > 0 && signal != SIGABRT) {
     held = signal;
     // Those from the keyboard reach it anyway.
     for (const pid_t program : atWork)
-      if (program > 0 && (signal == SIGTERM || signal == SIGHUP)) kill(program, signal);
+      if (program > 0 && signal != SIGINT && signal != SIGQUIT) kill(program, signal);
     return;
   }
   removeLeftovers();

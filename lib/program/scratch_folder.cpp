@@ -79,6 +79,7 @@ std::string fileBehindLinks(const std::string &path) {
 ScratchFolder::ScratchFolder(const std::string &name, const std::string &told,
                              const std::string &destination)
     : path_(name + "-XXXXXX"), destination_(destination) {
+  const SignalsWait wait;
   if (!mkdtemp(path_.data())) throwSystemError(told);
   removeAtEnd(path_);
 }

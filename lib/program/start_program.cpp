@@ -121,6 +121,7 @@ bool CommandSequence::run(const Command &command) {
       missing_.insert(file);
   }
   if (problem.empty()) return true;
+  if (SignalsWait::isStopped()) return false;  // the command is not to blame
   failed_ = true;
   const std::string redirection = command.output.empty() ? "" : " > " + command.output;
   fprintf(stderr, "%s: %s%s\n", problem.c_str(), commandText(command.words).c_str(),

@@ -178,7 +178,8 @@ TEST(CommandSequence, ALinkStaysALink) {
 TEST(CommandSequence, StopsTogetherWithTheProgramAtWork) {
   for (const auto &[signal, script] :
        {std::pair(SIGINT, "echo half >a; kill -INT $PPID; kill -INT $$"),
-        {SIGTERM, "echo half >a; kill -TERM $PPID; exec sleep 60"}}) {
+        {SIGTERM, "echo half >a; kill -TERM $PPID; exec sleep 60"},
+        {SIGPIPE, "echo half >a; kill -PIPE $PPID; exec sleep 60"}}) {
     WorkingFolder folder;
     writeText("in", "new");
     const Outcome outcome = runHere([script = script] {
@@ -188,6 +189,7 @@ TEST(CommandSequence, StopsTogetherWithTheProgramAtWork) {
     });
     EXPECT_EQ(outcome.status, 128 + signal);
     EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"in", "new"}}));
+    EXPECT_EQ(outcome.err.find("this command failed"), std::string::npos);
   }
 }
 
