@@ -269,7 +269,7 @@ FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
   printf("the radius for closing is %d\n", s.ClosingRadius);
   readInput(atlas_id, run);
   keepAtlases(run, methods.empty());
-  OutputFile(run.reportName).close();  // an earlier run's report must not pass for this one's
+  requireWritable(run.reportName);
   if (!run.resultName.empty()) requireWritable(run.resultName);
   printf("totally %d ROIs\n", run.classes.count());
   for (int m = 1; m < run.classes.count(); m++) printf("#%d--->%d\n", m + 1, run.classes.labels[m]);

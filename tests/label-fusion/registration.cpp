@@ -145,7 +145,7 @@ TEST_F(Registration, EndsWhenAProgramFailsOrLeavesNoResult) {
     const Outcome outcome = fuse(bothStages);
     EXPECT_EQ(outcome.status, 1) << c.step;
     EXPECT_NE(outcome.err.find(c.told), std::string::npos) << c.step << outcome.err;
-    EXPECT_EQ(readText("report"), "") << c.step;
+    EXPECT_EQ(readText("report"), perfect) << c.step;  // of the run before
     EXPECT_EQ(filesLeft(), before) << c.step;
   }
   unsetenv("STAND_IN_FAILS");

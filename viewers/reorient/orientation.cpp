@@ -1,14 +1,14 @@
 #include "viewers/reorient/orientation.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cerrno>
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <stdexcept>
 
 #include "lib/numeric/cres.h"
+#include "lib/program/scratch_folder.h"
 #include "lib/program/start_program.h"
 #include "lib/volume/voxel_value.h"
 
@@ -32,14 +32,22 @@ float arcSine(float sine) {
   return float(std::asin(std::fabs(sine) < 1 + 1e-5f ? std::clamp(sine, -1.0f, 1.0f) : sine));
 }
 
-// Unlike OutputFile it returns after a failure: the window stays open. Nothing half-written
-// remains.
+// Unlike OutputFile it returns after a failure: the window stays open.
 bool save(const char *path, const char *complaint, const void *bytes, size_t count) {
-  FILE *const file = fopen(path, "wb");
-  const bool written = file && fwrite(bytes, 1, count, file) == count;
-  if (file && fclose(file) == 0 && written) return true;
-  fprintf(stderr, "%s: %s: %s\n", complaint, path, strerror(errno));
-  if (file) unlink(path);
+  std::string reason;
+  try {
+    PartFolder part(path);
+    FILE *const file = fopen(part.newFile().c_str(), "wb");
+    const bool written = file && fwrite(bytes, 1, count, file) == count;
+    if (file && fclose(file) == 0 && written) {
+      part.handOver();
+      return true;
+    }
+    reason = strerror(errno);
+  } catch (const std::runtime_error &error) {
+    reason = error.what();
+  }
+  fprintf(stderr, "%s: %s: %s\n", complaint, path, reason.c_str());
   return false;
 }
 
