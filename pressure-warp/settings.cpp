@@ -94,7 +94,7 @@ Settings readSettings(int argc, char **argv) {
   float lambda = 20000;
   bool talairach = false;
   const auto number = [](char letter, const char *meaning, auto *setting) {
-    return OptionLine(lenientOption(letter, setting), meaning, textOf(setting));
+    return lenientLine(letter, meaning, setting);
   };
   readOptionLines(
       argc, argv, 5, "<brain> <brain.points> <target.points> <result> <target>",

@@ -6,13 +6,14 @@
 
 int main(int argc, char **argv) {
   float XY_Enlarge = 1.8, Z_THICKINK = 2;
-  readOptionLines(argc, argv, 3,
-                  "<Orig.img> <Seg.img> <AverageIntesity.img>\n\tThe tissues are 250, 150 and 50; "
-                  "all else becomes 0.",
-                  {{partialOption('z', &XY_Enlarge, &Z_THICKINK),
-                    "enlarge so many times, within slices and across them; the head's centre moves "
-                    "into the middle",
-                    textOf(&XY_Enlarge, &Z_THICKINK)}});
+  readOptionLines(
+      argc, argv, 3,
+      "<Orig.img> <Seg.img> <AverageIntesity.img>\n\tThe tissues are 250, 150 and 50; "
+      "all else becomes 0.",
+      {partialLine('z',
+                   "enlarge so many times, within slices and across them; the head's centre moves "
+                   "into the middle",
+                   &XY_Enlarge, &Z_THICKINK)});
   requirePositive('z', XY_Enlarge, Z_THICKINK);
   const auto grey = ReadImg<unsigned char>(argv[1], 256, 256);
   const auto tissues = ReadImg<unsigned char>(argv[2], 256, 256, grey.slices());

@@ -65,6 +65,16 @@ struct OptionLine : Option {
 };
 using OptionLines = std::vector<OptionLine>;
 
+// The lines of a partialOption and of a lenientOption.
+template <class... Number>
+OptionLine partialLine(char letter, const std::string &meaning, Number *...targets) {
+  return {partialOption(letter, targets...), meaning, textOf(targets...)};
+}
+template <class... Number>
+OptionLine lenientLine(char letter, const std::string &meaning, Number *...targets) {
+  return {lenientOption(letter, targets...), meaning, textOf(targets...)};
+}
+
 inline OptionLines joined(std::initializer_list<OptionLines> groups) {
   OptionLines all;
   for (const OptionLines &group : groups) all.insert(all.end(), group.begin(), group.end());

@@ -47,7 +47,8 @@ bool becomeLike(const std::string &old, const std::string &file) {
 // Begins with what is longer than the old content, which stays when there is no room for that.
 bool copyInto(const std::string &from, const std::string &to) {
   const int create = access(to.c_str(), F_OK) == 0 ? 0 : O_CREAT;
-  const int in = open(from.c_str(), O_RDONLY), out = open(to.c_str(), O_WRONLY | create, 0666);
+  const int in = open(from.c_str(), O_RDONLY | O_CLOEXEC),
+            out = open(to.c_str(), O_WRONLY | O_CLOEXEC | create, 0666);
   if (in == -1 || out == -1) return false;
   // Devices and pipes have no length, and cannot be cut.
   const off_t length = lseek(in, 0, SEEK_END), old = std::max(lseek(out, 0, SEEK_END), off_t(0));
@@ -100,19 +101,21 @@ void ScratchFolder::handOver() {
   const auto place = [&](const fs::path &file) {
     return fileBehindLinks(fs::path(destination_) / file.filename());
   };
+  const auto failFor = [&](const fs::path &file) {
+    const std::string reason = strerror(errno);
+    forgetLeftover(path_);
+    path_.clear();
+    throw std::runtime_error(place(file) + ": " + reason + "; the new content stays in " +
+                             file.string());
+  };
   const SignalsWait wait;
-  for (const bool asks : {true, false})
-    for (const fs::path &file : files) {
-      const std::string old = place(file);
-      if (asks ? !isReadOnly(old)
-               : (becomeLike(old, file) && rename(file.c_str(), old.c_str()) == 0) ||
-                     copyInto(file, old))
-        continue;
-      const std::string reason = strerror(errno);
-      forgetLeftover(path_);
-      path_.clear();
-      throw std::runtime_error(old + ": " + reason + "; the new content stays in " + file.string());
-    }
+  for (const fs::path &file : files)
+    if (isReadOnly(place(file))) failFor(file);
+  for (const fs::path &file : files) {
+    const std::string old = place(file);
+    const bool isReplaced = becomeLike(old, file) && rename(file.c_str(), old.c_str()) == 0;
+    if (!isReplaced && !copyInto(file, old)) failFor(file);
+  }
 }
 
 // Beside the old file. Where that folder takes no new files, the old ones can still be written.

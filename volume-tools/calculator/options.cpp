@@ -118,8 +118,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
   std::string fullUsage;
 
   const OptionLines usual = {
-      {lenientOption('x', &s.rows), "rows of a slice", textOf(&s.rows)},
-      {lenientOption('y', &s.columns), "columns of a slice", textOf(&s.columns)},
+      lenientLine('x', "rows of a slice", &s.rows),
+      lenientLine('y', "columns of a slice", &s.columns),
       {Option('z', with(readSlices)), "slices; what the file holds before them is a header",
        integer},
       {Option('E', [&](const char *value) { s.swapBytes = numberOrZero<int>('E', value) == 0; }),
