@@ -107,7 +107,7 @@ void plot() {
     fail("%s cannot be started; the histogram is in %s", GNUPLOT, histogramFile);
   // A plotter that ends early is seen in its status: writing to it must not end this program.
   signal(SIGPIPE, SIG_IGN);
-  FILE *plotter = popen(GNUPLOT ">dump1", "w");
+  FILE *plotter = popen("'" GNUPLOT "' >dump1", "w");
   if (!plotter) fail("%s cannot be started", GNUPLOT);
   for (const char *command : {"set terminal x11;set title 'histgrams of the input image volume'\n",
                               "set xlabel 'Intensity';set ylabel 'Points'\n", "set autoscale y\n",

@@ -8,7 +8,7 @@
 namespace {
 
 Outcome call(const std::string &command) {
-  return runCommands(". " PROJECT_FOLDER "/guide/scans\n" + command);
+  return runCommands(". '" PROJECT_FOLDER "/guide/scans'\n" + command);
 }
 
 std::vector<unsigned char> inBytes(const std::vector<float> &greys) {

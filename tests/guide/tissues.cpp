@@ -50,7 +50,7 @@ TEST(Guide, StripsAHeadAndFindsItsTissues) {
   writeFile("head", head);
   const std::string commands = commandsOf("guide/tissues.md", "sh");
   const size_t begin = commands.find("calc() {"), end = commands.find("tissue-class-partition");
-  const Outcome outcome = runCommands("PATH=" BUILD_FOLDER "/bin:$PATH; side=192\n" +
+  const Outcome outcome = runCommands("PATH='" BUILD_FOLDER "/bin':$PATH; side=192\n" +
                                       commands.substr(begin, end - begin));
   ASSERT_EQ(outcome.status, 0) << outcome.err;
   expectBrain(labels, 0.02);

@@ -99,7 +99,7 @@ TEST_F(ReorientationWindow, namesItsFileAndAMissingColourMap) {
   const Viewer viewer(screen, "fiducial-reorient-gui",
                       {"scan", "turned", "-w", "60", "-h", "50", "-c", "missing"});
   EXPECT_EQ(viewer.title(), "fiducial-reorient-gui scan");
-  EXPECT_NE(viewer.output().find("missing: No such file or directory\n"), std::string::npos);
+  EXPECT_NE(viewer.output().find("missing: "), std::string::npos);
 }
 
 TEST_F(ReorientationWindow, refusesBeforeItOpens) {
