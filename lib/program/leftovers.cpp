@@ -43,20 +43,21 @@ void removeLeftovers() {
 
 std::atomic<pid_t> self{0}, atWork[256];
 std::atomic<int> holds{0}, held{0};
+thread_local int depth = 0;
 
 // The signal has its usual effect afterwards: shells end their loops when a program dies of Ctrl-C.
 void stop(int signal) {
   if (getpid() != self) _exit(128 + signal);  // a child that is about to become another program
+  held = signal;  // first: a thread that begins to wait either sees it or is seen
   if (holds > 0 && signal != SIGABRT) {
-    held = signal;
-    // Those from the keyboard reach it anyway.
     for (const pid_t program : atWork)
-      if (program > 0 && signal != SIGINT && signal != SIGQUIT) kill(program, signal);
+      if (program > 0) kill(program, signal);
     return;
   }
   removeLeftovers();
   ::signal(signal, SIG_DFL);
   raise(signal);
+  _exit(128 + signal);  // the first process of a container outlives the signal
 }
 
 void handleSignals() {
@@ -66,12 +67,16 @@ void handleSignals() {
     // Who ignores one, as nohup does, goes on ignoring it.
     if (sigaction(signal, nullptr, &action) != 0 || action.sa_handler != SIG_DFL) continue;
     action.sa_handler = stop;
+    action.sa_flags = SA_NODEFER;  // so that it can end by the same signal
     sigaction(signal, &action, nullptr);
   }
 }
 
 struct End {
-  ~End() { removeLeftovers(); }
+  ~End() {
+    if (held) stop(held);  // what has failed only missed files that are gone already
+    removeLeftovers();
+  }
 } end;
 
 }  // namespace
@@ -90,13 +95,21 @@ void forgetLeftover(const std::string &folder) {
     }
 }
 
+static void letGo() {
+  if (--holds == 0 && held) raise(held);
+}
+
 SignalsWait::SignalsWait() {
   handleSignals();
+  if (depth++ > 0) return;
   holds++;
+  if (!held) return;
+  letGo();
+  while (true) pause();  // the program is ending: nothing new begins
 }
 
 SignalsWait::~SignalsWait() {
-  if (--holds == 0 && held) raise(held);
+  if (--depth == 0) letGo();
 }
 
 bool SignalsWait::isStopped() {

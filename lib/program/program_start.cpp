@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -26,6 +27,7 @@ void end(int status, void *) {
 // The priority lets this come before all objects of the program, and `end` after them.
 __attribute__((constructor(101))) void start() {
   on_exit(end, nullptr);
+  signal(SIGCHLD, SIG_DFL);  // whoever ignores it never learns how the programs end that he starts
 }
 
 }  // namespace
