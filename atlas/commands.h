@@ -13,7 +13,8 @@ inline std::vector<std::string> pairOf(const std::string &image) {
 
 class ImageCommands : public CommandSequence {
  public:
-  void copy(const std::string &from, const std::string &to) { run({{"cp", from, to}, {to}}); }
+  // Where there is no room for the copy, the old file stays.
+  void copy(const std::string &from, const std::string &to) { run({{"cat", from}, {}, {}, to}); }
   void copyPair(const std::string &from, const std::string &to) {
     for (const char *ending : {".img", ".hdr"}) copy(from + ending, to + ending);
   }

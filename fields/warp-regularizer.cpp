@@ -18,6 +18,7 @@ int main(int argc, char **argv) {
        {'a', "how far a pass moves a vector towards the mean around it, 0 to 1",
         &settings.DeformationStep},
        ignoredOption('B', false)});
+  keepInputs({argv[1], argv[2]}, {"cap.img"});
   printf("Smoothing Times = %d\n", settings.passes);
   printf("Boundary confidence level = %f\nNon-boundary confidence level = %f\n",
          settings.BoundaryConfd, settings.NonBndConfd);

@@ -1,6 +1,8 @@
 #include "label-fusion/atlas_registration.h"
 
 #include <atomic>
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
 
 #include "lib/program/command_table.h"
@@ -162,6 +164,10 @@ void registerDeformably(const FusionSettings &s, const Atlas &target, const std:
 void registerAtlases(const FusionSettings &settings, const Atlas &target,
                      const std::string &programFolder, std::vector<Atlas> &atlases) {
   if (!settings.NeedLinearReg) return;
+  if (settings.NeedDeformableReg)
+    for (const char *program : {"affine-rebase-warp", "warp-apply-byte"})
+      if (!canOpen(programFolder + program))
+        fail("%s%s: %s", programFolder.c_str(), program, strerror(errno));
   try {
     ScratchFolder scratch("registration");
     registerLinearly(target, scratch.path(), atlases);

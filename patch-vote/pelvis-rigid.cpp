@@ -40,12 +40,13 @@ void requireNoPairs(int count) {
     }
 }
 
-// The planning scan's pair stays, and every run makes it anew.
+// The planning scan's pair stays, and every run makes it anew. The last word of its header names
+// its voxels.
 void keepVoxelsOf(const std::string &planningScan, const std::string &pairImage) {
   std::ifstream scan(planningScan);
-  std::string line;
-  while (std::getline(scan, line) && line.find("ElementDataFile") != 0) continue;
-  keepInputs({line.substr(line.find_last_of(" =") + 1)}, {pairImage});
+  std::string word;
+  while (scan >> word) continue;
+  keepInputs({word.substr(word.find('=') + 1)}, {pairImage});
 }
 
 }  // namespace

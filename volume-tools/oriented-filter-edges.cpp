@@ -152,6 +152,7 @@ ByteImage edgesOfIntensity(const Settings &s, const ByteImage &image) {
 int main(int argc, char **argv) {
   const Settings s = readSettings(argc, argv);
   const char *input = argv[1], *output = argv[2];
+  keepInputs({input}, {"SmoothedByFourier.img", "SmoothedImg.img", "CarvedImg.img"});
   printSettings(s);
   auto image = ReadImg<unsigned char>(input, s.rows, s.columns, 1);
   SmoothingImgByRemovingHighFrequencyFourierParemters(image);

@@ -44,6 +44,21 @@ fs::path pairFile(fs::path name, const char *extension) {
   return name.replace_extension().replace_extension(extension) += ".gz";
 }
 
+// Beside scan.nii the NIfTI library takes its voxels for those of scan.nii.gz, and so with pairs.
+// Links in a folder of their own leave it no choice.
+std::string withoutNeighbours(const fs::path &name, std::optional<ScratchFolder> &folder) {
+  std::vector<fs::path> files = {name};
+  if (isPair(name)) files = {pairFile(name, ".hdr"), pairFile(name, ".img")};
+  const auto hasNeighbour = [](const fs::path &file) {
+    return file.extension() == ".gz" && fs::exists(file.parent_path() / file.stem());
+  };
+  if (std::none_of(files.begin(), files.end(), hasNeighbour)) return name;
+  folder.emplace(temporaryFolder() + "/scan");
+  for (const fs::path &file : files)
+    fs::create_symlink(fs::absolute(file), folder->path() / file.filename());
+  return folder->path() / name.filename();
+}
+
 itk::ImageIOBase::Pointer chooseForm(const std::string &name, itk::IOFileModeEnum mode) {
   if (isPair(name)) {
     const auto pair = AnalyzeImageIO::New();
@@ -73,7 +88,7 @@ struct MetaHeader {
   long long length;
 };
 
-bool isCompleteMetaImage(const fs::path &name, long long bytes) {
+bool isCompleteMetaImage(const fs::path &name, long long bytes, bool isNew) {
   MetaHeader header(name);
   if (!header.entries.count("ElementDataFile") || header.entries["BinaryData"][0] == 'F')
     return true;
@@ -82,7 +97,7 @@ bool isCompleteMetaImage(const fs::path &name, long long bytes) {
   if (place == "LOCAL") return (long long)fs::file_size(name) >= header.length + bytes;
   const fs::path data = name.parent_path() / place;
   const long long skip = std::max(0LL, header.number("HeaderSize"));
-  return !fs::is_regular_file(data) || (long long)fs::file_size(data) >= skip + bytes;
+  return fs::is_regular_file(data) ? (long long)fs::file_size(data) >= skip + bytes : !isNew;
 }
 
 // ITK makes lists of as many sizes as the header announces before it looks at the number.
@@ -108,7 +123,7 @@ bool readAt(const fs::path &name, long long offset, void *data, unsigned count) 
   return found;
 }
 
-bool isCompleteNifti(fs::path name) {
+bool isCompleteNifti(fs::path name, bool isNew) {
   unsigned char header[348];
   if (isPair(name)) name = pairFile(name, ".hdr");
   if (!readAt(name, 0, header, sizeof header)) return false;
@@ -124,7 +139,7 @@ bool isCompleteNifti(fs::path name) {
 
   const bool oneFile = header[345] == '+';
   if (!oneFile) name = pairFile(name, ".img");
-  if (bytes == 0 || !fs::exists(name)) return true;
+  if (bytes == 0 || !fs::exists(name)) return !isNew;
   char last;
   return readAt(name, (offset > 0 && offset < 1e9f ? (long long)offset : 0) + bytes - 1, &last, 1);
 }
@@ -143,11 +158,13 @@ void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigne
   if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": impossible sizes");
 }
 
-void requireComplete(const std::string &name, const itk::ImageIOBase &form) {
+// Where an old image's voxels are missing, the library says so itself.
+void requireComplete(const std::string &name, const itk::ImageIOBase &form, bool isNew = false) {
   const bool complete = dynamic_cast<const itk::MetaImageIO *>(&form)
-                            ? isCompleteMetaImage(name, form.GetImageSizeInBytes())
-                        : dynamic_cast<const itk::NiftiImageIO *>(&form) ? isCompleteNifti(name)
-                                                                         : true;
+                            ? isCompleteMetaImage(name, form.GetImageSizeInBytes(), isNew)
+                        : dynamic_cast<const itk::NiftiImageIO *>(&form)
+                            ? isCompleteNifti(name, isNew)
+                            : true;
   if (!complete) itkGenericExceptionMacro(<< name << ": the file ends too early");
 }
 
@@ -157,7 +174,7 @@ void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
   const itk::ImageIOBase::Pointer form = readImageHeader(name);
   if (dynamic_cast<itk::MetaImageIO *>(form.GetPointer()) ||
       dynamic_cast<itk::NiftiImageIO *>(form.GetPointer()))
-    return requireComplete(name, *form);
+    return requireComplete(name, *form, true);
   std::vector<char> found(bytes);
   bool isWhole = false;
   if (!form) {
@@ -213,8 +230,10 @@ itk::ImageIOBase::Pointer readImageHeader(const std::string &name) {
 template <class Image>
 typename Image::Pointer readImage(const std::string &name) {
   const auto reader = itk::ImageFileReader<Image>::New();
-  reader->SetFileName(name);
-  if (const itk::ImageIOBase::Pointer form = readImageHeader(name)) {
+  std::optional<ScratchFolder> folder;
+  const std::string file = withoutNeighbours(name, folder);
+  reader->SetFileName(file);
+  if (const itk::ImageIOBase::Pointer form = readImageHeader(file)) {
     requireSizes(name, *form, Image::ImageDimension);
     requireComplete(name, *form);
     requireComponents<Image>(name, *form);
@@ -245,7 +264,8 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   writer = nullptr;  // some forms are written to the end only now
   requireWritten(part.newFile(), image.GetBufferPointer(), bytes);
   forgetFolder(part.newFile());
-  part.handOver();
+  // A new header takes no voxels that belong to others.
+  part.handOver(fs::exists(name) || (isPair(name) && fs::exists(pairFile(name, ".hdr"))));
 }
 
 // Compiled here once, since that takes seconds each. A new image type gets a line of its own.

@@ -151,7 +151,9 @@ void OutputFile::print(const char *format, ...) {
 }
 
 void OutputFile::close() {
-  if (fclose(std::exchange(stream_, nullptr)) != 0) abandon();
+  const bool hasFailed = ferror(stream_);
+  errno = EIO;  // nobody remembers why an earlier write has failed
+  if (fclose(std::exchange(stream_, nullptr)) != 0 || hasFailed) abandon();
   try {
     if (part_) part_->handOver();
   } catch (const std::runtime_error &error) {

@@ -91,7 +91,8 @@ ScratchFolder::~ScratchFolder() {
   forgetLeftover(path_);
 }
 
-void ScratchFolder::handOver() {
+void ScratchFolder::handOver(bool replaces) {
+  const SignalsWait wait;
   std::vector<fs::directory_entry> files;
   for (const fs::directory_entry &entry : fs::directory_iterator(path_))
     if (!entry.is_symlink() && entry.is_regular_file()) files.push_back(entry);
@@ -108,9 +109,11 @@ void ScratchFolder::handOver() {
     throw std::runtime_error(place(file) + ": " + reason + "; the new content stays in " +
                              file.string());
   };
-  const SignalsWait wait;
-  for (const fs::path &file : files)
-    if (isReadOnly(place(file))) failFor(file);
+  for (const fs::path &file : files) {
+    const bool isForeign = !replaces && fs::is_regular_file(place(file));
+    if (isForeign) errno = EEXIST;
+    if (isForeign || isReadOnly(place(file))) failFor(file);
+  }
   for (const fs::path &file : files) {
     const std::string old = place(file);
     const bool isReplaced = becomeLike(old, file) && rename(file.c_str(), old.c_str()) == 0;
@@ -118,14 +121,17 @@ void ScratchFolder::handOver() {
   }
 }
 
+std::string temporaryFolder() {
+  std::error_code error;
+  const fs::path folder = fs::temp_directory_path(error);
+  return error ? "/tmp" : folder;  // TMPDIR may name a folder that other machines have
+}
+
 // Beside the old file. Where that folder takes no new files, the old ones can still be written.
 static fs::path placeForPart(const std::string &file) {
   const fs::path old = fileBehindLinks(file), folder = old.parent_path();
   if (isReadOnly(old)) throwSystemError(file);
-  if (!fs::exists(old) || !isReadOnly(folder / ".")) return folder;
-  std::error_code error;
-  const fs::path temporary = fs::temp_directory_path(error);
-  return error ? "/tmp" : temporary;  // TMPDIR may name a folder that other machines have
+  return fs::exists(old) && isReadOnly(folder / ".") ? fs::path(temporaryFolder()) : folder;
 }
 
 PartFolder::PartFolder(const std::string &file)

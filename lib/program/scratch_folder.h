@@ -18,8 +18,9 @@ class ScratchFolder {
 
   // Its files take their places, in the working folder or where the new file belongs. An older one
   // is replaced at once where that can be, so that nobody reads half of it. Links, rights and
-  // further names stay. A file that finds no place stays here, and the message says so.
-  void handOver();
+  // further names stay. A file that finds no place stays here, and the message says so: as all do
+  // if one of them may replace none, but would.
+  void handOver(bool replaces = true);
 
  protected:
   ScratchFolder(const std::string &name, const std::string &told, const std::string &destination);
@@ -41,4 +42,5 @@ class PartFolder : public ScratchFolder {
   std::string newFile_;
 };
 
+std::string temporaryFolder();
 std::string fileBehindLinks(const std::string &path);

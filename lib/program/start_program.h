@@ -29,7 +29,7 @@ class ExpectedFile {
   ExpectedFile(const ExpectedFile &) = delete;
   ExpectedFile &operator=(const ExpectedFile &) = delete;
 
-  bool wasThere() const { return before_.st_nlink > 0; }
+  bool wasThere() const { return before_.st_size > 0; }
   bool isNew() const;
 
  private:

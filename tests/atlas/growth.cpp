@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <sstream>
 
@@ -19,16 +21,16 @@ std::string chain(const std::string &first, const std::string &second, const std
   return "warp-pair-chain " + first + " " + second + " " + output + " -d 6,6,3\n";
 }
 std::string copy(const std::string &from, const std::string &to) {
-  return "cp " + from + " " + to + "\n";
+  return "cat " + from + " >" + to + "\n";
 }
 
 // Every program only writes down how it was called.
 struct GrowthCommands : testing::Test {
-  StandIns standIns{{"timepoint-mean-t1", "warp-apply-byte", "makeaheader", "cp", "warp-pair-chain",
-                     "displacement-thinning", "warp-inverter", "DemonsRegistration",
-                     "ConvertITKDemonToVORMEX", "scaled-8bit-export", "cohort-series-warp",
-                     "cohort-series-warp-pyramid", "template-polish-step", "template-polish-quick",
-                     "ZORVAN_command", "population-mean-demons"}};
+  StandIns standIns{{"timepoint-mean-t1", "warp-apply-byte", "makeaheader", "cat",
+                     "warp-pair-chain", "displacement-thinning", "warp-inverter",
+                     "DemonsRegistration", "ConvertITKDemonToVORMEX", "scaled-8bit-export",
+                     "cohort-series-warp", "cohort-series-warp-pyramid", "template-polish-step",
+                     "template-polish-quick", "ZORVAN_command", "population-mean-demons"}};
   GrowthCommands() { standIns.logTo("log"); }
 
   // One subject, of whose scans a single one is selected for each of the ages 70, 72 and 74.
@@ -324,17 +326,19 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
     std::string ageList;
     for (int k = 1; k <= scans; k++) {
       ageList += std::to_string(ages[n - 1][k - 1]) + "\n";
-      writeFile(folder + "S" + text(n) + "0" + text(k) + "_qmv.img.iso_y1",
-                makeVolume<unsigned char>(6, 6, 3, [&](int, int, int column) {
+      const std::string scan = folder + "S" + text(n) + "0" + text(k) + "_qmv.img.iso_y1";
+      writeFile(scan, makeVolume<unsigned char>(6, 6, 3, [&](int, int, int column) {
                   return grey(n, k) + (column > 2 ? 5 : 0);
                 }));
+      chmod(scan.c_str(), 0444);
       for (const char *ending : {"", ".reverse"})
         writeText(folder + toField + text(k) + ending, std::string(12 * 6 * 6 * 3, '\0'));
     }
     writeText(folder + "S" + text(n) + "AgeList.txt", ageList);
     writeText(folder + "S" + text(n) + "NumImg.txt", text(scans));
   }
-  expectWorks("scan-header-copier", {"4", "6", "3"});
+  // A second time, too, when the scans are write-protected.
+  for (int time = 0; time < 2; time++) expectWorks("scan-header-copier", {"4", "6", "3"});
   expectWorks("subject-deform-catalog", {"4"});
   expectWorks("zero-displacement-writer", {"4", "6", "3"});
   std::filesystem::create_directory("work");

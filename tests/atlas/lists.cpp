@@ -96,7 +96,7 @@ TEST_F(AtlasLists, FieldsAreZeroOrScaled) {
 }
 
 TEST(AtlasScans, GetHeadersAndAMean) {
-  StandIns standIns{{"cp", "cat", "makeaheader", "stack-mean-rescale"}};
+  StandIns standIns{{"cat", "makeaheader", "stack-mean-rescale"}};
   makeSubject(1, "2");
   makeSubject(2, "1");
   standIns.logTo("log");
@@ -104,15 +104,15 @@ TEST(AtlasScans, GetHeadersAndAMean) {
   std::string expected;
   for (const std::string scan : {"./S1/S101", "./S1/S102", "./S2/S201"}) {
     const std::string name = scan + "_qmv.img.iso_y1";
-    expected +=
-        "cp|" + name + "|" + name + ".img\nmakeaheader|" + name + ".hdr|0|256|256|124|1|1|1\n";
+    expected += "cat|" + name + "|>" + name.substr(5) + ".img\nmakeaheader|" + name +
+                ".hdr|0|256|256|124|1|1|1\n";
   }
   EXPECT_EQ(readText("log"), expected);
 
   remove("log");
   ASSERT_EQ(run("timepoint-mean-t1", {"1", "256", "124", "x", "y"}).status, 0);
   EXPECT_EQ(readText("log"),
-            "cat|./S1/S101_qmv.img.iso_y1.img|./S1/S102_qmv.img.iso_y1.img\n"
+            "cat|./S1/S101_qmv.img.iso_y1.img|./S1/S102_qmv.img.iso_y1.img|>CubeN\n"
             "stack-mean-rescale|CubeN|./S1/S1MeanT1.img|-s|1|-z|124|-x|256|-y|256\n"
             "makeaheader|./S1/S1MeanT1.hdr|0|256|256|124|1|1|1\n");
   standIns.failOn("S1MeanT1.hdr");

@@ -82,7 +82,7 @@ TEST_F(AtlasMeans, OfAnAge) {
     for (const char *mean :
          {"FirstMeanImage.hdr", "MeanImg2.hdr", "CurrentMeanImage.hdr", "../70InitialAtlas.hdr"})
       expectImageOf(mean, 57);
-    remove("../70InitialAtlas.hdr");
+    for (const char *file : {"../70InitialAtlas.hdr", "../70InitialAtlas.img"}) remove(file);
   }
   EXPECT_EQ(readText("ImgL.txt"), "Img0.hdr\nImg1.hdr\nImg2.hdr");
 }
@@ -137,7 +137,7 @@ TEST_F(AtlasMeans, OfAGroup) {
       SCOPED_TRACE(std::string(program) + affine);
       const Outcome outcome = run(program, {"3", "list", "15", "010", "5", "2", affine});
       ASSERT_EQ(outcome.status, 0) << outcome.err;
-      for (const char *mean : {"CurrentMeanImage.hdr", "AVG_Iter1.img", "AVG_Iter3.img"}) {
+      for (const char *mean : {"CurrentMeanImage.img", "AVG_Iter1.img", "AVG_Iter3.img"}) {
         expectImageOf(mean, 3);
         remove(mean);
       }
@@ -188,7 +188,7 @@ TEST_F(AtlasMeans, OfAGroupHoldsNoOlderImage) {
       {"population-mean-demons", "../stand-ins/DemonsRegistrationOld",
        "this command left no Aligned_Atlas1.img: "},
       {"population-mean-bspline", "../stand-ins/elastix",
-       "not started for want of result.0.img: cp result.0.img Aligned_Atlas2.img"},
+       "not started for want of result.0.img: cat result.0.img > Aligned_Atlas2.img"},
   };
   for (const auto &c : cases) {
     SCOPED_TRACE(c.standIn);

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cstring>
+#include <iostream>
 #include <map>
 #include <vector>
 
@@ -63,8 +64,8 @@ int main(int argc, char **argv) {
   const std::string name = path(argv[0]).filename();
   if (onlyLogs(argc, argv)) {
     // The drivers look for what is made of a file, and what lies there already passes for new.
-    if ((name == "cp" || name == "scaled-8bit-export") && exists(path(argv[1])))
-      std::ofstream(argv[2]) << "made";
+    if (name == "cat") std::cout << std::ifstream(argv[1]).rdbuf();
+    if (name == "scaled-8bit-export" && exists(path(argv[1]))) std::ofstream(argv[2]) << "made";
     for (const std::string ending : {".img", ".hdr"})
       if (name == "population-mean-demons" || name == "ZORVAN_command")
         std::ofstream((name[0] == 'Z' ? "mean_output_reg" : "CurrentMeanImage") + ending) << "made";

@@ -98,6 +98,15 @@ TEST(WarpRegularizer, SmoothsWithinTheCapOnly) {
   }
 }
 
+TEST(WarpRegularizer, KeepsTheLabelsOfAnEarlierRun) {
+  WorkingFolder folder;
+  writeRamp();
+  writeFile("cap.img", std::vector<unsigned char>(side * side * slices, 250));
+  const auto before = folderContents();
+  expectRefusal("warp-regularizer", {"field", "cap.img", "out", "-s", "20"});
+  EXPECT_EQ(folderContents(), before);
+}
+
 TEST(Regularization, ACoarserGridTakesMeans) {
   Volume<Fvector3d> field(2, 2, 2);
   field[0][0][0].x = 8;

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "label-fusion/atlas_registration.h"
 #include "label-fusion/coefficients.h"
 #include "label-fusion/intensities.h"
 #include "label-fusion/patch_votes.h"
@@ -206,4 +207,13 @@ TEST(Solvers, FindTheLeastSquaresAboveZero) {
   L1L2Solver(A, {INFINITY, 1}, x, 0.5, {}, log);  // comes to an end
   // A term between the coefficients holds the second one down.
   EXPECT_NEAR(Solve(A, {0, 5, 5, 0}, {3, 1}, {0, 100})[1], 0, 1e-9);
+}
+
+// Before the linear registration, which takes minutes.
+TEST(AtlasRegistration, LooksForItsProgramsFirst) {
+  FusionSettings settings;
+  settings.NeedLinearReg = settings.NeedDeformableReg = true;
+  std::vector<Atlas> atlases;
+  EXPECT_EQ(runHere([&] { registerAtlases(settings, {}, "missing/", atlases); }).err,
+            "missing/affine-rebase-warp: No such file or directory\n");
 }

@@ -337,7 +337,7 @@ TEST_F(Drivers, KeepTheUsersPairs) {
     EXPECT_EQ(outcome.err.find(message), 0u) << outcome.err;
     EXPECT_EQ(logged(), "");
   };
-  writeText("img1.mhd", "NDims = 3\nElementDataFile = img1.img\n");
+  writeText("img1.mhd", "NDims = 3\nElementDataFile = img1.img\r\n");
   writeText("img1.img", "the scan");
   expectRefusal("img1.img: this run itself writes img1.img");
   writeText("img2_pro.img", "mine");

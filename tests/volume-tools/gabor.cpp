@@ -205,4 +205,7 @@ TEST(OrientedFilterEdges, RefuseImpossibleSizes) {
   }
   EXPECT_EQ(run("oriented-filter-edges", {"none", "out"}).err, "none: No such file or directory\n");
   EXPECT_FALSE(exists("SmoothedByFourier.img"));
+  writeFile("SmoothedImg.img", Bytes(16, 1));
+  expectRefusal("oriented-filter-edges", {"SmoothedImg.img", "out", "-S", "4,4"});
+  EXPECT_EQ(readBytes("SmoothedImg.img"), Bytes(16, 1));
 }

@@ -1,6 +1,8 @@
 #include "lib/image/image_files.h"
 
 #include <grp.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -105,6 +107,53 @@ TEST(ImageFiles, WhatIsNotAWholeImageIsRefused) {
     EXPECT_NE(
         attempt([&] { readImage<Volume3>(name); }).out.find(name + ": the file ends too early"),
         std::string::npos);
+  }
+}
+
+// People unpack a file, and later get a new packed one.
+TEST(ImageFiles, APackedImageIsReadWithItsOwnVoxels) {
+  WorkingFolder folder;
+  for (const std::string name : {"a.nii", "b.img", "c.hdr"}) {
+    writeLine(name + ".gz", {1, 2, 3});
+    writeLine(name, {4, 5, 6});
+    EXPECT_EQ(voxels(name + ".gz"), (std::vector<float>{1, 2, 3})) << name;
+    EXPECT_EQ(voxels(name), (std::vector<float>{4, 5, 6})) << name;
+  }
+}
+
+TEST(ImageFiles, ANewHeaderTakesNoVoxelsOfOthers) {
+  WorkingFolder folder;
+  for (const auto &[name, raw] : {std::pair("a.mhd", "a.raw"), {"b.hdr", "b.img"}}) {
+    writeText(raw, "a raw volume");
+    const Outcome outcome = attempt([name = name] { writeLine(name, {1, 2, 3}); });
+    EXPECT_EQ(outcome.out.find(raw + std::string(": File exists; the new content stays in ")), 0u)
+        << outcome.out;
+    EXPECT_EQ(readText(raw), "a raw volume");
+    EXPECT_FALSE(exists(name));
+  }
+  // Who names the voxels themselves wants them replaced.
+  writeLine("b.img", {1, 2, 3});
+  EXPECT_EQ(voxels("b.hdr"), (std::vector<float>{1, 2, 3}));
+}
+
+// A file system has room for the new header, but takes no further file.
+TEST(ImageFiles, NoNewHeaderStandsOverOldVoxels) {
+  WorkingFolder folder;
+  for (const auto &[name, raw] : {std::pair("a.mhd", "a.raw"), {"b.hdr", "b.img"}}) {
+    const Outcome outcome = attempt([&, name = name, raw = raw] {
+      if (unshare(CLONE_NEWNS) != 0 || mount("", "/", "", MS_REC | MS_PRIVATE, "") != 0 ||
+          mount("none", folder.path().c_str(), "tmpfs", 0, "nr_inodes=5") != 0)
+        _exit(77);
+      std::filesystem::current_path(folder.path());
+      for (const char *file : {name, raw}) writeText(file, "old");
+      try {
+        writeLine(name, {1, 2, 3});
+      } catch (const std::exception &) {
+        printf("%s %s", readText(name).c_str(), readText(raw).c_str());
+      }
+    });
+    if (outcome.status == 77) GTEST_SKIP() << "needs the rights of an administrator";
+    EXPECT_EQ(outcome.out, "old old") << name;
   }
 }
 
@@ -230,6 +279,7 @@ TEST(ImageFiles, AndOthersTakeThePlacesOfOldOnes) {
       EXPECT_TRUE(readText("v.img") == (c.isReplaced ? voxels : "old"));
       EXPECT_EQ(readText("v.hdr") == "old", !isImage || !c.isReplaced);
       std::filesystem::remove(elsewhere);
+      chmod(".", 0777);
     }
 }
 

@@ -32,6 +32,16 @@ TEST(Start, HelpPrintsTheUsageTextOfEveryProgramAndIsNoFailure) {
   }
 }
 
+TEST(Start, AParentThatIgnoresItsChildrenHidesNoSuccess) {
+  WorkingFolder folder;
+  writeText("PA_1_f1.hdr", "header");
+  const Outcome outcome = runHere([] {
+    signal(SIGCHLD, SIG_IGN);
+    execl(PROGRAM_FOLDER "/channel-descriptor-copy", "copy", "1", "2", nullptr);
+  });
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+}
+
 namespace {
 
 // A limit on file sizes stands for the full disk.
@@ -63,6 +73,15 @@ TEST(OutputFiles, AFailureLeavesWhatWasThere) {
   }
   EXPECT_EQ(writeOnFullDisk("new", "w").status, 1);
   EXPECT_FALSE(exists("new"));
+
+  // Something else has flushed the file before it was closed.
+  const Outcome flushed = runHere([] {
+    OutputFile file("/dev/full");
+    file.print("lost");
+    fflush(nullptr);
+    file.close();
+  });
+  EXPECT_EQ(flushed.err, "/dev/full: Input/output error\n");
 
   // What a script's variable without a value names.
   EXPECT_FALSE(canOpen("", "a"));

@@ -1,8 +1,11 @@
 #include "lib/program/start_program.h"
 
 #include <fcntl.h>
+#include <omp.h>
+#include <sched.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -173,16 +176,14 @@ TEST(CommandSequence, ALinkStaysALink) {
   EXPECT_EQ(readText("elsewhere"), "new");
 }
 
-// What the started program has left half-done goes first. Ctrl-C reaches it from the shell, what
-// stops this one alone is handed on.
+// What the started program has left half-done goes first.
 TEST(CommandSequence, StopsTogetherWithTheProgramAtWork) {
-  for (const auto &[signal, script] :
-       {std::pair(SIGINT, "echo half >a; kill -INT $PPID; kill -INT $$"),
-        {SIGTERM, "echo half >a; kill -TERM $PPID; exec sleep 60"},
-        {SIGPIPE, "echo half >a; kill -PIPE $PPID; exec sleep 60"}}) {
+  for (const int signal : {SIGINT, SIGTERM, SIGPIPE}) {
     WorkingFolder folder;
     writeText("in", "new");
-    const Outcome outcome = runHere([script = script] {
+    const Outcome outcome = runHere([signal] {
+      const std::string script =
+          "echo half >a; kill -" + std::to_string(signal) + " $PPID; exec sleep 60";
       CommandSequence commands;
       commands.run({{"sh", "-c", script, "in"}, {"a"}});
       writeText("b", "the run went on");
@@ -269,6 +270,52 @@ TEST(Leftovers, GoWhenTheProgramIsStopped) {
     EXPECT_EQ(outcome.status, 128 + signal);
     EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"result", "old"}}));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator("."), {}), 1);
+  }
+}
+
+// It outlives all signals that it does not catch.
+TEST(Leftovers, TheFirstProcessOfAContainerEndsAsWell) {
+  WorkingFolder folder;
+  const Outcome outcome = runHere([] {
+    if (unshare(CLONE_NEWPID) != 0) _exit(77);
+    const pid_t first = fork();
+    if (first == 0) {
+      OutputFile file("result");
+      raise(SIGTERM);
+      _exit(0);
+    }
+    int state = 0;
+    waitpid(first, &state, 0);
+    _exit(WEXITSTATUS(state));
+  });
+  if (outcome.status == 77) GTEST_SKIP() << "needs the rights of an administrator";
+  EXPECT_EQ(outcome.status, 128 + SIGTERM);
+  EXPECT_TRUE(std::filesystem::is_empty("."));
+}
+
+// Whoever is stopped has either both files of a pair or none, whatever his threads are at.
+TEST(Leftovers, NoThreadIsStoppedBetweenTheFilesOfAPair) {
+  for (int run = 0; run < 25; run++) {
+    WorkingFolder folder;
+    const Outcome outcome = runHere([run] {
+      const pid_t self = getpid();
+      if (fork() == 0) {
+        usleep(3000 + 661 * run);
+        kill(self, SIGTERM);
+        _exit(0);
+      }
+#pragma omp parallel num_threads(4)
+      for (int n = 0;; n++) {
+        PartFolder part("pair" + std::to_string(omp_get_thread_num()));
+        for (const char *half : {"", ".half"}) writeText(part.newFile() + half, std::to_string(n));
+        usleep(1000);
+        part.handOver();
+      }
+    });
+    EXPECT_EQ(outcome.status, 128 + SIGTERM) << outcome.err;
+    std::map<std::string, std::string> left = folderContents();
+    for (const std::string pair : {"pair0", "pair1", "pair2", "pair3"})
+      EXPECT_EQ(left[pair], left[pair + ".half"]);
   }
 }
 
