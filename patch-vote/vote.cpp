@@ -284,7 +284,7 @@ void Run::labelSlice(int number) {
 
 int runVote(const VoteSettings &vote) {
   guarded({""}, [&] {
-    const int sliceCount = readVolumeSize(vote.target)[vote.axis];
+    const int sliceCount = readFloatImage<3>(vote.target).size[vote.axis];
     check(vote, sliceCount);
     const Box box = readBox();
     if (vote.cutsSlices == 1) cutSlices(vote, sliceCount);

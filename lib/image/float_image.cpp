@@ -62,12 +62,3 @@ template FloatImage<3> readFloatImageLike(const std::string &, const std::string
                                           const ImageGrid<3> &);
 template void writeFloatImage(const std::string &, const FloatImage<2> &);
 template void writeFloatImage(const std::string &, const FloatImage<3> &);
-
-std::array<int, 3> readVolumeSize(const std::string &name) {
-  const itk::ImageIOBase::Pointer header = readImageHeader(name);
-  if (!header) throw std::runtime_error(name + ": cannot be read as an image");
-  std::array<int, 3> size{1, 1, 1};
-  for (unsigned d = 0; d < std::min(3u, header->GetNumberOfDimensions()); d++)
-    size[d] = int(header->GetDimensions(d));
-  return size;
-}

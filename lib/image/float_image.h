@@ -39,6 +39,3 @@ FloatImage<D> readFloatImageLike(const std::string &name, const std::string &oth
                                  const ImageGrid<D> &other);
 template <int D>
 void writeFloatImage(const std::string &name, const FloatImage<D> &image);
-
-// The sizes along x, y and z that the header of a volume gives.
-std::array<int, 3> readVolumeSize(const std::string &name);

@@ -88,16 +88,16 @@ struct MetaHeader {
   long long length;
 };
 
-bool isCompleteMetaImage(const fs::path &name, long long bytes, bool isNew) {
+// The file that holds the voxels, and where they end in it.
+using VoxelsEnd = std::pair<fs::path, long long>;
+
+VoxelsEnd endOfMetaImage(const fs::path &name, long long bytes) {
   MetaHeader header(name);
-  if (!header.entries.count("ElementDataFile") || header.entries["BinaryData"][0] == 'F')
-    return true;
+  if (!header.entries.count("ElementDataFile") || header.entries["BinaryData"][0] == 'F') return {};
   if (header.entries["CompressedData"][0] == 'T') bytes = header.number("CompressedDataSize");
   const std::string place = header.entries["ElementDataFile"];
-  if (place == "LOCAL") return (long long)fs::file_size(name) >= header.length + bytes;
-  const fs::path data = name.parent_path() / place;
-  const long long skip = std::max(0LL, header.number("HeaderSize"));
-  return fs::is_regular_file(data) ? (long long)fs::file_size(data) >= skip + bytes : !isNew;
+  if (place == "LOCAL") return {name, header.length + bytes};
+  return {name.parent_path() / place, std::max(0LL, header.number("HeaderSize")) + bytes};
 }
 
 // ITK makes lists of as many sizes as the header announces before it looks at the number.
@@ -123,10 +123,10 @@ bool readAt(const fs::path &name, long long offset, void *data, unsigned count) 
   return found;
 }
 
-bool isCompleteNifti(fs::path name, bool isNew) {
+VoxelsEnd endOfNifti(fs::path name) {
   unsigned char header[348];
   if (isPair(name)) name = pairFile(name, ".hdr");
-  if (!readAt(name, 0, header, sizeof header)) return false;
+  if (!readAt(name, 0, header, sizeof header)) return {name, sizeof header};
   const bool bigEndian = header[0] == 0;
   auto shortAt = [&](int i) { return header[i + bigEndian] | header[i + !bigEndian] << 8; };
   uint32_t offsetBits;
@@ -136,12 +136,8 @@ bool isCompleteNifti(fs::path name, bool isNew) {
   memcpy(&offset, &offsetBits, 4);
   long long bytes = shortAt(72) / 8;
   for (int d = 1; d <= std::min(shortAt(40), 7); d++) bytes *= shortAt(40 + 2 * d);
-
-  const bool oneFile = header[345] == '+';
-  if (!oneFile) name = pairFile(name, ".img");
-  if (bytes == 0 || !fs::exists(name)) return !isNew;
-  char last;
-  return readAt(name, (offset > 0 && offset < 1e9f ? (long long)offset : 0) + bytes - 1, &last, 1);
+  if (offset > 0 && offset < 1e9f) bytes += (long long)offset;
+  return {header[345] == '+' ? name : pairFile(name, ".img"), bytes};
 }
 
 // Sizes come from outside: none may be 0, and their product must fit. Of several volumes in one
@@ -160,12 +156,13 @@ void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigne
 
 // Where an old image's voxels are missing, the library says so itself.
 void requireComplete(const std::string &name, const itk::ImageIOBase &form, bool isNew = false) {
-  const bool complete = dynamic_cast<const itk::MetaImageIO *>(&form)
-                            ? isCompleteMetaImage(name, form.GetImageSizeInBytes(), isNew)
-                        : dynamic_cast<const itk::NiftiImageIO *>(&form)
-                            ? isCompleteNifti(name, isNew)
-                            : true;
-  if (!complete) itkGenericExceptionMacro(<< name << ": the file ends too early");
+  const auto [file, end] = dynamic_cast<const itk::MetaImageIO *>(&form)
+                               ? endOfMetaImage(name, form.GetImageSizeInBytes())
+                           : dynamic_cast<const itk::NiftiImageIO *>(&form) ? endOfNifti(name)
+                                                                            : VoxelsEnd();
+  char last;
+  if ((isNew || fs::is_regular_file(file)) && end > 0 && !readAt(file, end - 1, &last, 1))
+    itkGenericExceptionMacro(<< name << ": the file ends too early");
 }
 
 // The writers of the other forms report success, too, when the disk is full or the form has no room

@@ -1,5 +1,6 @@
 #include "lib/program/files.h"
 
+#include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -19,11 +20,6 @@ namespace {
   fail("%s: %s", path.c_str(), strerror(errno));
 }
 
-bool isPipe(const std::string &path) {
-  struct stat status;
-  return stat(path.c_str(), &status) == 0 && S_ISFIFO(status.st_mode);
-}
-
 // Programs ask how long a file is, go back in it and open it twice. A pipe can do none of this, so
 // all that it holds is kept in memory under its name.
 FILE *openPipeToRead(const std::string &path, const char *mode) {
@@ -31,18 +27,13 @@ FILE *openPipeToRead(const std::string &path, const char *mode) {
   static std::map<std::string, std::string> kept;
   const std::lock_guard<std::mutex> lock(mutex);
   if (!kept.count(path)) {
-    FILE *pipe = fopen(path.c_str(), mode);
-    if (!pipe) return nullptr;
+    const int pipe = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (pipe == -1) return nullptr;
     const int memory = memfd_create("pipe", MFD_CLOEXEC);
-    bool complete = memory != -1;
-    std::vector<char> bytes(1 << 16);
-    for (size_t n; complete && (n = fread(bytes.data(), 1, bytes.size(), pipe)) > 0;)
-      complete = write(memory, bytes.data(), n) == ssize_t(n);
-    complete = complete && !ferror(pipe);
-    const int error = errno;
-    fclose(pipe);
-    errno = error;
-    if (!complete) return nullptr;
+    ssize_t moved;
+    while ((moved = splice(pipe, nullptr, memory, nullptr, 1 << 20, 0)) > 0) continue;
+    if (moved != 0) return nullptr;
+    close(pipe);
     kept[path] = "/proc/self/fd/" + std::to_string(memory);
   }
   return fopen(kept[path].c_str(), mode);
@@ -51,7 +42,8 @@ FILE *openPipeToRead(const std::string &path, const char *mode) {
 // Null with errno when the file cannot be opened. The system opens folders, too, but cannot read
 // them and gives them a length beyond all memory.
 FILE *openFile(const std::string &path, const char *mode) {
-  if (mode[0] == 'r' && isPipe(path)) return openPipeToRead(path, mode);
+  std::error_code none;
+  if (mode[0] == 'r' && std::filesystem::is_fifo(path, none)) return openPipeToRead(path, mode);
   FILE *stream = fopen(path.c_str(), mode);
   struct stat status;
   if (!stream || fstat(fileno(stream), &status) != 0 || !S_ISDIR(status.st_mode)) return stream;

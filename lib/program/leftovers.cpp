@@ -11,12 +11,10 @@
 
 namespace {
 
-// A signal may come at any moment. So entries are never changed or freed, only put in front and
-// switched off.
+// A signal may come at any moment. So entries are never changed or freed, only put in front.
 struct Leftover {
   const std::string path;
   Leftover *next;
-  std::atomic<bool> isThere{true};
 };
 std::atomic<Leftover *> newest{nullptr};
 
@@ -38,7 +36,7 @@ void removeFolder(const char *path) {
 
 void removeLeftovers() {
   for (Leftover *leftover = newest; leftover; leftover = leftover->next)
-    if (leftover->isThere) removeFolder(leftover->path.c_str());
+    removeFolder(leftover->path.c_str());
 }
 
 std::atomic<pid_t> self{0}, atWork[256];
@@ -85,14 +83,6 @@ void removeAtEnd(const std::string &folder) {
   handleSignals();
   Leftover *leftover = new Leftover{folder, newest};
   while (!newest.compare_exchange_weak(leftover->next, leftover)) continue;
-}
-
-void forgetLeftover(const std::string &folder) {
-  for (Leftover *leftover = newest; leftover; leftover = leftover->next)
-    if (leftover->isThere && leftover->path == folder) {
-      leftover->isThere = false;
-      return;
-    }
 }
 
 static void letGo() {

@@ -6,10 +6,8 @@
 
 #include <string>
 
+// It may be gone by then. One that is to stay gets another name.
 void removeAtEnd(const std::string &folder);
-
-// It is gone already, or is to stay.
-void forgetLeftover(const std::string &folder);
 
 // Whoever stops this program waits while it lives: until finished files have their places, or until
 // a started program has ended and what it left half-done is gone. Then it ends by the same signal.

@@ -88,7 +88,6 @@ ScratchFolder::ScratchFolder(const std::string &name, const std::string &told,
 ScratchFolder::~ScratchFolder() {
   std::error_code ignored;
   fs::remove_all(path_, ignored);
-  forgetLeftover(path_);
 }
 
 void ScratchFolder::handOver(bool replaces) {
@@ -104,10 +103,10 @@ void ScratchFolder::handOver(bool replaces) {
   };
   const auto failFor = [&](const fs::path &file) {
     const std::string reason = strerror(errno);
-    forgetLeftover(path_);
-    path_.clear();
+    const fs::path kept = path_ + ".kept";
+    fs::rename(path_, kept);
     throw std::runtime_error(place(file) + ": " + reason + "; the new content stays in " +
-                             file.string());
+                             (kept / file.filename()).string());
   };
   for (const fs::path &file : files) {
     const bool isForeign = !replaces && fs::is_regular_file(place(file));

@@ -17,10 +17,6 @@
 
 namespace {
 
-void explain(const std::string &name, const char *reason) {
-  fprintf(stderr, "%s: %s\n", name.c_str(), reason);
-}
-
 // Where nothing is to be redirected, `output` is standard output itself.
 bool startAndWait(const std::vector<std::string> &words, int output, const std::string &folder) {
   std::vector<char *> arguments;
@@ -41,15 +37,12 @@ bool startAndWait(const std::vector<std::string> &words, int output, const std::
   }
   if (child == -1) error = errno;
   SignalsWait::handOnTo(child);
-  int state = 0;
-  while (child != -1 && waitpid(child, &state, 0) == -1)
-    if (errno != EINTR) {
-      error = errno;
-      break;
-    }
+  int state = -1;
+  while (child != -1 && waitpid(child, &state, 0) == -1 && errno == EINTR) continue;
   SignalsWait::handOnTo(0);
-  if (error) explain(words[0], strerror(error));
-  if (!error && WIFSIGNALED(state)) explain(words[0], strsignal(WTERMSIG(state)));
+  if (error || WIFSIGNALED(state))
+    fprintf(stderr, "%s: %s\n", words[0].c_str(),
+            error ? strerror(error) : strsignal(WTERMSIG(state)));
   return !error && state == 0;
 }
 
@@ -98,11 +91,6 @@ bool ExpectedFile::isNew() const {
           now.st_mtim.tv_nsec != marked_.st_mtim.tv_nsec);
 }
 
-static bool hasContent(const std::string &file) {
-  struct stat status;
-  return stat(file.c_str(), &status) == 0 && S_ISREG(status.st_mode) && status.st_size > 0;
-}
-
 bool CommandSequence::run(const Command &command) {
   const SignalsWait wait;
   Files makes = command.makes, reads(command.words.begin() + 1, command.words.end());
@@ -114,13 +102,11 @@ bool CommandSequence::run(const Command &command) {
   if (!command.output.empty()) makes.push_back(command.output);
 
   const std::string problem = problemOf(command, makes, reads);
-  for (const std::string &file : makes) {
-    if (problem.empty())
-      missing_.erase(file);
-    else
-      missing_.insert(file);
+  if (problem.empty()) {
+    for (const std::string &file : makes) missing_.erase(file);
+    return true;
   }
-  if (problem.empty()) return true;
+  missing_.insert(makes.begin(), makes.end());
   if (SignalsWait::isStopped()) return false;  // the command is not to blame
   failed_ = true;
   const std::string redirection = command.output.empty() ? "" : " > " + command.output;
@@ -136,7 +122,11 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
       if (missing_.count(file)) return "not started for want of " + file;
   // A program that finds nothing to read either fails or only shows how it is called: so a sequence
   // can be tried without its programs.
-  const auto isThere = [&](const std::string &file) { return hasContent(pathOf(file)); };
+  const auto isThere = [&](const std::string &file) {
+    struct stat status;
+    return stat(pathOf(file).c_str(), &status) == 0 && S_ISREG(status.st_mode) &&
+           status.st_size > 0;
+  };
   const bool hasInput = std::any_of(reads.begin(), reads.end(), isThere);
   std::deque<ExpectedFile> results;
   for (const std::string &file : makes) results.emplace_back(pathOf(file));

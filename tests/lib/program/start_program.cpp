@@ -232,7 +232,7 @@ TEST(ScratchFolder, NeitherTheOldNorTheNewContentIsLostForWantOfRoom) {
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.err.find("result: File too large; the new content stays in "), 0u);
   EXPECT_EQ(readText("result"), "old");
-  EXPECT_EQ(readText(outcome.err.substr(outcome.err.rfind(' ') + 1, 18)), content);
+  EXPECT_EQ(readText(outcome.err.substr(outcome.err.rfind(' ') + 1, 23)), content);
 }
 
 // As half of a pair it may stand for voxels that nobody wants.
