@@ -55,6 +55,17 @@ TEST(Fusion, SearchesAroundThePoint) {
   }
 }
 
+TEST(Fusion, StructuresCanGrowFromIterationToIteration) {
+  Bench bench;
+  bench.add(volume(texture), volume(cube));
+  for (int n = 0; n < 3; n++)
+    bench.add(volume([](int k, int i, int j) { return texture(k, i + 2, j); }),
+              volume([](int k, int i, int j) { return cube(k, i + 2, j); }));
+  const Outcome outcome =
+      bench.fuse("JPBL", {{"PatchSize", "1"}, {"SearchSize", "2"}, {"TotalIter", "2"}});
+  EXPECT_GT(printed(outcome, "\n3: "), printed(outcome, "\n2: "));
+}
+
 // One exact atlas against two whose grey values are one off.
 TEST(Fusion, LocalVotesWeighByLikeness) {
   auto halves = [](int, int i, int) { return i < rows / 2 ? 1 : 2; };
