@@ -1,10 +1,11 @@
 // Stands in for the programs that register atlases and apply fields, under the name it is started
 // by. A header holds the size of its volume and by how many voxels that was moved, in text. The
-// variable STAND_IN_FAILS names a program and the status with which it ends at once, or "-" for
-// results that end early.
+// variable STAND_IN_FAILS names a program and the status with which it ends at once, or, from 10
+// on, how many bytes its result gets.
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <sstream>
 
 #include "lib/field/affine_file.h"
 #include "lib/volume/volume_files.h"
@@ -97,10 +98,11 @@ int main(int argc, char **argv) {
   const std::string program = fs::path(argv[0]).filename();
   const std::string step =
       program + (options.count("-applyxfm") || options.count("-I") ? "-again" : "");
-  const char *failing = getenv("STAND_IN_FAILS");
-  const std::string how = failing ? failing : "";
-  const bool fails = how.substr(0, how.find(' ')) == step;
-  if (fails && how.back() != '-') return how.back() - '0';
+  std::string failing;
+  int how = 0;
+  if (const char *text = getenv("STAND_IN_FAILS")) std::istringstream(text) >> failing >> how;
+  const bool fails = failing == step;
+  if (fails && how < 10) return how;
   if (program == "flirt")
     flirt(options);
   else if (program == "DemonsRegistration")
@@ -109,5 +111,5 @@ int main(int argc, char **argv) {
     fs::copy_file(argv[1], argv[2], fs::copy_options::overwrite_existing);
   else
     applyField(argv, options);
-  if (fails) fs::resize_file(withEnding(options["-out"], ".img"), 100);
+  if (fails) fs::resize_file(withEnding(options["-out"], ".img"), how);
 }
