@@ -97,6 +97,28 @@ TEST(TissueClassPartition, EveryNeighbourCounts) {
             "head: Voxel No. of tissue type 3  = 15188\n");
 }
 
+// Also once five classes have become three. Means are taken around every third voxel.
+TEST(TissueClassPartition, MeansBelongToTheLabels) {
+  WorkingFolder folder;
+  const auto head = makeHead<unsigned char>({80, 100, 130, 160, 210}, 40);
+  writeFile("head", head);
+  ASSERT_EQ(run("tissue-class-partition", with(sizes, {"head"})).status, 0);
+  const auto labels = readFile<unsigned char>("Adpml_head"),
+             means = readFile<unsigned char>("Adpmean.img");
+  const auto at = [](int slice, int row) { return (slice * side + row) * side + 30; };
+  for (int row = 12; row < 54; row += 3) {
+    double sum = 0, count = 0;
+    for (int k = 11; k <= 15; k++)
+      for (int i = row - 3; i <= row + 3; i++)
+        for (int voxel = at(k, i) - 3; voxel <= at(k, i) + 3; voxel++)
+          if (labels[voxel] == labels[at(13, row)]) {
+            sum += head[voxel];
+            count++;
+          }
+    EXPECT_NEAR(means[at(13, row)], sum / count, 0.51) << row;
+  }
+}
+
 TEST(TissueClassPartition, TakesTwoEchoesAndAllVoxelTypes) {
   WorkingFolder folder;
   const std::vector<double> greys = {60, 80, 160};
