@@ -36,6 +36,8 @@ TEST(RecenterScale, PlacesTheMeshAboutTheTissue) {
             }));
   writeMesh("ver", "faces", {{{128, 128, 6}, {138, 128, 6}, {128, 130, 10}}, {{0, 1, 2}}});
   const std::string before = readText("ver");
+  ASSERT_EQ(run("mesh-recenter-scale", {"brain", "ver", "-h", "2"}).status, 0);
+  EXPECT_FLOAT_EQ(readFile<float>("ver.transf")[3], 99.5 + 10 / 1.8);
   ASSERT_EQ(
       run("mesh-recenter-scale", {"brain", "ver", "-h", "2", "-s", "2", "-c", "1x2x3"}).status, 0);
   EXPECT_TRUE(readText("ver") == before);
