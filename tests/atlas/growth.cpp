@@ -219,6 +219,13 @@ TEST_F(GrowthCommands, AFailureLeavesOlderAtlases) {
   standIns.failOn("72RF.txt");
   EXPECT_EQ(run("template-polish-step", {"0", "1", "72"}).status, 1);
   for (const std::string &file : files) EXPECT_EQ(readText(file), "old") << file;
+
+  // Nor is an older image registered in place of one that could not be made.
+  writeText("IniAtlas01_qmv.img", "old");
+  remove("log");
+  standIns.failOn("scaled-8bit-export");
+  EXPECT_EQ(run("template-seed-maker", {"6", "3", "5", "1", "70"}).status, 1);
+  EXPECT_EQ(logged(), "scaled-8bit-export 70InitialAtlas.img IniAtlas01_qmv.img -d 6,6\n");
 }
 
 TEST_F(GrowthCommands, StartNothingOnBadInput) {
