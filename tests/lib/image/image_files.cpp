@@ -42,6 +42,15 @@ static Outcome attempt(const std::function<void()> &code) {
   });
 }
 
+// Turns the header into one as other processors write it: the high byte of each number first.
+static void makeBigEndian(const std::string &name) {
+  std::string bytes = readText(name);
+  for (const auto &[begin, end, width] :
+       {std::array{0, 4, 4}, {40, 56, 2}, {68, 76, 2}, {76, 120, 4}})
+    for (int i = begin; i < end; i += width) std::reverse(&bytes[i], &bytes[i + width]);
+  writeText(name, bytes);
+}
+
 TEST(ImageFiles, EveryFormBringsBackWhatWasWrittenWithoutAWord) {
   WorkingFolder folder;
   const Outcome outcome = attempt([] {
@@ -101,8 +110,9 @@ TEST(ImageFiles, WhatIsNotAWholeImageIsRefused) {
   for (const auto &c : cases)
     EXPECT_NE(attempt(c.code).out.find(c.message), std::string::npos) << attempt(c.code).out;
 
-  for (const std::string name : {"a.mha", "b.nii", "c.nii.gz", "d.img"}) {
+  for (const std::string name : {"a.mha", "b.nii", "c.nii.gz", "d.img", "big-endian.nii"}) {
     writeImage(name, image);
+    if (name == "big-endian.nii") makeBigEndian(name);
     std::filesystem::resize_file(name, std::filesystem::file_size(name) - 100);
     EXPECT_NE(
         attempt([&] { readImage<Volume3>(name); }).out.find(name + ": the file ends too early"),
