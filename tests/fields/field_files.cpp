@@ -89,6 +89,8 @@ TEST(FieldFiles, StacksGiveTheirMeanAndOneSliceOfEach) {
     const std::vector<std::string> arguments =
         with({"stack", "out", "-X", "8"}, {command.begin() + 1, command.end()});
     expectRefusal(command[0], with(arguments, {"-Z", "25"}));
+    EXPECT_EQ(run(command[0], arguments).err,
+              "stack: its 24 slices are less than a field of 124\n");
     EXPECT_EQ(run(command[0], with(arguments, {"-Z", "10"})).err,
               "stack: the last 4 slices fill no field of 10\n");
     remove("out");

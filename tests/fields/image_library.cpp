@@ -59,8 +59,8 @@ TEST(FieldResample, TakesRawFields) {
         run("warp-apply-byte", {"raw field", "image", "expected", "-v", "16", "-s", "16"}).status,
         0);
     const auto expected = readFile<unsigned char>("expected");
-    for (const char *interpolator : {"1", "abc", "4"}) {
-      const Outcome outcome = runTyped({"-H", "-I", interpolator});
+    for (const std::string options : {"-H", "-HI1", "-HIabc", "-HI4"}) {
+      const Outcome outcome = runTyped({options});
       ASSERT_EQ(outcome.status, 0) << outcome.err;
       EXPECT_EQ(outcome.out,
                 "Reading input: image.mhd\nNumber of Components Per Pixel: 1\n"
@@ -68,7 +68,7 @@ TEST(FieldResample, TakesRawFields) {
       const auto warped = readFile<unsigned char>("warped.img");
       ASSERT_EQ(warped.size(), expected.size());
       // Splines come as near as rounding lets them.
-      inside([&](size_t v) { EXPECT_NEAR(warped[v], expected[v], interpolator[0] == '4'); });
+      inside([&](size_t v) { EXPECT_NEAR(warped[v], expected[v], options == "-HI4"); });
     }
   }
   // Without -H the same vectors are millimetres along x, y and z, of which rows follow the first.

@@ -6,9 +6,9 @@
 struct OptionEffects {
   std::string program;
   std::vector<std::string> arguments;
-  std::string result;                             // the file to look at
-  std::vector<std::string> defaults;              // say what holds without them
-  std::vector<std::vector<std::string>> changes;  // each gives another result
+  std::string result;                                  // the file to look at
+  std::vector<std::string> defaults;                   // say what holds without them
+  std::vector<std::vector<std::string>> changes = {};  // each gives another result
 };
 
 inline void expectOptionEffects(const OptionEffects &effects) {
