@@ -27,7 +27,10 @@ Outcome regularize(const std::vector<std::string> &options) {
 TEST(WarpRegularizer, KeepsALinearField) {
   WorkingFolder folder;
   writeRamp();
-  writeFile("labels", std::vector<unsigned char>(side * side * slices, 250));
+  // A flat face between tissues does not count as their boundary.
+  writeFile("labels", makeVolume<unsigned char>(side, side, slices, [](int, int i, int) {
+              return i < side / 2 ? 250 : 150;
+            }));
   const struct {
     const char *confidence;
     float shift;

@@ -87,4 +87,12 @@ TEST(WarpApply, AFieldSmallerThanTheImageMovesOnlyItsOwnVoxels) {
               const bool moved = i < 4 && j < 4 && k < 3 && last < 2;
               return ramp(k, moved ? i + 1 : i, j);
             }));
+
+  // Nothing moves where two last planes meet, either.
+  writeFile("field", std::vector<Fvector3d>(side * side * slices, {1, 0, 0}));
+  ASSERT_EQ(run("warp-apply-byte", {"field", "image", "out", "-v", "8", "-s", "8", "-I"}).status,
+            0);
+  const auto out = readFile<unsigned char>("out");
+  EXPECT_EQ(out[(5 * side + 7) * side + 3], ramp(5, 7, 3));
+  EXPECT_EQ(out[(5 * side + 3) * side + 7], ramp(5, 3, 7));
 }

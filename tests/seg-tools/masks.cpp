@@ -234,12 +234,12 @@ TEST(MaskMajoritySmooth, TakesTheVotesOfTheBall) {
 TEST(MaskRimExtract, MarksVoxelsWithTwoOpenSides) {
   WorkingFolder folder;
   // A block that touches the first slice: its edges are the rim, its sides are not.
-  Mask volume(256, 256, 6);
+  Mask volume(256, 256, 5);
   for (int k = 0; k < 4; k++)
     for (int i = 10; i < 14; i++)
       for (int j = 10; j < 14; j++) volume[k][i][j] = 70;
   write("in", volume);
-  EXPECT_EQ(run("mask-rim-extract", {"in", "out"}).out, "6 slices\n");
+  EXPECT_EQ(run("mask-rim-extract", {"in", "out"}).out, "5 slices\n");
   const Mask rim = read("out", volume);
   // The four upright edges from slice 1 to 3 and the ring around the top.
   EXPECT_EQ(std::count(rim.begin(), rim.end(), 255), 2 * 4 + 12);

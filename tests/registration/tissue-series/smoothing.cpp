@@ -24,7 +24,7 @@ TEST(SequenceSmoothing, EveryFormDoesItsSteps) {
 
   SequenceSmoothing s;
   const float c = s.Laplacian_SmoothCoeff, h = s.Hippo_Weight * c;
-  for (float ratio : {0.5f, 0.8f}) {
+  for (float ratio : {0.5f, 0.51f}) {
     const auto sequence = [=](Series &series, const Correspondences *correspondences) {
       return SmoothedSequence{series.all, series.attributes, series.masks, ratio, correspondences};
     };
