@@ -231,14 +231,14 @@ TEST(IntensityPair, TheProbeLeavesFeaturesOfTheSubject) {
   // The probed cube lies in the middle of a head of full size.
   EXPECT_EQ(readText("hist.txt").substr(0, 6), "0\n0\n0\n");
   const auto head = makeVolume<unsigned char>(172, 172, 70, [](int, int i, int) {
-    return i < 160 ? 90 : i < 162 ? 91 : 92;  // 4 and 2 of the 15 rows, and the rest
+    return i < 160 ? 90 : i < 162 ? 91 : 255;  // 4 and 2 of the 15 rows; 255 is not counted
   });
   writeFile("head", head);
   ASSERT_EQ(run("intensity-pair-entropy", {"head", "head", "-X", "172", "-i", "0"}).status, 0);
   const std::string counts = readText("hist.txt");
-  EXPECT_EQ(counts.substr(0, 6), "0\n3\n3\n");
-  EXPECT_EQ(std::count(counts.begin(), counts.end(), '3'), 450);
-  EXPECT_EQ(std::count(counts.begin(), counts.end(), '2'), 49);
+  EXPECT_EQ(counts.substr(0, 6), "0\n2\n2\n");
+  EXPECT_EQ(std::count(counts.begin(), counts.end(), '2'), 450);
+  EXPECT_EQ(std::count(counts.begin(), counts.end(), '1'), 49);
   // Nothing drives the registration itself.
   const Outcome outcome = run("intensity-pair-entropy", {"ramp", "flat", "-X", "32", "-i", "1"});
   EXPECT_EQ(outcome.status, 1);

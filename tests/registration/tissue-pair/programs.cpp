@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <filesystem>
+#include <numeric>
 
 #include "guide/data/phantom.h"
 #include "lib/field/field_files.h"
@@ -161,6 +162,51 @@ TEST(TissuePair, SnapshotsKeepEveryField) {
     EXPECT_TRUE(exists(name)) << name;
   EXPECT_FALSE(exists("Res.img.sample2.0"));
   EXPECT_NE(readText("DeformationField.float.img2.1"), readText("DeformationField.float.img"));
+}
+
+// Interpolation mixes labels. A volume with all values shows what becomes of them.
+TEST(TissuePair, ResultsHoldLabelsOnly) {
+  const struct {
+    std::string program;
+    std::vector<std::pair<int, int>> labels;  // and the values before which they end
+  } cases[] = {{"tissue-pair-standard", {{0, 5}, {10, 30}, {50, 101}, {150, 201}, {250, 256}}},
+               {"tissue-pair-ventricle", {{0, 6}, {10, 54}, {150, 201}, {250, 253}, {255, 256}}}};
+  for (const auto &[program, labels] : cases) {
+    WorkingFolder folder;
+    const auto values = makeVolume<unsigned char>(256, 256, 3, [](int, int, int j) { return j; });
+    for (const char *file : {"model", "model.VN", "subject"}) writeFile(file, values);
+    writeConstantField({}, 256, 3);
+    ASSERT_EQ(run(program, {"model", "subject", "-i", "0", "-F"}).status, 0);
+    Labels expected;
+    for (const auto &[label, end] : labels) expected.resize(end, label);
+    const Labels result = readFile<unsigned char>("Res.img.sample1.999");
+    EXPECT_EQ(Labels(result.begin(), result.begin() + 256), expected) << program;
+  }
+}
+
+TEST(TissuePair, TrialCountsMixturesOfTissues) {
+  WorkingFolder folder;
+  standard.writeInput(model, shifted);
+  ASSERT_EQ(run("tissue-pair-trial", {"model", "subject", "-X", "64", "-i", "0"}).status, 0);
+  const auto edge = readFile<unsigned char>("ObjImg_Edge"),
+             notWhite = readFile<unsigned char>("ObjImg_Geometric"),
+             ventricle = readFile<unsigned char>("ObjImg_VNvolume"),
+             fluid = readFile<unsigned char>("ObjImg_CSFBG");
+  for (const auto &[file, kind] :
+       {std::pair("hist_GMCSFBG.img", 120), {"hist_WMVN.img", 180}, {"hist_WMGM.img", 255}}) {
+    Labels counts(64 * 64 * 64);
+    for (int k = 4; k < slices - 4; k++)
+      for (int i = 7; i < side - 7; i++)
+        for (int j = 7; j < side - 7; j++) {
+          const int voxel = (k * side + i) * side + j;
+          if (edge[voxel] != kind) continue;
+          unsigned char &count =
+              counts[(notWhite[voxel] / 4 * 64 + ventricle[voxel] / 4) * 64 + fluid[voxel] / 4];
+          if (count < 255) count++;
+        }
+    EXPECT_EQ(readFile<unsigned char>(file), counts) << file;
+    EXPECT_GT(std::accumulate(counts.begin(), counts.end(), 0), 100) << file;
+  }
 }
 
 TEST(TissuePair, OnlyTheLastSearchAtFullResolutionIsNarrow) {
