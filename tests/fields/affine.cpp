@@ -53,6 +53,10 @@ TEST(Affine, FlirtMatricesAreConverted) {
       {"0 -1 0 0  1 0 0 0  0 0 1 0  0 0 0 1",
        {"-r", "1,1,1", "-R", "1,1,1"},
        {0, -1, 0, 1, 0, 0, 0, 0, 1, 128, 128, 62, 128, -128, 62}},
+      // One that exchanges thick slices for rows.
+      {"1 0 0 0  0 0 -1 0  0 1 0 0  0 0 0 1",
+       {"-r", "1,1,2", "-R", "1,1,4"},
+       {0, 0, 4, 0, 1, 0, -0.5, 0, 0, 128, 128, 62, -124, 128, 32}},
       // Sides that are not given keep their defaults.
       {"1 0 0 0  0 1 0 0  0 0 1 0  0 0 0 1",
        {"-r", "1.875"},

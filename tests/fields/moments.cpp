@@ -31,16 +31,17 @@ TEST(MomentPose, AlignsAMovedVolume) {
   WorkingFolder folder;
   writeFile("a", box(0, 2));
   writeFile("b", box(3, 2));
+  writeFile("other", box(0, 3));
   for (const char *program : {"moment-pose-align", "moment-pose-i386"})
     for (const std::vector<std::string> &options :
-         std::vector<std::vector<std::string>>{{}, {"-g"}, {"-R", "-F"}, {"-RB", "-T", "a"}}) {
+         std::vector<std::vector<std::string>>{{}, {"-g"}, {"-R", "-F"}, {"-RB", "-T", "other"}}) {
       const Outcome outcome = run(program, with({"a", "b", "out"}, options));
       ASSERT_EQ(outcome.status, 0) << outcome.err;
       const auto m = matrix();
       for (int i = 0; i < 9; i++) EXPECT_NEAR(m[i], i % 4 == 0, 1e-5) << program;
       EXPECT_EQ(readFile<unsigned char>("out"), box(3, 2)) << program;
     }
-  EXPECT_EQ(readFile<unsigned char>("a.rig"), box(3, 2));
+  EXPECT_EQ(readFile<unsigned char>("other.rig"), box(3, 3));
 }
 
 // Eigenvectors come with either sign: the map must be the turn between the volumes all the same.

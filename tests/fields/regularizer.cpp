@@ -64,7 +64,7 @@ TEST(WarpRegularizer, SmoothsWithinTheCapOnly) {
     return std::abs(k - 8) <= 1 && std::abs(i - 10) <= 1 && std::abs(j - 10) <= 1;
   };
   writeFile("labels", makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
-              return k == 8 && i == 10 && j == 10 ? 150 : 0;
+              return k == 8 && i == 10 && j == 10 ? 10 : 0;
             }));
   // The mean of two voxels along each axis is 1 at eight voxels, of which all lie in the cap.
   const auto start = [](int k, int i, int j) {
@@ -75,7 +75,7 @@ TEST(WarpRegularizer, SmoothsWithinTheCapOnly) {
     ASSERT_EQ(regularize({"-t", "1", "-C", std::to_string(confidence) + ",0.5"}).status, 0);
     EXPECT_EQ(readFile<unsigned char>("cap.img"),
               makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
-                return k == 8 && i == 10 && j == 10 ? 150 : inCap(k, i, j);
+                return k == 8 && i == 10 && j == 10 ? 10 : inCap(k, i, j);
               }));
     const auto out = readFile<Fvector3d>("out");
     for (int k = 6; k < 11; k++)

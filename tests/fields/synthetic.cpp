@@ -49,7 +49,7 @@ TEST(GridRender, DrawsMovedLines) {
   ASSERT_EQ(run("warp-grid-render", {"field", "grid"}).status, 0);
   const auto grid = readFile<unsigned char>("grid");
   ASSERT_EQ(grid.size(), size_t(side) * side * slices);
-  for (const int k : {0, 57, 123})
+  for (const int k : {0, 122, 123})
     for (int i = 3; i < side; i++)
       for (int j = 0; j < side; j++) {
         const bool last = k == slices - 1 || i == side - 1 || j == side - 1;

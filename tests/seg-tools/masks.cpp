@@ -198,7 +198,8 @@ TEST(MaskGapSeal, ExtendsTheMask) {
 }
 
 TEST(MaskMajoritySmooth, TakesTheVotesOfTheBall) {
-  const Mask mask = randomMask(256, 256, 4, 0.6);
+  Mask mask = randomMask(256, 256, 4, 0.6);
+  for (size_t v = 0; v < mask.size(); v += 7) mask.data()[v] = 100;  // only 255 has a vote
   for (const auto &[radius, confidence] : {std::pair{1, 0.5f}, {2, 0.75f}, {3, 1.f}, {1, 0.f}}) {
     WorkingFolder folder;
     write("in", mask);
