@@ -85,19 +85,19 @@ static bool contains(const std::string &text, const std::string &part) {
 
 TEST(KernelBinMaps, WeighsAValueForTheBinsAroundIt) {
   WorkingFolder folder;
-  writeImage("100.nii", makeImage<Image<3>>(
-                            {{3, 2, 1}}, [](auto) { return 100; }, true));
-  writeText("list", "100.nii 100.nii");
+  writeImage("250.nii", makeImage<Image<3>>(
+                            {{3, 2, 1}}, [](auto) { return 250; }, true));
+  writeText("list", "250.nii 250.nii");
   const Outcome outcome = run("kernel-bin-maps", {"-i", "list", "-o", "h"});
   EXPECT_EQ(outcome.status, 0);
   EXPECT_TRUE(contains(outcome.out,
                        "index overflowed, current index[0, 0, 0]\n"
-                       "mean:100, max:100, min:100\ntotal pixel numbers:6\n"));
+                       "mean:250, max:250, min:250\ntotal pixel numbers:6\n"));
   for (int bin = 0; bin < 128; bin++) {
     char name[32];
     snprintf(name, sizeof name, "h%04d.mha", bin);
     const auto channel = readImage<Image<3>>(name);
-    const double distance = 1.9921875 * bin + 0.99609375 - 100;
+    const double distance = 1.9921875 * bin + 0.99609375 - 250;
     const double weight = std::fabs(distance) <= 16 ? 2 * std::exp(-distance * distance / 16) : 0;
     for (int i = 0; i < 6; i++) {
       EXPECT_NEAR(channel->GetBufferPointer()[i], weight, weight == 0 ? 0 : 2e-6) << bin;

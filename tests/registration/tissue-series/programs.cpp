@@ -240,6 +240,9 @@ TEST(Sequence, MaskedEdgesDriveLateInARun) {
   EXPECT_NE(outcome.out.find("There are " + std::to_string(6 * edges + 2 * driving) +
                              " focused edge points in model image!"),
             std::string::npos);
+  // Here the last choice comes before three quarters of the run.
+  warp({"-M", "mask", "-C", "-T", "3", "-i", "4", "-s", "2"});
+  EXPECT_FALSE(readText("MdlImg_FocuedEdges0") == readText("MdlImg_Edge0"));
 
   // Without its first file there is no mask, which the program says.
   std::filesystem::remove("mask1");
