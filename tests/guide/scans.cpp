@@ -3,12 +3,14 @@
 #include <functional>
 #include <random>
 
+#include "lib/image/float_image.h"
 #include "tests/guide/pages.h"
 
 namespace {
 
 Outcome call(const std::string &command) {
-  return runCommands(". '" PROJECT_FOLDER "/guide/scans'\n" + command);
+  return runCommands("PATH='" BUILD_FOLDER "/bin':$PATH\n. '" PROJECT_FOLDER "/guide/scans'\n" +
+                     command);
 }
 
 std::vector<unsigned char> inBytes(const std::vector<float> &greys) {
@@ -64,6 +66,23 @@ TEST(Scans, MayHaveFewGreys) {
   const Outcome outcome = call("in_bytes greys bytes");
   EXPECT_NE(outcome.status, 0);
   EXPECT_EQ(outcome.err, "greys: all greys are alike\n");
+}
+
+TEST(Scans, AreNotWrittenOver) {
+  const WorkingFolder folder;
+  ImageGrid<3> grid;
+  grid.size = {4, 3, 2};
+  writeFloatImage("scan.nii.gz", FloatImage<3>(grid));
+  const Outcome twice = call("unpack scan.nii.gz scan; unpack scan.nii.gz scan");
+  EXPECT_EQ(twice.status, 0) << twice.err;
+
+  ASSERT_EQ(call("ln -s scan.hdr link.hdr; ln -s scan.img link.img").status, 0);
+  for (const std::string names : {"scan.hdr scan", "./scan.img scan", "scan.mhd $PWD/scan",
+                                  "link.hdr scan", "scan.img link", "scan.nii.gz scan.nii.gz"}) {
+    const Outcome outcome = call("unpack " + names);
+    EXPECT_NE(outcome.status, 0) << names;
+    EXPECT_NE(outcome.err.find("would be written over"), std::string::npos) << outcome.err;
+  }
 }
 
 TEST(Scans, ChangeTheLabelsThatTheyHad) {
