@@ -52,6 +52,24 @@ void expectToLieOnTheModel(const std::string &result) {
           << result << " moved by " << side * x << " " << side * y << " " << side * z;
 }
 
+// A T1 whose air is not 0 comes to the same greys, also beyond the scan.
+void expectTheSameGreysForOtherAir() {
+  FloatImage<3> scan = readFloatImage<3>("../made-up/subject-t1.nii.gz");
+  for (float &voxel : scan.voxels) voxel = voxel / 50 - 2;
+  writeFloatImage("../made-up/other air.nii.gz", scan);
+  const Outcome outcome = runCommands(
+      "here=$PWD; cd ../../../project; . guide/paths; cd \"$here\"; side=80\n"
+      "along subject '../made-up/other air.nii.gz' other.floats\n"
+      "in_bytes other.floats other");
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+
+  const Labels t1 = readFile<unsigned char>("t1"), other = readFile<unsigned char>("other");
+  ASSERT_EQ(other.size(), t1.size());
+  int greatest = 0;
+  for (size_t i = 0; i < t1.size(); i++) greatest = std::max(greatest, std::abs(other[i] - t1[i]));
+  EXPECT_LE(greatest, 2);
+}
+
 // A subject's T1 half as bright, with a few voxels that are far brighter, comes to the same field.
 void expectTheSameFieldForOtherGreys() {
   using Field = itk::Image<itk::Vector<float, 3>, 3>;
@@ -90,6 +108,7 @@ TEST(Guide, LeadsFromScansToAMeasuredResult) {
   expectTheSameFieldForOtherGreys();
   std::filesystem::current_path("../registration");
   expectToLieOnTheModel("warped-t1.nii.gz");
+  expectTheSameGreysForOtherAir();
 
   // The figures that the page names.
   expectFigures("overlaps.txt", {0.16, 0.05, 0.34, 0.12, 0.18, 0.06}, 0.005);
