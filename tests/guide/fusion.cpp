@@ -1,7 +1,24 @@
 // Atlases label a new brain.
 #include <algorithm>
+#include <filesystem>
 
 #include "tests/guide/pages.h"
+
+namespace {
+
+// How much of the new brain has its true label.
+double shareRight(const std::string &path) {
+  const auto truth = readFile<unsigned char>("labels0.img"), result = readFile<unsigned char>(path);
+  EXPECT_EQ(result.size(), truth.size());
+  double brain = 0, right = 0;
+  for (size_t i = 0; i < std::min(truth.size(), result.size()); i++) {
+    brain += truth[i] != 0;
+    right += truth[i] != 0 && result[i] == truth[i];
+  }
+  return right / brain;
+}
+
+}  // namespace
 
 TEST(Guide, LabelsANewBrainByFusion) {
   const Page page("guide/fusion.md");
@@ -9,15 +26,7 @@ TEST(Guide, LabelsANewBrainByFusion) {
   EXPECT_EQ(readText("fusion.png").substr(1, 3), "PNG");
 
   // The result itself, which knew another atlas's labels only.
-  const auto truth = readFile<unsigned char>("labels0.img"),
-             result = readFile<unsigned char>("new-labels.img");
-  ASSERT_EQ(result.size(), truth.size());
-  double brain = 0, right = 0;
-  for (size_t i = 0; i < truth.size(); i++) {
-    brain += truth[i] != 0;
-    right += truth[i] != 0 && result[i] == truth[i];
-  }
-  EXPECT_GT(right / brain, 0.9);  // a single atlas has 0.85
+  EXPECT_GT(shareRight("new-labels.img"), 0.9);  // a single atlas has 0.85
 
   // An atlas that has come from NIfTI files keeps its brain and its labels.
   const auto atlas = readFile<unsigned char>("labels1.img"),
@@ -26,9 +35,26 @@ TEST(Guide, LabelsANewBrainByFusion) {
     EXPECT_EQ(std::count(taken.begin(), taken.end(), label),
               std::count(atlas.begin(), atlas.end(), label));
 
+  // The fusion can register an atlas itself, by the scripts beside the pages.
+  const Outcome registering = runCommands(
+      "here=$PWD; cd ../../../project; . guide/paths; cd \"$here\"\n"
+      "sed 's/= 6$/= 2/; s/= 5$/= 1/; s/= JPBL/= MV/' registering >one-atlas\n"
+      "'" BUILD_FOLDER "/tests/fusion-with-scripts' one-atlas report 1 one.img");
+  EXPECT_EQ(registering.status, 0) << registering.err;
+  EXPECT_GT(shareRight("one.img"), 0.75);  // without the deformation 0.68
+
+  // Maps of an earlier run with more bins do not count.
+  const std::string commands = commandsOf("guide/fusion.md", "sh");
+  const size_t begin = commands.find("for n in $(seq 0"), end = commands.find("for n in $(seq $");
+  std::filesystem::copy("maps1/0000.mha", "maps1/0008.mha");
+  EXPECT_EQ(runCommands("PATH='" BUILD_FOLDER "/bin':$PATH; side=40 atlases=1\n" +
+                        commands.substr(begin, end - begin))
+                .status,
+            0);
+  EXPECT_EQ(readText("bins1").find("0008"), std::string::npos);
+
   // One that cannot be read is not taken, least of all as the one before.
-  const std::string commands = commandsOf("guide/fusion.md", "sh"),
-                    take = commands.substr(commands.find("take() {"));
+  const std::string take = commands.substr(commands.find("take() {"));
   const Outcome outcome =
       runCommands("here=$PWD; cd ../../../project; . guide/paths; cd \"$here\"; side=40\n" +
                   take.substr(0, take.find("}\n") + 2) +
