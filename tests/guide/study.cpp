@@ -14,4 +14,7 @@ TEST(Study, RegistersEverySubjectAndTellsWhichFailed) {
     EXPECT_NEAR(atof(white.substr(white.find("0.")).c_str()), 0.04, 0.01) << folder;
   }
   EXPECT_TRUE(exists("mean-t1.nii.gz"));
+
+  // In a new shell, which does not know where the programs are.
+  EXPECT_EQ(runCommands("./register subject1").status, 0) << readText("subject1/log");
 }
