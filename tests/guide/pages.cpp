@@ -23,7 +23,8 @@ Outcome runCommands(const std::string &commands) {
 
 Page::Page(const std::string &name) {
   namespace fs = std::filesystem;
-  const std::string home = folder_.path() + "/home", project = folder_.path() + "/project";
+  // Paths may hold blanks.
+  const std::string home = folder_.path() + "/her home", project = folder_.path() + "/project";
   fs::create_directory(home);
   fs::create_directory(project);
   fs::create_directory_symlink(BUILD_FOLDER, project + "/build");
