@@ -13,6 +13,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <set>
 
 #include "lib/program/files.h"
 
@@ -46,15 +47,13 @@ fs::path pairFile(fs::path name, const char *extension) {
 
 // Beside scan.nii the NIfTI library takes its voxels for those of scan.nii.gz, and so with pairs.
 // Links in a folder of their own leave it no choice.
-std::string withoutNeighbours(const fs::path &name, std::optional<ScratchFolder> &folder) {
-  std::vector<fs::path> files = {name};
-  if (isPair(name)) files = {pairFile(name, ".hdr"), pairFile(name, ".img")};
-  const auto hasNeighbour = [](const fs::path &file) {
-    return file.extension() == ".gz" && fs::exists(file.parent_path() / file.stem());
-  };
-  if (std::none_of(files.begin(), files.end(), hasNeighbour)) return name;
+std::string withoutNeighbour(const fs::path &name, std::optional<ScratchFolder> &folder) {
+  const fs::path voxels = isPair(name) ? pairFile(name, ".img") : name;
+  if (voxels.extension() != ".gz" || !canOpen(voxels) ||
+      !canOpen(voxels.parent_path() / voxels.stem()))
+    return name;
   folder.emplace(temporaryFolder() + "/scan");
-  for (const fs::path &file : files)
+  for (const fs::path &file : std::set{voxels, isPair(name) ? pairFile(name, ".hdr") : name})
     fs::create_symlink(fs::absolute(file), folder->path() / file.filename());
   return folder->path() / name.filename();
 }
@@ -154,14 +153,13 @@ void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigne
   if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": impossible sizes");
 }
 
-// Where an old image's voxels are missing, the library says so itself.
-void requireComplete(const std::string &name, const itk::ImageIOBase &form, bool isNew = false) {
+void requireComplete(const std::string &name, const itk::ImageIOBase &form) {
   const auto [file, end] = dynamic_cast<const itk::MetaImageIO *>(&form)
                                ? endOfMetaImage(name, form.GetImageSizeInBytes())
                            : dynamic_cast<const itk::NiftiImageIO *>(&form) ? endOfNifti(name)
                                                                             : VoxelsEnd();
   char last;
-  if ((isNew || fs::is_regular_file(file)) && end > 0 && !readAt(file, end - 1, &last, 1))
+  if (fs::is_regular_file(file) && end > 0 && !readAt(file, end - 1, &last, 1))
     itkGenericExceptionMacro(<< name << ": the file ends too early");
 }
 
@@ -171,7 +169,7 @@ void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
   const itk::ImageIOBase::Pointer form = readImageHeader(name);
   if (dynamic_cast<itk::MetaImageIO *>(form.GetPointer()) ||
       dynamic_cast<itk::NiftiImageIO *>(form.GetPointer()))
-    return requireComplete(name, *form, true);
+    return requireComplete(name, *form);
   std::vector<char> found(bytes);
   bool isWhole = false;
   if (!form) {
@@ -228,7 +226,7 @@ template <class Image>
 typename Image::Pointer readImage(const std::string &name) {
   const auto reader = itk::ImageFileReader<Image>::New();
   std::optional<ScratchFolder> folder;
-  const std::string file = withoutNeighbours(name, folder);
+  const std::string file = withoutNeighbour(name, folder);
   reader->SetFileName(file);
   if (const itk::ImageIOBase::Pointer form = readImageHeader(file)) {
     requireSizes(name, *form, Image::ImageDimension);
@@ -261,8 +259,13 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   writer = nullptr;  // some forms are written to the end only now
   requireWritten(part.newFile(), image.GetBufferPointer(), bytes);
   forgetFolder(part.newFile());
-  // A new header takes no voxels that belong to others.
-  part.handOver(fs::exists(name) || (isPair(name) && fs::exists(pairFile(name, ".hdr"))));
+  const fs::path header = isPair(name) ? pairFile(name, ".hdr") : fs::path(name);
+  const bool isAlone = ++fs::directory_iterator(part.path()) == fs::directory_iterator();
+  if (isAlone && (isPair(name) || header.extension() == ".mhd"))
+    itkGenericExceptionMacro(<< name << ": there is no room for its voxels");
+  // A new header takes no raw volume of others for its voxels. Packed ones have their own ending.
+  part.handOver(fs::exists(name) || fs::exists(header) ||
+                (voxels == Voxels::compressed && !isPair(name)));
 }
 
 // Compiled here once, since that takes seconds each. A new image type gets a line of its own.

@@ -73,6 +73,14 @@ Number numberOrZero(char letter, const char *value) {
   return number;
 }
 
+// Reads an option's numbers, of which at least so many must be given.
+template <char separator = ',', class... Number>
+auto numbersFor(char letter, int least, Number *...targets) {
+  return [=](const char *value) {
+    if (readNumbers<separator>(value, targets...) < least) failForOption(letter, value);
+  };
+}
+
 struct Option {
   Option(char letter, int *target, int atLeast);
   Option(char letter, std::string *target);
@@ -83,10 +91,7 @@ struct Option {
   // One number or several, separated by commas: all must be given.
   template <class... Number, class = std::enable_if_t<(std::is_arithmetic_v<Number> && ...)>>
   Option(char letter, Number *...targets)
-      : Option(letter, [=](const char *value) {
-          if (readNumbers(value, targets...) != int(sizeof...(targets)))
-            failForOption(letter, value);
-        }) {}
+      : Option(letter, numbersFor(letter, sizeof...(targets), targets...)) {}
 
   char letter;
   const char
@@ -103,18 +108,13 @@ Option switchWithValue(char letter, bool *target);
 // An option with several numbers that something else than commas separates: separatedOption<'x'>.
 template <char separator, class... Number>
 Option separatedOption(char letter, Number *...targets) {
-  return {letter, [=](const char *value) {
-            if (readNumbers<separator>(value, targets...) != int(sizeof...(targets)))
-              failForOption(letter, value);
-          }};
+  return {letter, numbersFor<separator>(letter, sizeof...(targets), targets...)};
 }
 
 // An option with several numbers whose last ones may be missing: those keep their values.
 template <class... Number>
 Option partialOption(char letter, Number *...targets) {
-  return {letter, [=](const char *value) {
-            if (readNumbers(value, targets...) < 1) failForOption(letter, value);
-          }};
+  return {letter, numbersFor(letter, 1, targets...)};
 }
 
 // The same for scripts that leave numbers out or write something else: a single number is 0 then.

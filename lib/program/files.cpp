@@ -44,10 +44,7 @@ FILE *openPipeToRead(const std::string &path, const char *mode) {
 FILE *openFile(const std::string &path, const char *mode) {
   std::error_code none;
   if (mode[0] == 'r' && std::filesystem::is_fifo(path, none)) return openPipeToRead(path, mode);
-  FILE *stream = fopen(path.c_str(), mode);
-  struct stat status;
-  if (!stream || fstat(fileno(stream), &status) != 0 || !S_ISDIR(status.st_mode)) return stream;
-  fclose(stream);
+  if (!std::filesystem::is_directory(path, none)) return fopen(path.c_str(), mode);
   errno = EISDIR;
   return nullptr;
 }

@@ -49,25 +49,13 @@ void stop(int signal) {
   held = signal;  // first: a thread that begins to wait either sees it or is seen
   if (holds > 0 && signal != SIGABRT) {
     for (const pid_t program : atWork)
-      if (program > 0) kill(program, signal);
+      if (program > 0) kill(program, SIGTERM);  // scripts let an interruption wait
     return;
   }
   removeLeftovers();
   ::signal(signal, SIG_DFL);
   raise(signal);
   _exit(128 + signal);  // the first process of a container outlives the signal
-}
-
-void handleSignals() {
-  if (self.exchange(getpid()) == getpid()) return;
-  for (int signal : {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ, SIGXCPU, SIGABRT}) {
-    struct sigaction action;
-    // Who ignores one, as nohup does, goes on ignoring it.
-    if (sigaction(signal, nullptr, &action) != 0 || action.sa_handler != SIG_DFL) continue;
-    action.sa_handler = stop;
-    action.sa_flags = SA_NODEFER;  // so that it can end by the same signal
-    sigaction(signal, &action, nullptr);
-  }
 }
 
 struct End {
@@ -79,8 +67,19 @@ struct End {
 
 }  // namespace
 
+void handleSignals() {
+  self = getpid();
+  for (int signal : {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ, SIGXCPU, SIGABRT}) {
+    struct sigaction action;
+    // Who ignores one, as nohup does, goes on ignoring it.
+    if (sigaction(signal, nullptr, &action) != 0 || action.sa_handler != SIG_DFL) continue;
+    action.sa_handler = stop;
+    action.sa_flags = SA_NODEFER;  // so that it can end by the same signal
+    sigaction(signal, &action, nullptr);
+  }
+}
+
 void removeAtEnd(const std::string &folder) {
-  handleSignals();
   Leftover *leftover = new Leftover{folder, newest};
   while (!newest.compare_exchange_weak(leftover->next, leftover)) continue;
 }
@@ -90,7 +89,6 @@ static void letGo() {
 }
 
 SignalsWait::SignalsWait() {
-  handleSignals();
   if (depth++ > 0) return;
   holds++;
   if (!held) return;
@@ -108,5 +106,5 @@ bool SignalsWait::isStopped() {
 
 void SignalsWait::handOnTo(pid_t program) {
   atWork[omp_get_thread_num() % std::size(atWork)] = program;
-  if (program > 0 && held) kill(program, held);  // it came in between
+  if (program > 0 && held) kill(program, SIGTERM);  // it came in between
 }

@@ -6,7 +6,8 @@
 
 #include <string>
 
-// It may be gone by then. One that is to stay gets another name.
+void handleSignals();  // every program begins with it
+// The folder may be gone by then. One that is to stay gets another name.
 void removeAtEnd(const std::string &folder);
 
 // Whoever stops this program waits while it lives: until finished files have their places, or until

@@ -9,6 +9,8 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "lib/program/leftovers.h"
+
 namespace {
 
 // Runs when the program has cleared up its own things, and before libraries do so.
@@ -28,6 +30,7 @@ void end(int status, void *) {
 __attribute__((constructor(101))) void start() {
   on_exit(end, nullptr);
   signal(SIGCHLD, SIG_DFL);  // whoever ignores it never learns how the programs end that he starts
+  handleSignals();
 }
 
 }  // namespace

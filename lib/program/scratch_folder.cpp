@@ -109,9 +109,8 @@ void ScratchFolder::handOver(bool replaces) {
                              (kept / file.filename()).string());
   };
   for (const fs::path &file : files) {
-    const bool isForeign = !replaces && fs::is_regular_file(place(file));
-    if (isForeign) errno = EEXIST;
-    if (isForeign || isReadOnly(place(file))) failFor(file);
+    errno = !replaces && fs::is_regular_file(place(file)) ? EEXIST : 0;
+    if (errno || isReadOnly(place(file))) failFor(file);
   }
   for (const fs::path &file : files) {
     const std::string old = place(file);
@@ -121,9 +120,8 @@ void ScratchFolder::handOver(bool replaces) {
 }
 
 std::string temporaryFolder() {
-  std::error_code error;
-  const fs::path folder = fs::temp_directory_path(error);
-  return error ? "/tmp" : folder;  // TMPDIR may name a folder that other machines have
+  const char *const named = getenv("TMPDIR");  // perhaps a folder that only other machines have
+  return named && access(named, W_OK) == 0 ? named : "/tmp";
 }
 
 // Beside the old file. Where that folder takes no new files, the old ones can still be written.

@@ -128,11 +128,12 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
            status.st_size > 0;
   };
   const bool hasInput = std::any_of(reads.begin(), reads.end(), isThere);
+  const std::string output = command.output.empty() ? "" : pathOf(command.output);
+  if (!output.empty() && !canOpen(output, "a")) return output + ": " + strerror(errno);
   std::deque<ExpectedFile> results;
   for (const std::string &file : makes) results.emplace_back(pathOf(file));
 
   std::string problem;
-  const std::string output = command.output.empty() ? "" : pathOf(command.output);
   if (!startProgram(command.words, output, folder_)) problem = "this command failed";
   for (size_t i = 0; i < makes.size() && problem.empty(); i++)
     if ((hasInput || results[i].wasThere()) && !(results[i].isNew() && isThere(makes[i])))

@@ -332,9 +332,9 @@ void DemonsRegistrationFunction(const arguments &args) {
     const auto field = LabelMultiResolutionPDEDeformableRegistration<D>(filter, std::move(inputs),
                                                                         args.numIterations);
     filter = {};
+    if (!args.outputFieldFile.empty()) writeImage(args.outputFieldFile, field, Voxels::compressed);
     const auto warpedImage = warpImage(*movingImage, *field);
     writeImage(args.outputImageFile, warpedImage, Voxels::compressed);
-    if (!args.outputFieldFile.empty()) writeImage(args.outputFieldFile, field, Voxels::compressed);
     if (args.verbosity > 0) writeDiagnostics<D>(*fixedImage, *movingImage, *warpedImage, *field);
   });
 }

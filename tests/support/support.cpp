@@ -9,6 +9,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "lib/program/leftovers.h"
 #include "lib/program/start_program.h"
 
 namespace fs = std::filesystem;
@@ -102,6 +103,7 @@ Outcome runChild(const std::string &input, const std::function<void()> &body) {
   const pid_t child = fork();
   if (child == 0) {
     isChild = true;
+    handleSignals();
     for (int i = 0; i < 3; i++) dup2(fileno(streams[i]), i);
     body();
     fflush(nullptr);

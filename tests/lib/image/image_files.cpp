@@ -14,6 +14,7 @@
 #include <sstream>
 
 #include "lib/program/files.h"
+#include "lib/program/start_program.h"
 #include "tests/support/images.h"
 
 using Volume3 = itk::Image<float, 3>;
@@ -56,7 +57,7 @@ TEST(ImageFiles, EveryFormBringsBackWhatWasWrittenWithoutAWord) {
   const Outcome outcome = attempt([] {
     const Volume3::Pointer image = makeImage(7);
     for (const char *name : {"a.mha", "b.mhd", "c.nii", "d.nii.gz", "e.hdr", "f.img", "g.nrrd",
-                             "h.img.gz", "./i.spr"}) {
+                             "h.img.gz", "./i.spr", "50%.mhd"}) {
       writeImage(name, image);
       const Volume3::Pointer back = readImage<Volume3>(name);
       if (back->GetLargestPossibleRegion() != image->GetLargestPossibleRegion() ||
@@ -129,6 +130,10 @@ TEST(ImageFiles, APackedImageIsReadWithItsOwnVoxels) {
     EXPECT_EQ(voxels(name + ".gz"), (std::vector<float>{1, 2, 3})) << name;
     EXPECT_EQ(voxels(name), (std::vector<float>{4, 5, 6})) << name;
   }
+  // Half of a pair may be unpacked.
+  writeLine("d.hdr.gz", {1, 2, 3});
+  ASSERT_TRUE(startProgram({"gunzip", "d.img.gz"}));
+  EXPECT_EQ(voxels("d.hdr.gz"), (std::vector<float>{1, 2, 3}));
 }
 
 TEST(ImageFiles, ANewHeaderTakesNoVoxelsOfOthers) {
@@ -141,6 +146,10 @@ TEST(ImageFiles, ANewHeaderTakesNoVoxelsOfOthers) {
     EXPECT_EQ(readText(raw), "a raw volume");
     EXPECT_FALSE(exists(name));
   }
+  // Packed voxels are what a stopped run has left.
+  writeText("c.zraw", "old");
+  writeImage("c.mhd", makeImage(3), Voxels::compressed);
+  EXPECT_EQ(readFloatImage<3>("c.mhd").size[0], 3);
   // Who names the voxels themselves wants them replaced.
   writeLine("b.img", {1, 2, 3});
   EXPECT_EQ(voxels("b.hdr"), (std::vector<float>{1, 2, 3}));

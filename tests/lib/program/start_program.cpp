@@ -13,6 +13,7 @@
 #include <sstream>
 
 #include "lib/program/files.h"
+#include "lib/program/leftovers.h"
 #include "lib/program/scratch_folder.h"
 #include "tests/support/support.h"
 
@@ -113,6 +114,10 @@ TEST(CommandSequence, OldFilesAreNoResults) {
        "./missing: No such file or directory\nthis command failed: ./missing in a\n"
        "./missing: No such file or directory\nthis command failed: ./missing in > b\n",
        "old old old "},
+      {"a result that cannot be written",
+       {{{"cat", "in"}, {}, {}, "missing/a"}, {{"cp", "in", "c"}, {"c"}}},
+       "missing/a: No such file or directory: cat in > missing/a\n",
+       "old old new "},
       {"a program that does half of it",
        {{{"sh", "-c", "echo half >a; exit 1", "in"}, {"a"}}},
        "this command failed: sh -c echo half >a; exit 1 in\n",
@@ -280,6 +285,7 @@ TEST(Leftovers, TheFirstProcessOfAContainerEndsAsWell) {
     if (unshare(CLONE_NEWPID) != 0) _exit(77);
     const pid_t first = fork();
     if (first == 0) {
+      handleSignals();
       OutputFile file("result");
       raise(SIGTERM);
       _exit(0);
