@@ -153,13 +153,14 @@ void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigne
   if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": impossible sizes");
 }
 
-void requireComplete(const std::string &name, const itk::ImageIOBase &form) {
+// Where an old image's voxels are missing, the library says so itself.
+void requireComplete(const std::string &name, const itk::ImageIOBase &form, bool isNew = false) {
   const auto [file, end] = dynamic_cast<const itk::MetaImageIO *>(&form)
                                ? endOfMetaImage(name, form.GetImageSizeInBytes())
                            : dynamic_cast<const itk::NiftiImageIO *>(&form) ? endOfNifti(name)
                                                                             : VoxelsEnd();
   char last;
-  if (fs::is_regular_file(file) && end > 0 && !readAt(file, end - 1, &last, 1))
+  if ((isNew || fs::is_regular_file(file)) && end > 0 && !readAt(file, end - 1, &last, 1))
     itkGenericExceptionMacro(<< name << ": the file ends too early");
 }
 
@@ -169,7 +170,7 @@ void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
   const itk::ImageIOBase::Pointer form = readImageHeader(name);
   if (dynamic_cast<itk::MetaImageIO *>(form.GetPointer()) ||
       dynamic_cast<itk::NiftiImageIO *>(form.GetPointer()))
-    return requireComplete(name, *form);
+    return requireComplete(name, *form, true);
   std::vector<char> found(bytes);
   bool isWhole = false;
   if (!form) {
@@ -260,9 +261,6 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   requireWritten(part.newFile(), image.GetBufferPointer(), bytes);
   forgetFolder(part.newFile());
   const fs::path header = isPair(name) ? pairFile(name, ".hdr") : fs::path(name);
-  const bool isAlone = ++fs::directory_iterator(part.path()) == fs::directory_iterator();
-  if (isAlone && (isPair(name) || header.extension() == ".mhd"))
-    itkGenericExceptionMacro(<< name << ": there is no room for its voxels");
   // A new header takes no raw volume of others for its voxels. Packed ones have their own ending.
   part.handOver(fs::exists(name) || fs::exists(header) ||
                 (voxels == Voxels::compressed && !isPair(name)));

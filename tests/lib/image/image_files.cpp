@@ -57,7 +57,7 @@ TEST(ImageFiles, EveryFormBringsBackWhatWasWrittenWithoutAWord) {
   const Outcome outcome = attempt([] {
     const Volume3::Pointer image = makeImage(7);
     for (const char *name : {"a.mha", "b.mhd", "c.nii", "d.nii.gz", "e.hdr", "f.img", "g.nrrd",
-                             "h.img.gz", "./i.spr", "50%.mhd"}) {
+                             "h.img.gz", "./i.spr"}) {
       writeImage(name, image);
       const Volume3::Pointer back = readImage<Volume3>(name);
       if (back->GetLargestPossibleRegion() != image->GetLargestPossibleRegion() ||
@@ -107,6 +107,8 @@ TEST(ImageFiles, WhatIsNotAWholeImageIsRefused) {
       {[] { readImage<Field>("scalar.mha"); }, "scalar.mha: 1 components a voxel in place of 3"},
       {[&] { writeImage("name.unknown", image); }, "name.unknown"},
       {[&] { writeImage("missing/a.mha", image); }, "missing/a.mha: No such file or directory"},
+      // The library takes such a name for a pattern.
+      {[&] { writeImage("50%.mhd", image); }, "50%.mhd"},
   };
   for (const auto &c : cases)
     EXPECT_NE(attempt(c.code).out.find(c.message), std::string::npos) << attempt(c.code).out;
