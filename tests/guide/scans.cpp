@@ -1,8 +1,10 @@
 // The functions that the pages share, on greys and labels that no page has.
 #include <cmath>
 #include <functional>
+#include <numeric>
 #include <random>
 
+#include "guide/data/phantom.h"
 #include "lib/image/float_image.h"
 #include "tests/guide/pages.h"
 
@@ -100,4 +102,47 @@ TEST(Scans, ChangeTheLabelsThatTheyHad) {
     EXPECT_NE(outcome.status, 0) << changes;
     EXPECT_EQ(outcome.err, complaint);
   }
+}
+
+TEST(Scans, AreTurnedUntilTheyLieAlike) {
+  const WorkingFolder folder;
+  const std::string programs = BUILD_FOLDER "/bin:" PROJECT_FOLDER "/guide/outside:";
+  setenv("PATH", (programs + getenv("PATH")).c_str(), 1);
+  constexpr int side = 48;
+  const auto head = [](double angle) {
+    const double c = std::cos(angle), s = std::sin(angle);
+    return makeVolume<unsigned char>(side, side, side, [&](int k, int i, int j) {
+      const double x = phantomPosition(i, side), y = phantomPosition(j, side);
+      return phantomLabel(c * x - s * y, s * x + c * y, phantomPosition(k, side), 0.4);
+    });
+  };
+  const auto straight = head(0), turned = head(15 * std::acos(-1) / 180);
+  const auto different = [&](const std::vector<unsigned char> &labels) {
+    return std::inner_product(labels.begin(), labels.end(), straight.begin(), 0.0, std::plus<>(),
+                              std::not_equal_to<>()) /
+           straight.size();
+  };
+  writeFile("a head", straight);
+  for (const char *name : {"turned head", "labels"}) writeFile(name, turned);
+  const std::string command = "side=48; lie_like 'a head' 'turned head' 6 -N labels";
+  EXPECT_NE(call(command + " none").status, 0);
+  EXPECT_EQ(readFile<unsigned char>("turned head"), turned);
+
+  const Outcome outcome = call(command);
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_GT(different(turned), 0.08);
+  for (const char *name : {"turned head", "labels"}) {
+    const auto result = readFile<unsigned char>(name);
+    ASSERT_EQ(result.size(), straight.size());
+    EXPECT_LT(different(result), 0.04) << name;
+  }
+}
+
+TEST(Scans, FindTheModelOnlyWhereItsCentreIsKnown) {
+  const WorkingFolder folder;
+  writeText("model.mhd", "DimSize = 2 2 2\nElementSpacing = 1 1 1\n");
+  writeText("model.log", "another program's lines\n");
+  const Outcome outcome = call("onto_model floats");
+  EXPECT_NE(outcome.status, 0);
+  EXPECT_EQ(outcome.err, "model.log tells no centre: bring the model onto the grid again\n");
 }
