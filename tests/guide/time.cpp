@@ -32,6 +32,8 @@ TEST(Guide, MeasuresChangeAndFindsALesion) {
   EXPECT_NEAR(inLesion(3), 39, 5);
   EXPECT_NEAR(inLesion(4), 70, 5);
   EXPECT_LT(meanAround("ResImg.3", 32, 18, 32), 5);  // white matter that stays
+  EXPECT_GT(meanAround("new-lesions", 32, 46, 32), 128);
+  EXPECT_EQ(meanAround("new-lesions", 32, 18, 32), 0);
 
   // The fields of the registration take the lesion away.
   for (int t : {2, 3, 4})
