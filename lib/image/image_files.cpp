@@ -252,6 +252,8 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
     writer->SetFileName(name);
     return writer->Update();
   }
+  if (fs::path(name).extension() == ".mhd" && name.find('%') != name.npos)
+    itkGenericExceptionMacro(<< name << ": ITK would take the % for a pattern");
   // There the files have the names that they will have: headers name the file of their voxels.
   PartFolder part(name);
   writer->SetFileName(part.newFile());

@@ -107,8 +107,7 @@ TEST(ImageFiles, WhatIsNotAWholeImageIsRefused) {
       {[] { readImage<Field>("scalar.mha"); }, "scalar.mha: 1 components a voxel in place of 3"},
       {[&] { writeImage("name.unknown", image); }, "name.unknown"},
       {[&] { writeImage("missing/a.mha", image); }, "missing/a.mha: No such file or directory"},
-      // The library takes such a name for a pattern.
-      {[&] { writeImage("50%.mhd", image); }, "50%.mhd"},
+      {[&] { writeImage("50%.mhd", image); }, "50%.mhd: ITK would take the % for a pattern"},
   };
   for (const auto &c : cases)
     EXPECT_NE(attempt(c.code).out.find(c.message), std::string::npos) << attempt(c.code).out;
