@@ -36,7 +36,8 @@ void requireNoPairs(int count) {
     for (const char *ending : {".img", ".hdr", "_pro.img", "_pro.hdr"}) {
       const std::string name = "img" + std::to_string(k) + ending;
       if (canOpen(name))
-        fail("%s is in the way: a file of this name is made and removed", name.c_str());
+        fail("%s is in the way: a file of this name is made and removed; a stopped run leaves it",
+             name.c_str());
     }
 }
 

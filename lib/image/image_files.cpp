@@ -50,7 +50,7 @@ fs::path pairFile(fs::path name, const char *extension) {
 std::string withoutNeighbour(const fs::path &name, std::optional<ScratchFolder> &folder) {
   const fs::path voxels = isPair(name) ? pairFile(name, ".img") : name;
   if (voxels.extension() != ".gz" || !canOpen(voxels) ||
-      !canOpen(voxels.parent_path() / voxels.stem()))
+      access((voxels.parent_path() / voxels.stem()).c_str(), F_OK) != 0)
     return name;
   folder.emplace(temporaryFolder() + "/scan");
   for (const fs::path &file : std::set{voxels, isPair(name) ? pairFile(name, ".hdr") : name})

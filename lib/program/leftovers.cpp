@@ -6,7 +6,6 @@
 
 #include <atomic>
 #include <csignal>
-#include <ctime>
 #include <iterator>
 
 namespace {
@@ -22,8 +21,7 @@ std::atomic<Leftover *> newest{nullptr};
 void removeFolder(const char *path) {
   // The programs that write into it are being stopped, too, but may need a moment.
   for (int tries = 0; tries < 20 && access(path, F_OK) == 0; tries++) {
-    const timespec moment = {0, tries * 10'000'000};
-    nanosleep(&moment, nullptr);
+    usleep(tries * 10'000);
     const pid_t child = vfork();
     if (child == 0) {
       close(STDERR_FILENO);
@@ -44,12 +42,13 @@ std::atomic<int> holds{0}, held{0};
 thread_local int depth = 0;
 
 // The signal has its usual effect afterwards: shells end their loops when a program dies of Ctrl-C.
-void stop(int signal) {
+void stop(int signal, siginfo_t *sender, void *) {
   if (getpid() != self) _exit(128 + signal);  // a child that is about to become another program
   held = signal;  // first: a thread that begins to wait either sees it or is seen
   if (holds > 0 && signal != SIGABRT) {
+    // Scripts let an interruption wait. What comes from the keyboard reaches them anyway.
     for (const pid_t program : atWork)
-      if (program > 0) kill(program, SIGTERM);  // scripts let an interruption wait
+      if (program > 0 && sender->si_code != SI_KERNEL) kill(program, SIGTERM);
     return;
   }
   removeLeftovers();
@@ -60,7 +59,7 @@ void stop(int signal) {
 
 struct End {
   ~End() {
-    if (held) stop(held);  // what has failed only missed files that are gone already
+    if (held) raise(held);  // what has failed only missed files that are gone already
     removeLeftovers();
   }
 } end;
@@ -69,12 +68,13 @@ struct End {
 
 void handleSignals() {
   self = getpid();
-  for (int signal : {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ, SIGXCPU, SIGABRT}) {
+  for (int signal :
+       {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ, SIGXCPU, SIGABRT, SIGUSR1, SIGUSR2}) {
     struct sigaction action;
     // Who ignores one, as nohup does, goes on ignoring it.
     if (sigaction(signal, nullptr, &action) != 0 || action.sa_handler != SIG_DFL) continue;
-    action.sa_handler = stop;
-    action.sa_flags = SA_NODEFER;  // so that it can end by the same signal
+    action.sa_sigaction = stop;
+    action.sa_flags = SA_SIGINFO | SA_NODEFER;  // so that it can end by the same signal
     sigaction(signal, &action, nullptr);
   }
 }

@@ -18,8 +18,8 @@ class ScratchFolder {
 
   // Its files take their places, in the working folder or where the new file belongs. An older one
   // is replaced at once where that can be, so that nobody reads half of it. Links, rights and
-  // further names stay. A file that finds no place stays here, and the message says so: as all do
-  // if one of them may replace none, but would.
+  // further names stay. A file that finds no place, or would replace one when none may be replaced,
+  // stays here, and the message says so.
   void handOver(bool replaces = true);
 
  protected:

@@ -259,7 +259,8 @@ TEST(ScratchFolder, ADeviceStaysADevice) {
 
 // Ctrl-C, too, leaves nothing half-written, and the shell sees that it was Ctrl-C.
 TEST(Leftovers, GoWhenTheProgramIsStopped) {
-  for (int signal : {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ, SIGXCPU, SIGABRT}) {
+  for (int signal :
+       {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ, SIGXCPU, SIGABRT, SIGUSR1}) {
     WorkingFolder folder;
     writeText("result", "old");
     const Outcome outcome = runHere([=] {
