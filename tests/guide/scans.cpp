@@ -91,6 +91,7 @@ TEST(Scans, ChangeTheLabelsThatTheyHad) {
   const WorkingFolder folder;
   writeFile<float>("labels", {4, 50, 10, 150, 250, 1035, -1, 0});
   EXPECT_EQ(call("labels_in_bytes labels changed '4,50 50,150 10,250 1035,10'").status, 0);
+  EXPECT_EQ(call("in_floats changed changed && labels_in_bytes changed changed").status, 0);
   EXPECT_EQ(readFile<unsigned char>("changed"),
             (std::vector<unsigned char>{50, 150, 250, 0, 0, 10, 0, 0}));
 
