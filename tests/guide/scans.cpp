@@ -1,4 +1,5 @@
 // The functions that the pages share, on greys and labels that no page has.
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <numeric>
@@ -85,6 +86,21 @@ TEST(Scans, AreNotWrittenOver) {
     EXPECT_NE(outcome.status, 0) << names;
     EXPECT_NE(outcome.err.find("would be written over"), std::string::npos) << outcome.err;
   }
+}
+
+TEST(Scans, HaveNoGreysBelowAir) {
+  const WorkingFolder folder;
+  ImageGrid<3> grid;
+  grid.size = {6, 6, 4};
+  grid.spacing = {1, 1, 3};
+  FloatImage<3> scan(grid);
+  for (size_t i = 0; i < scan.voxels.size(); i++) scan.voxels[i] = 100 * (i / 36);
+  writeFloatImage("scan.nii.gz", scan);
+  const Outcome outcome = call("side=16; on_grid scan.nii.gz scan && along scan scan.nii.gz t1");
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  const auto greys = readFile<float>("t1");
+  EXPECT_EQ(*std::min_element(greys.begin(), greys.end()), 0);
+  EXPECT_EQ(*std::max_element(greys.begin(), greys.end()), 300);
 }
 
 TEST(Scans, ChangeTheLabelsThatTheyHad) {
