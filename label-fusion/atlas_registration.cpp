@@ -1,8 +1,6 @@
 #include "label-fusion/atlas_registration.h"
 
 #include <atomic>
-#include <cerrno>
-#include <cstring>
 #include <filesystem>
 
 #include "lib/program/command_table.h"
@@ -166,8 +164,7 @@ void registerAtlases(const FusionSettings &settings, const Atlas &target,
   if (!settings.NeedLinearReg) return;
   if (settings.NeedDeformableReg)
     for (const char *program : {"affine-rebase-warp", "warp-apply-byte"})
-      if (!canOpen(programFolder + program))
-        fail("%s%s: %s", programFolder.c_str(), program, strerror(errno));
+      const InputFile found(programFolder + program);
   try {
     ScratchFolder scratch("registration");
     registerLinearly(target, scratch.path(), atlases);

@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "lib/image/guard.h"
+#include "lib/image/image_files.h"
 #include "lib/program/fail.h"
 #include "lib/program/files.h"
 #include "lib/program/progress.h"
@@ -280,11 +281,18 @@ void Run::labelSlice(int number) {
   for (size_t m = 0; m < maps.size(); m++) writeFloatImage(mapFile(vote_.maps[m], number), maps[m]);
 }
 
+// By its header: votes are started in many parts, and none needs the target's voxels at once.
+int lengthAlong(const std::string &image, unsigned axis) {
+  const itk::ImageIOBase::Pointer header = readImageHeader(image);
+  if (!header) throw std::runtime_error(image + ": cannot be read as an image");
+  return axis < header->GetNumberOfDimensions() ? int(header->GetDimensions(axis)) : 1;
+}
+
 }  // namespace
 
 int runVote(const VoteSettings &vote) {
   guarded({""}, [&] {
-    const int sliceCount = readFloatImage<3>(vote.target).size[vote.axis];
+    const int sliceCount = lengthAlong(vote.target, vote.axis);
     check(vote, sliceCount);
     const Box box = readBox();
     if (vote.cutsSlices == 1) cutSlices(vote, sliceCount);

@@ -40,7 +40,9 @@ bool isPair(const fs::path &name) {
   return extension == ".hdr" || extension == ".img";
 }
 
+// The header or the voxels' file of a pair. Any other image has one name for both.
 fs::path pairFile(fs::path name, const char *extension) {
+  if (!isPair(name)) return name;
   if (name.extension() != ".gz") return name.replace_extension(extension);
   return name.replace_extension().replace_extension(extension) += ".gz";
 }
@@ -48,12 +50,12 @@ fs::path pairFile(fs::path name, const char *extension) {
 // Beside scan.nii the NIfTI library takes its voxels for those of scan.nii.gz, and so with pairs.
 // Links in a folder of their own leave it no choice.
 std::string withoutNeighbour(const fs::path &name, std::optional<ScratchFolder> &folder) {
-  const fs::path voxels = isPair(name) ? pairFile(name, ".img") : name;
+  const fs::path voxels = pairFile(name, ".img");
   if (voxels.extension() != ".gz" || !canOpen(voxels) ||
       access((voxels.parent_path() / voxels.stem()).c_str(), F_OK) != 0)
     return name;
   folder.emplace(temporaryFolder() + "/scan");
-  for (const fs::path &file : std::set{voxels, isPair(name) ? pairFile(name, ".hdr") : name})
+  for (const fs::path &file : std::set{voxels, pairFile(name, ".hdr")})
     fs::create_symlink(fs::absolute(file), folder->path() / file.filename());
   return folder->path() / name.filename();
 }
@@ -124,7 +126,7 @@ bool readAt(const fs::path &name, long long offset, void *data, unsigned count) 
 
 VoxelsEnd endOfNifti(fs::path name) {
   unsigned char header[348];
-  if (isPair(name)) name = pairFile(name, ".hdr");
+  name = pairFile(name, ".hdr");
   if (!readAt(name, 0, header, sizeof header)) return {name, sizeof header};
   const bool bigEndian = header[0] == 0;
   auto shortAt = [&](int i) { return header[i + bigEndian] | header[i + !bigEndian] << 8; };
@@ -153,8 +155,8 @@ void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigne
   if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": impossible sizes");
 }
 
-// Where an old image's voxels are missing, the library says so itself.
-void requireComplete(const std::string &name, const itk::ImageIOBase &form, bool isNew = false) {
+// Says whether the form tells where voxels end. Of missing old ones the library complains itself.
+bool requireComplete(const std::string &name, const itk::ImageIOBase &form, bool isNew = false) {
   const auto [file, end] = dynamic_cast<const itk::MetaImageIO *>(&form)
                                ? endOfMetaImage(name, form.GetImageSizeInBytes())
                            : dynamic_cast<const itk::NiftiImageIO *>(&form) ? endOfNifti(name)
@@ -162,15 +164,14 @@ void requireComplete(const std::string &name, const itk::ImageIOBase &form, bool
   char last;
   if ((isNew || fs::is_regular_file(file)) && end > 0 && !readAt(file, end - 1, &last, 1))
     itkGenericExceptionMacro(<< name << ": the file ends too early");
+  return end > 0;
 }
 
 // The writers of the other forms report success, too, when the disk is full or the form has no room
 // for such voxels. So what they have written is read again.
 void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
   const itk::ImageIOBase::Pointer form = readImageHeader(name);
-  if (dynamic_cast<itk::MetaImageIO *>(form.GetPointer()) ||
-      dynamic_cast<itk::NiftiImageIO *>(form.GetPointer()))
-    return requireComplete(name, *form, true);
+  if (form && requireComplete(name, *form, true)) return;
   std::vector<char> found(bytes);
   bool isWhole = false;
   if (!form) {
@@ -212,7 +213,7 @@ void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
 }  // namespace
 
 itk::ImageIOBase::Pointer readImageHeader(const std::string &name) {
-  if (isPair(name) && fs::exists(name) && !fs::exists(pairFile(name, ".hdr")))
+  if (fs::exists(name) && !fs::exists(pairFile(name, ".hdr")))
     itkGenericExceptionMacro(<< name << ": there is no header " << pairFile(name, ".hdr").string());
   const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::ReadMode);
   if (form) {
@@ -262,9 +263,8 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   writer = nullptr;  // some forms are written to the end only now
   requireWritten(part.newFile(), image.GetBufferPointer(), bytes);
   forgetFolder(part.newFile());
-  const fs::path header = isPair(name) ? pairFile(name, ".hdr") : fs::path(name);
   // A new header takes no raw volume of others for its voxels. Packed ones have their own ending.
-  part.handOver(fs::exists(name) || fs::exists(header) ||
+  part.handOver(fs::exists(name) || fs::exists(pairFile(name, ".hdr")) ||
                 (voxels == Voxels::compressed && !isPair(name)));
 }
 

@@ -120,6 +120,8 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
   for (const Files *files : {&reads, &command.reads})
     for (const std::string &file : *files)
       if (missing_.count(file)) return "not started for want of " + file;
+  const std::string output = command.output.empty() ? "" : pathOf(command.output);
+  if (!output.empty() && !canOpen(output, "a")) return output + ": " + strerror(errno);
   // A program that finds nothing to read either fails or only shows how it is called: so a sequence
   // can be tried without its programs.
   const auto isThere = [&](const std::string &file) {
@@ -128,8 +130,6 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
            status.st_size > 0;
   };
   const bool hasInput = std::any_of(reads.begin(), reads.end(), isThere);
-  const std::string output = command.output.empty() ? "" : pathOf(command.output);
-  if (!output.empty() && !canOpen(output, "a")) return output + ": " + strerror(errno);
   std::deque<ExpectedFile> results;
   for (const std::string &file : makes) results.emplace_back(pathOf(file));
 
