@@ -26,7 +26,7 @@ void alignImages(const AlignmentArguments &arguments, const AlignmentRules &rule
   const auto matched = [](int i) { return "Atlas" + std::to_string(i) + "_M"; };
   const auto aligned = [&](int i) { return "Affine_" + matched(i); };
 
-  std::vector<std::string> inputs = names, results = {"AffineList.txt", "UpdateList.txt"};
+  std::vector<std::string> inputs = names, results = {"AffineList.txt"};
   inputs.push_back(arguments.list);
   std::vector<std::string> images = rules.results;
   for (int i = 1; i <= count; i++) images.insert(images.end(), {matched(i), aligned(i)});

@@ -36,9 +36,11 @@ class VolumeCommands : public ImageCommands {
     run({{"warp-apply-byte", field, input, output, "-v", side_, "-s", side_}, {output}});
     writeHeader(image);
   }
-  void exportBytes(const std::string &floatImage, const std::string &image) {
+  // The float image may be the program's own, made of other files.
+  void exportBytes(const std::string &floatImage, const std::string &image,
+                   const Files &madeOf = {}) {
     const std::string output = image + ".img";
-    run({{"scaled-8bit-export", floatImage, output, "-d", side_ + "," + side_}, {output}});
+    run({{"scaled-8bit-export", floatImage, output, "-d", side_ + "," + side_}, {output}, madeOf});
     writeHeader(image);
   }
   // A point is moved by the second field, then by the first.

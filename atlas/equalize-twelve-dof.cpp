@@ -1,5 +1,6 @@
 // Brings images to the grey levels and the position of the first one, and numbers them from 0.
 #include "atlas/alignment.h"
+#include "atlas/subject_folder.h"
 #include "lib/image/guard.h"
 
 int main(int argc, char **argv) {
@@ -7,7 +8,8 @@ int main(int argc, char **argv) {
   ImageCommands commands;
   guarded({}, [&] { alignImages(arguments, {"../flirt_old", false, false}, commands); });
   // The list may name images of these very names: they are replaced only when all are ready.
-  for (int i = 0; i < arguments.images && commands.exitStatus() == 0; i++)
+  const bool isReady = commands.missingOf(readNames("AffineList.txt")).empty();
+  for (int i = 0; i < arguments.images && isReady; i++)
     commands.copyPair("Affine_Atlas" + std::to_string(i + 1) + "_M", "Img" + std::to_string(i));
   return commands.exitStatus();
 }

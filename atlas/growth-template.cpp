@@ -40,6 +40,13 @@ class GrowthTemplate {
   std::string warpedScan(int atlas, size_t number) const {
     return settings_.ageTexts[atlas - 1] + "M" + pass_ + std::to_string(number);
   }
+  // The headers of all scans warped to an atlas in this pass.
+  std::vector<std::string> warpedScans(int atlas) const {
+    std::vector<std::string> headers;
+    for (size_t i = 0; i < weights_[atlas - 1].size(); i++)
+      headers.push_back(warpedScan(atlas, i) + ".hdr");
+    return headers;
+  }
 
   const GrowthSettings &settings_;
   const std::vector<Subject> &subjects_;
@@ -172,13 +179,14 @@ std::string GrowthTemplate::scanField(const Subject &subject, const Scan &scan) 
 }
 
 void GrowthTemplate::averageScans(int atlas) {
-  ImageSum mean;
-  const std::vector<double> &weights = weights_[atlas - 1];
-  for (size_t i = 0; i < weights.size(); i++)
-    mean.addWeighted(warpedScan(atlas, i) + ".hdr", weights[i]);
   const std::string name = series_ + "0" + std::to_string(atlas) + "_qmv";
-  writeFloatImage(name + "_float.hdr", mean.image());
-  commands_.exportBytes(name + "_float.img", name);
+  const std::vector<std::string> scans = warpedScans(atlas);
+  if (commands_.missingOf(scans).empty()) {
+    ImageSum mean;
+    for (size_t i = 0; i < scans.size(); i++) mean.addWeighted(scans[i], weights_[atlas - 1][i]);
+    writeFloatImage(name + "_float.hdr", mean.image());
+  }
+  commands_.exportBytes(name + "_float.img", name, scans);
 }
 
 void GrowthTemplate::registerSeries() {
@@ -196,8 +204,11 @@ void GrowthTemplate::makeFinalAtlases() {
       remove((warpedScan(u, i) + ".img").c_str());
   std::vector<std::string> command = {POLISH, settings_.iterations, settings_.years};
   command.insert(command.end(), settings_.ageTexts.begin(), settings_.ageTexts.end());
+  std::vector<std::string> scans;
+  for (int u = 1; u <= atlases_; u++)
+    for (const std::string &scan : warpedScans(u)) scans.push_back(scan);
   // It answers for the atlas of every age: when one fails, the others stay.
-  commands_.run({command});
+  commands_.run({command, {}, scans});
 }
 
 }  // namespace

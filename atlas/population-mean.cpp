@@ -5,6 +5,7 @@
 #include "atlas/subject_folder.h"
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
+#include "lib/program/files.h"
 
 namespace {
 
@@ -17,7 +18,8 @@ std::string meanOf(int pass) {
 // Averages the listed images into the current mean.
 void renewMean(const std::string &list, int pass, ImageCommands &commands) {
   const std::string mean = meanOf(pass) + ".img";
-  if (!commands.run({{"mean-volume-list", list, mean}, {mean}})) exit(commands.exitStatus());
+  if (!commands.run({{"mean-volume-list", list, mean}, {mean}, readNames(list)}))
+    exit(commands.exitStatus());
   writeFloatImage("CurrentMeanImage.hdr", readFloatImage<3>(mean));
 }
 
@@ -33,6 +35,7 @@ void registerBySplines(int images, ImageCommands &commands) {
 }
 
 void makeMean(const AlignmentArguments &arguments, ImageCommands &commands) {
+  keepInputs({arguments.list}, {"UpdateList.txt"});
   std::vector<std::string> results = {"CurrentMeanImage", "result.0"};
   for (int i = 1; i <= arguments.images; i++)
     results.push_back("Aligned_Atlas" + std::to_string(i));

@@ -51,8 +51,12 @@ FloatImage<3> readScans(const std::vector<Scan> &scans, ImageCommands &commands)
   if (!matches) return std::move(sum.image());
 
   writeNames("ImgL.txt", count, [&](int i) { return copyName(i - 1); });
+  std::vector<std::string> matched;
+  for (int i = 0; i < count; i++)
+    for (const std::string &file : pairOf("Img" + std::to_string(i))) matched.push_back(file);
   if (!commands.run(
-          {{"equalize-twelve-dof", std::to_string(count), "ImgL.txt", "1", "1", "1", "1", "1"}}))
+          {{"equalize-twelve-dof", std::to_string(count), "ImgL.txt", "1", "1", "1", "1", "1"},
+           matched}))
     exit(commands.exitStatus());
   return weightedMean(scans, "Img");
 }

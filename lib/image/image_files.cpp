@@ -4,6 +4,7 @@
 #include <itkImageFileWriter.h>
 #include <itkMetaImageIO.h>
 #include <itkNiftiImageIO.h>
+#include <nifti1_io.h>
 #include <unistd.h>
 #include <zlib.h>
 
@@ -60,12 +61,13 @@ std::string withoutNeighbour(const fs::path &name, std::optional<ScratchFolder> 
   return folder->path() / name.filename();
 }
 
-itk::ImageIOBase::Pointer chooseForm(const std::string &name, itk::IOFileModeEnum mode) {
-  if (isPair(name)) {
-    const auto pair = AnalyzeImageIO::New();
-    if (mode == itk::IOFileModeEnum::WriteMode || pair->CanReadFile(name.c_str()))
-      return pair.GetPointer();
-  }
+// Analyze pairs know no vectors: those become NIfTI pairs.
+itk::ImageIOBase::Pointer chooseForm(const std::string &name, itk::IOFileModeEnum mode,
+                                     unsigned components = 1) {
+  const auto pair = AnalyzeImageIO::New();
+  if (mode == itk::IOFileModeEnum::ReadMode ? pair->CanReadFile(name.c_str())
+                                            : isPair(name) && components == 1)
+    return pair.GetPointer();
   return itk::ImageIOFactory::CreateImageIO(name.c_str(), mode);
 }
 
@@ -84,6 +86,9 @@ struct MetaHeader {
     length = file.tellg();
   }
   long long number(const std::string &key) { return atoll(entries[key].c_str()); }
+  bool begins(const std::string &key, const char *letters) {
+    return entries.count(key) && strchr(letters, entries[key][0]);
+  }
 
   std::map<std::string, std::string> entries;
   long long length;
@@ -94,8 +99,8 @@ using VoxelsEnd = std::pair<fs::path, long long>;
 
 VoxelsEnd endOfMetaImage(const fs::path &name, long long bytes) {
   MetaHeader header(name);
-  if (!header.entries.count("ElementDataFile") || header.entries["BinaryData"][0] == 'F') return {};
-  if (header.entries["CompressedData"][0] == 'T') bytes = header.number("CompressedDataSize");
+  if (!header.entries.count("ElementDataFile") || header.begins("BinaryData", "Ff0")) return {};
+  if (header.begins("CompressedData", "Tt1")) bytes = header.number("CompressedDataSize");
   const std::string place = header.entries["ElementDataFile"];
   if (place == "LOCAL") return {name, header.length + bytes};
   return {name.parent_path() / place, std::max(0LL, header.number("HeaderSize")) + bytes};
@@ -112,7 +117,7 @@ void requireDimensions(const std::string &name, const itk::ImageIOBase &form) {
 // Reads bytes of a file that may be compressed as a whole. Only its name tells: the first voxels of
 // any other one can look like the mark of a compressed file.
 bool readAt(const fs::path &name, long long offset, void *data, unsigned count) {
-  if (name.extension() != ".gz") {
+  if (!nifti_is_gzfile(name.c_str())) {
     std::ifstream file(name, std::ios::binary);
     return file.seekg(offset) && file.read(static_cast<char *>(data), count);
   }
@@ -124,21 +129,16 @@ bool readAt(const fs::path &name, long long offset, void *data, unsigned count) 
   return found;
 }
 
-VoxelsEnd endOfNifti(fs::path name) {
-  unsigned char header[348];
-  name = pairFile(name, ".hdr");
-  if (!readAt(name, 0, header, sizeof header)) return {name, sizeof header};
-  const bool bigEndian = header[0] == 0;
-  auto shortAt = [&](int i) { return header[i + bigEndian] | header[i + !bigEndian] << 8; };
-  uint32_t offsetBits;
-  memcpy(&offsetBits, header + 108, 4);
-  if (bigEndian) offsetBits = __builtin_bswap32(offsetBits);
-  float offset;
-  memcpy(&offset, &offsetBits, 4);
-  long long bytes = shortAt(72) / 8;
-  for (int d = 1; d <= std::min(shortAt(40), 7); d++) bytes *= shortAt(40 + 2 * d);
-  if (offset > 0 && offset < 1e9f) bytes += (long long)offset;
-  return {header[345] == '+' ? name : pairFile(name, ".img"), bytes};
+// The library knows how files may be named and packed.
+VoxelsEnd endOfNifti(const std::string &name) {
+  nifti_image *const image = nifti_image_read(name.c_str(), 0);
+  if (!image) return {};
+  char *const voxels = nifti_findimgname(image->iname, image->nifti_type);
+  const VoxelsEnd end = {voxels ? voxels : "",
+                         image->iname_offset + (long long)image->nvox * image->nbyper};
+  free(voxels);
+  nifti_image_free(image);
+  return end;
 }
 
 // Sizes come from outside: none may be 0, and their product must fit. Of several volumes in one
@@ -155,23 +155,27 @@ void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigne
   if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": impossible sizes");
 }
 
-// Says whether the form tells where voxels end. Of missing old ones the library complains itself.
-bool requireComplete(const std::string &name, const itk::ImageIOBase &form, bool isNew = false) {
+// Returns the file that holds the voxels, if the form tells where they end. Of missing old ones the
+// library complains itself.
+fs::path requireComplete(const std::string &name, const itk::ImageIOBase &form,
+                         bool isNew = false) {
   const auto [file, end] = dynamic_cast<const itk::MetaImageIO *>(&form)
-                               ? endOfMetaImage(name, form.GetImageSizeInBytes())
-                           : dynamic_cast<const itk::NiftiImageIO *>(&form) ? endOfNifti(name)
-                                                                            : VoxelsEnd();
+                               ? endOfMetaImage(form.GetFileName(), form.GetImageSizeInBytes())
+                           : dynamic_cast<const itk::NiftiImageIO *>(&form)
+                               ? endOfNifti(form.GetFileName())
+                               : VoxelsEnd();
   char last;
-  if ((isNew || fs::is_regular_file(file)) && end > 0 && !readAt(file, end - 1, &last, 1))
+  if ((isNew || fs::is_regular_file(file) || fs::is_directory(file)) && end > 0 &&
+      !readAt(file, end - 1, &last, 1))
     itkGenericExceptionMacro(<< name << ": the file ends too early");
-  return end > 0;
+  return end > 0 ? file : "";
 }
 
 // The writers of the other forms report success, too, when the disk is full or the form has no room
 // for such voxels. So what they have written is read again.
 void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
   const itk::ImageIOBase::Pointer form = readImageHeader(name);
-  if (form && requireComplete(name, *form, true)) return;
+  if (form && !requireComplete(name, *form, true).empty()) return;
   std::vector<char> found(bytes);
   bool isWhole = false;
   if (!form) {
@@ -210,12 +214,15 @@ void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
                              << " components a voxel in place of " << wanted);
 }
 
+// The files from which this run has read voxels.
+std::set<fs::path> inputs;
+
 }  // namespace
 
 itk::ImageIOBase::Pointer readImageHeader(const std::string &name) {
-  if (fs::exists(name) && !fs::exists(pairFile(name, ".hdr")))
-    itkGenericExceptionMacro(<< name << ": there is no header " << pairFile(name, ".hdr").string());
   const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::ReadMode);
+  if (!form && fs::exists(name) && !fs::exists(pairFile(name, ".hdr")))
+    itkGenericExceptionMacro(<< name << ": there is no header " << pairFile(name, ".hdr").string());
   if (form) {
     requireDimensions(name, *form);
     form->SetFileName(name);
@@ -232,7 +239,9 @@ typename Image::Pointer readImage(const std::string &name) {
   reader->SetFileName(file);
   if (const itk::ImageIOBase::Pointer form = readImageHeader(file)) {
     requireSizes(name, *form, Image::ImageDimension);
-    requireComplete(name, *form);
+    const fs::path voxels = fs::weakly_canonical(requireComplete(name, *form));
+#pragma omp critical
+    inputs.insert(voxels);
     requireComponents<Image>(name, *form);
     reader->SetImageIO(form);
   }
@@ -247,7 +256,8 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   auto writer = itk::ImageFileWriter<Image>::New();
   writer->SetInput(&image);
   writer->SetUseCompression(voxels == Voxels::compressed || fs::path(name).extension() == ".gz");
-  writer->SetImageIO(chooseForm(name, itk::IOFileModeEnum::WriteMode));
+  writer->SetImageIO(
+      chooseForm(name, itk::IOFileModeEnum::WriteMode, image.GetNumberOfComponentsPerPixel()));
   if (!writer->GetImageIO() || (fs::exists(name) && !fs::is_regular_file(name))) {
     // A pipe or a device, or a name with which ITK finds fault.
     writer->SetFileName(name);
@@ -263,9 +273,13 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   writer = nullptr;  // some forms are written to the end only now
   requireWritten(part.newFile(), image.GetBufferPointer(), bytes);
   forgetFolder(part.newFile());
-  // A new header takes no raw volume of others for its voxels. Packed ones have their own ending.
-  part.handOver(fs::exists(name) || fs::exists(pairFile(name, ".hdr")) ||
-                (voxels == Voxels::compressed && !isPair(name)));
+  // A new header does not take the voxels of this run's input, which another one names.
+  const auto isInput = [&](const fs::path &file) {
+    return inputs.count(fs::weakly_canonical(fs::path(name).replace_filename(file.filename())));
+  };
+  part.handOver(
+      fs::exists(name) || fs::exists(pairFile(name, ".hdr")) ||
+      std::none_of(fs::directory_iterator(part.path()), fs::directory_iterator(), isInput));
 }
 
 // Compiled here once, since that takes seconds each. A new image type gets a line of its own.

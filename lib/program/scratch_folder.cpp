@@ -81,6 +81,7 @@ ScratchFolder::ScratchFolder(const std::string &name, const std::string &told,
                              const std::string &destination)
     : path_(name + "-XXXXXX"), destination_(destination) {
   const SignalsWait wait;
+  path_.insert(path_.rfind('/') + 1, ".");  // hidden: after a kill people's lists go without it
   if (!mkdtemp(path_.data())) throwSystemError(told);
   removeAtEnd(path_);
 }
@@ -103,10 +104,11 @@ void ScratchFolder::handOver(bool replaces) {
   };
   const auto failFor = [&](const fs::path &file) {
     const std::string reason = strerror(errno);
-    const fs::path kept = path_ + ".kept";
+    std::string kept = path_ + ".kept";
+    kept.erase(kept.rfind('/') + 1, 1);
     fs::rename(path_, kept);
-    throw std::runtime_error(place(file) + ": " + reason + "; the new content stays in " +
-                             (kept / file.filename()).string());
+    throw std::runtime_error(place(file) + ": " + reason + "; the new content stays in " + kept +
+                             "/" + file.filename().string());
   };
   for (const fs::path &file : files) {
     errno = !replaces && fs::is_regular_file(place(file)) ? EEXIST : 0;

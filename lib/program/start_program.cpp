@@ -17,13 +17,15 @@
 
 namespace {
 
+// Returns the status as a shell tells it: above 125 for a program that did not start or was killed.
 // Where nothing is to be redirected, `output` is standard output itself.
-bool startAndWait(const std::vector<std::string> &words, int output, const std::string &folder) {
+int startAndWait(const std::vector<std::string> &words, int output, const std::string &folder) {
   std::vector<char *> arguments;
   for (const std::string &word : words) arguments.push_back(const_cast<char *>(word.c_str()));
   arguments.push_back(nullptr);
 
-  if (SignalsWait::isStopped()) return false;
+  fflush(stdout);
+  if (SignalsWait::isStopped()) return 127;
   // The child borrows this process's memory until it becomes the program: gigabytes of volumes need
   // not be copied, and its error number is seen here.
   volatile int error = 0;
@@ -43,7 +45,7 @@ bool startAndWait(const std::vector<std::string> &words, int output, const std::
   if (error || WIFSIGNALED(state))
     fprintf(stderr, "%s: %s\n", words[0].c_str(),
             error ? strerror(error) : strsignal(WTERMSIG(state)));
-  return !error && state == 0;
+  return error ? 127 : WIFSIGNALED(state) ? 128 + WTERMSIG(state) : WEXITSTATUS(state);
 }
 
 }  // namespace
@@ -51,10 +53,9 @@ bool startAndWait(const std::vector<std::string> &words, int output, const std::
 bool startProgram(const std::vector<std::string> &words, const std::string &outputFile,
                   const std::string &folder) {
   const SignalsWait wait;
-  fflush(stdout);
-  if (outputFile.empty()) return startAndWait(words, STDOUT_FILENO, folder);
+  if (outputFile.empty()) return startAndWait(words, STDOUT_FILENO, folder) == 0;
   OutputFile output(outputFile);
-  const bool worked = startAndWait(words, output.number(), folder);
+  const bool worked = startAndWait(words, output.number(), folder) == 0;
   worked ? output.close() : output.drop();
   return worked;
 }
@@ -107,19 +108,28 @@ bool CommandSequence::run(const Command &command) {
     return true;
   }
   missing_.insert(makes.begin(), makes.end());
-  if (SignalsWait::isStopped()) return false;  // the command is not to blame
+  if (!SignalsWait::isStopped()) tell(problem, command);  // else the command is not to blame
+  return false;
+}
+
+void CommandSequence::tell(const std::string &problem, const Command &command) {
   failed_ = true;
   const std::string redirection = command.output.empty() ? "" : " > " + command.output;
   fprintf(stderr, "%s: %s%s\n", problem.c_str(), commandText(command.words).c_str(),
           redirection.c_str());
-  return false;
+}
+
+std::string CommandSequence::missingOf(const Files &files) const {
+  const auto missing = std::find_if(files.begin(), files.end(),
+                                    [&](const std::string &file) { return missing_.count(file); });
+  return missing == files.end() ? "" : *missing;
 }
 
 std::string CommandSequence::problemOf(const Command &command, const Files &makes,
-                                       const Files &reads) const {
+                                       const Files &reads) {
   for (const Files *files : {&reads, &command.reads})
-    for (const std::string &file : *files)
-      if (missing_.count(file)) return "not started for want of " + file;
+    if (const std::string file = missingOf(*files); !file.empty())
+      return "not started for want of " + file;
   const std::string output = command.output.empty() ? "" : pathOf(command.output);
   if (!output.empty() && !canOpen(output, "a")) return output + ": " + strerror(errno);
   // A program that finds nothing to read either fails or only shows how it is called: so a sequence
@@ -133,11 +143,18 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
   std::deque<ExpectedFile> results;
   for (const std::string &file : makes) results.emplace_back(pathOf(file));
 
+  const int status = output.empty() ? startAndWait(command.words, STDOUT_FILENO, folder_)
+                                    : !startProgram(command.words, output, folder_);
   std::string problem;
-  if (!startProgram(command.words, output, folder_)) problem = "this command failed";
   for (size_t i = 0; i < makes.size() && problem.empty(); i++)
-    if ((hasInput || results[i].wasThere()) && !(results[i].isNew() && isThere(makes[i])))
+    if ((status != 0 || hasInput || results[i].wasThere()) &&
+        !(results[i].isNew() && isThere(makes[i])))
       problem = "this command left no " + makes[i];
+  // The last line of a script may fail when its work is done: then the files serve all the same.
+  const bool mayBeDone = status < 126 && !makes.empty() && !SignalsWait::isStopped();
+  if (status != 0 && !(mayBeDone && problem.empty())) problem = "this command failed";
+  if (status != 0 && problem.empty())
+    tell("this command made its files, but ended with status " + std::to_string(status), command);
   if (problem.empty()) return problem;
   // What is half-done goes, unless it is what the command was given.
   for (size_t i = 0; i < makes.size(); i++) {

@@ -55,7 +55,8 @@ struct Command {
 //
 // A file that lies there from earlier work never passes for the one that a command should make, and
 // stays when the command does not make it. After a failure the work goes on, but nothing is started
-// that needs a file which was not made.
+// that needs a file which was not made. Where all files of a command are new, they serve, whatever
+// its status: the scripts around outside programs return odd ones.
 class CommandSequence {
  public:
   // All names count from the folder in which the programs are started.
@@ -65,15 +66,20 @@ class CommandSequence {
   // whether it worked.
   bool run(const Command &command);
 
-  // 1 after any failure.
+  using Files = std::vector<std::string>;
+  // The first of these files that should have been made and was not, or nothing. For what the
+  // program reads itself.
+  std::string missingOf(const Files &files) const;
+
+  // 1 after any failure, and after any other status than 0.
   int exitStatus() const { return failed_; }
 
  private:
   std::string pathOf(const std::string &file) const {
     return folder_.empty() || file[0] == '/' ? file : folder_ + "/" + file;
   }
-  using Files = std::vector<std::string>;
-  std::string problemOf(const Command &command, const Files &makes, const Files &reads) const;
+  std::string problemOf(const Command &command, const Files &makes, const Files &reads);
+  void tell(const std::string &problem, const Command &command);
 
   const std::string folder_;
   std::set<std::string> missing_;

@@ -1,9 +1,11 @@
 #include "lib/program/waiting_threads.h"
 
 #include <omp.h>
+#include <sys/auxv.h>
 #include <unistd.h>
 
 #include <cstdlib>
+#include <filesystem>
 
 #include "lib/program/program_start.h"
 
@@ -12,5 +14,9 @@ void letWaitingThreadsSleep(char **argv) {
   if (isHelpWanted || omp_get_max_threads() == 1 || getenv(policy)) return;
   // OpenMP looks at the policy only once, before main.
   setenv(policy, "passive", 1);
-  execv("/proc/self/exe", argv);
+  // The link leads to the program, and its name stays in `ps`. Without an interpreter the dynamic
+  // loader was started itself, and the link leads there.
+  std::error_code error;
+  if (getauxval(AT_BASE))
+    execv(std::filesystem::read_symlink("/proc/self/exe", error).c_str(), argv);
 }

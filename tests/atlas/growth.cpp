@@ -387,4 +387,17 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
   EXPECT_NE(readText("70Atlas.img"), readText("74Atlas.img"));
   EXPECT_EQ(readText("74RF.txt"), "74M10.hdr\n74M11.hdr\n74M12.hdr\n");
   EXPECT_FALSE(exists("74M14.hdr"));
+
+  // Scans of this run are not averaged with one that the earlier run has warped.
+  const std::string atlases[] = {"4DAtlas001_qmv_float.img", "4DAtlas102_qmv.img", "70Atlas.img"};
+  for (const std::string &atlas : atlases) writeText(atlas, "old");
+  standIns.workAndLogTo("log");
+  standIns.failOn("S3MeanT1.img");
+  const Outcome second =
+      run("growth-template-driver", {"4", "6", "3", "2", "2", "0.04", "1", "2", "70", "74"});
+  EXPECT_EQ(second.status, 1);
+  EXPECT_NE(second.err.find("for want of 70M03.hdr: scaled-8bit-export 4DAtlas001_qmv_float.img"),
+            std::string::npos)
+      << second.err;
+  for (const std::string &atlas : atlases) EXPECT_EQ(readText(atlas), "old") << atlas;
 }

@@ -202,6 +202,13 @@ TEST_F(AtlasMeans, OfAGroupHoldsNoOlderImage) {
     std::filesystem::remove(c.standIn);
     std::filesystem::create_symlink(STAND_IN, c.standIn);
   }
+  // The list names the image that is missing.
+  standIns.workAndLogTo("log");
+  standIns.failOn("-in|Atlas2_M.img");
+  const Outcome outcome = run("population-mean-demons", arguments);
+  EXPECT_NE(outcome.err.find("for want of Affine_Atlas2_M.img: mean-volume-list AffineList.txt"),
+            std::string::npos)
+      << outcome.err;
 }
 
 // The second round over the results of the first.
@@ -230,11 +237,12 @@ TEST_F(AtlasMeans, AlignmentNumbersImagesFromZero) {
   expectImageOf("Img0.img", 1);
   expectImageOf("Img1.hdr", 2);
 
-  // Its own results can be its images.
-  writeText("own", "Img0.hdr\nImg1.hdr");
+  // Its own results can be its images, and a list may have any name that it does not write.
+  writeText("UpdateList.txt", "Img0.hdr\nImg1.hdr");
+  EXPECT_EQ(run("equalize-twelve-dof", {"2", "UpdateList.txt", "0", "0", "0", "0", "0"}).status, 0);
   standIns.workAndLogTo("log");
   standIns.failOn("Atlas2_M.img|-omat");
-  EXPECT_EQ(run("equalize-twelve-dof", {"2", "own", "0", "0", "0", "0", "1"}).status, 1);
+  EXPECT_EQ(run("equalize-twelve-dof", {"2", "UpdateList.txt", "0", "0", "0", "0", "1"}).status, 1);
   expectImageOf("Img1.hdr", 2);
   standIns.failOn("nothing");
 

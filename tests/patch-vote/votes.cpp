@@ -399,7 +399,7 @@ TEST_F(Votes, CutAllSlicesInOrder) {
         expected += command + "|" + volume + ".img|" + slice + "_S" + number + ".img|" +
                     (*number == '1' ? "0" : "1") + last + "\n";
     // The slices get their names when all are there.
-    EXPECT_EQ(std::regex_replace(readText("log"), std::regex("slices-.{6}/"), ""), expected);
+    EXPECT_EQ(std::regex_replace(readText("log"), std::regex("\\.slices-.{6}/"), ""), expected);
   };
   setenv("OMP_NUM_THREADS", "1", 1);  // else several are cut at a time
   expectCuts("patch-vote-masked", "ImageReadExtractWrite", "",
@@ -465,7 +465,7 @@ TEST_F(Votes, NeverUseSlicesOfAnotherPatient) {
   standIns.failOn("atlas2_Pro.img");
   Outcome outcome = run(split.name, vote.arguments(split));
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_NE(outcome.err.find("this command failed: ImageReadExtractWrite atlas2_Pro.img slices-"),
+  EXPECT_NE(outcome.err.find("this command failed: ImageReadExtractWrite atlas2_Pro.img .slices-"),
             std::string::npos)
       << outcome.err;
   vote.cuts = 0;

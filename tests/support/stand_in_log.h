@@ -14,7 +14,7 @@ inline bool onlyLogs(int argc, char **argv) {
   for (int i = 1; i < argc; i++) line += std::string("|") + argv[i];
   std::error_code error;
   const auto output = std::filesystem::read_symlink("/proc/self/fd/1", error);
-  if (output.parent_path().filename().string().rfind("part-", 0) == 0)
+  if (output.parent_path().filename().string().rfind(".part-", 0) == 0)
     line += "|>" + output.filename().string();
   const char *log = getenv("STAND_IN_LOG"), *failing = getenv("STAND_IN_FAILS");
   if (log) std::ofstream(log, std::ios::app) << line << "\n";

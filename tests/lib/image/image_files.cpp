@@ -81,6 +81,9 @@ TEST(ImageFiles, WhatIsNotAWholeImageIsRefused) {
   const Volume3::Pointer image = makeImage(30);
   writeText("text.mha", "no image");
   writeImage("scalar.mha", image);
+  writeImage("folder.hdr", image);
+  std::filesystem::remove("folder.img");
+  std::filesystem::create_directory("folder.img");
   for (const std::string sizes : {"0 1 1", "4194304 2097152 2097152"})
     writeText(sizes.substr(0, 1) + ".mha",
               "ObjectType = Image\nNDims = 3\nDimSize = " + sizes +
@@ -102,6 +105,7 @@ TEST(ImageFiles, WhatIsNotAWholeImageIsRefused) {
       {[] { readImage<Volume3>("series.mha"); }, "series.mha: 4 dimensions in place of 3"},
       {[] { readImage<Volume3>("missing.mha"); }, "The file doesn't exist"},
       {[] { readImage<Volume3>("text.mha"); }, "text.mha"},
+      {[] { readImage<Volume3>("folder.hdr"); }, "folder.hdr: the file ends too early"},
       {[] { readImage<Volume3>("0.mha"); }, "0.mha: impossible sizes"},
       {[] { readImage<Volume3>("4.mha"); }, "4.mha: impossible sizes"},
       {[] { readImage<Field>("scalar.mha"); }, "scalar.mha: 1 components a voxel in place of 3"},
@@ -131,29 +135,68 @@ TEST(ImageFiles, APackedImageIsReadWithItsOwnVoxels) {
     EXPECT_EQ(voxels(name + ".gz"), (std::vector<float>{1, 2, 3})) << name;
     EXPECT_EQ(voxels(name), (std::vector<float>{4, 5, 6})) << name;
   }
-  // Half of a pair may be unpacked.
+  // Half of a pair may be packed.
   writeLine("d.hdr.gz", {1, 2, 3});
   ASSERT_TRUE(startProgram({"gunzip", "d.img.gz"}));
   EXPECT_EQ(voxels("d.hdr.gz"), (std::vector<float>{1, 2, 3}));
+  ASSERT_TRUE(startProgram({"gunzip", "d.hdr.gz"}));
+  ASSERT_TRUE(startProgram({"gzip", "d.img"}));
+  EXPECT_EQ(voxels("d.hdr"), (std::vector<float>{1, 2, 3}));
+  std::filesystem::resize_file("d.img.gz", std::filesystem::file_size("d.img.gz") - 12);
+  EXPECT_NE(attempt([] { voxels("d.hdr"); }).out, "");
 }
 
-TEST(ImageFiles, ANewHeaderTakesNoVoxelsOfOthers) {
+TEST(ImageFiles, HeadersAndNamesMayBeWrittenInOtherLetters) {
+  WorkingFolder folder;
+  writeLine("a.hdr", {1, 2, 3});
+  writeLine("b.nii.gz", {1, 2, 3});
+  for (const auto &[name, capitals] :
+       {std::pair("a.hdr", "A.HDR"), {"a.img", "A.IMG"}, {"b.nii.gz", "B.NII.GZ"}})
+    std::filesystem::rename(name, capitals);
+  writeImage("packed.mha", makeImage(30), Voxels::compressed);
+  std::string header = readText("packed.mha");
+  header.replace(header.find("Data = True", header.find("Compressed")), 11, "Data = true");
+  writeText("packed.mha", header);
+  const Outcome outcome = attempt([] {
+    for (const char *name : {"A.HDR", "B.NII.GZ"})
+      if (voxels(name) != std::vector<float>{1, 2, 3}) puts(name);
+    voxels("packed.mha");
+  });
+  EXPECT_EQ(outcome.out + outcome.err, "");
+}
+
+TEST(ImageFiles, AFieldMayBeAPair) {
+  WorkingFolder folder;
+  const auto field = Field::New();
+  field->SetRegions(Field::SizeType{{2, 1, 1}});
+  field->Allocate();
+  const float vectors[] = {1, 2, 3, 4, 5, 6};
+  memcpy(field->GetBufferPointer(), vectors, sizeof vectors);
+  for (const char *name : {"a.hdr", "b.img"}) {
+    writeImage(name, field);
+    EXPECT_EQ(memcmp(readImage<Field>(name)->GetBufferPointer(), vectors, sizeof vectors), 0);
+  }
+}
+
+// Only what this run itself reads is safe from a new header: make removes old ones before it
+// repeats a step.
+TEST(ImageFiles, ANewHeaderTakesNoVoxelsOfTheInput) {
   WorkingFolder folder;
   for (const auto &[name, raw] : {std::pair("a.mhd", "a.raw"), {"b.hdr", "b.img"}}) {
-    writeText(raw, "a raw volume");
-    const Outcome outcome = attempt([name = name] { writeLine(name, {1, 2, 3}); });
-    EXPECT_EQ(outcome.out.find(raw + std::string(": File exists; the new content stays in ")), 0u)
+    writeText(raw, "an earlier run");
+    writeLine(name, {1, 2, 3});
+    EXPECT_EQ(voxels(name), (std::vector<float>{1, 2, 3}));
+
+    writeText("scan.mhd", std::string("NDims = 1\nDimSize = 3\nElementType = MET_FLOAT\n") +
+                              "ElementDataFile = " + raw + "\n");
+    std::filesystem::remove(name);
+    const Outcome outcome = attempt([name = name] { writeLine(name, voxels("./scan.mhd")); });
+    EXPECT_EQ(outcome.out.find(raw + std::string(": File exists; the new content stays in part-")),
+              0u)
         << outcome.out;
-    EXPECT_EQ(readText(raw), "a raw volume");
+    EXPECT_EQ(voxels("scan.mhd"), (std::vector<float>{1, 2, 3}));
     EXPECT_FALSE(exists(name));
   }
-  // Packed voxels are what a stopped run has left.
-  writeText("c.zraw", "old");
-  writeImage("c.mhd", makeImage(3), Voxels::compressed);
-  EXPECT_EQ(readFloatImage<3>("c.mhd").size[0], 3);
-  // Who names the voxels themselves wants them replaced.
-  writeLine("b.img", {1, 2, 3});
-  EXPECT_EQ(voxels("b.hdr"), (std::vector<float>{1, 2, 3}));
 }
 
 // A file system has room for the new header, but takes no further file.
