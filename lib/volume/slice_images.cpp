@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
 #include <iostream>
 #include <vector>
 
@@ -13,10 +14,13 @@ void err_msg(const char *message) {
 }
 
 void open_file(std::string &name, const char *mode) {
-  while (!canOpen(name, mode)) {
-    printf("Cannot open %s. Enter a new file name: ", name.c_str());
+  std::error_code none;
+  for (bool isTaken = false; isTaken || !canOpen(name, mode);) {
+    printf("%s %s. Enter a new file name: ", isTaken ? "Not writing over" : "Cannot open",
+           name.c_str());
     fflush(stdout);
     if (!(std::cin >> name)) err_msg("standard input ends where a file name is needed.");
+    isTaken = mode[0] != 'r' && std::filesystem::is_regular_file(name, none);
   }
 }
 

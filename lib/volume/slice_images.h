@@ -34,7 +34,8 @@ inline Volume<unsigned char> alloc_3Dchar(int rows, int cols, int slices) {
 enum ImageType { byteType = 1, ushortType = 2, intType = 4, shortType = -2, floatType = -4 };
 bool isImageType(int type);
 
-// Asks for another name while the file cannot be opened, and hands that name back.
+// Asks for another name while the file cannot be opened, and hands that name back. For a file to be
+// written no existing one is an answer: in a loop over scans the next scan's name would be read.
 void open_file(std::string &name, const char *mode);
 
 // One raw slice. Voxels that the file lacks are 0. Values are rounded and kept within the range of

@@ -2,6 +2,7 @@
 // that are the same everywhere, then by class means that vary over the volume.
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
 
 #include "lib/program/command_line.h"
 #include "lib/program/result_log.h"
@@ -41,7 +42,7 @@ struct Settings {
     const bool hasRange = First == 0 || (First >= 1 && First <= Last && Last <= Total);
     return (echo_12 == 1 || echo_12 == 2) && NoRegion >= 1 && NoRegion <= 250 &&
            isImageType(type) && N > 0 && M > 0 && Total > 0 && hasRange && sigmas[0] > 0 &&
-           sigmas[1] > 0 && voxel.inPlane > 0 && voxel.thickness > 0;
+           (echo_12 == 1 || sigmas[1] > 0) && voxel.inPlane > 0 && voxel.thickness > 0;
   }
 };
 
@@ -51,7 +52,7 @@ Settings readOptions(int argc, char **argv) {
     if (optsind >= argc) showUsage();
     return argv[optsind++];
   };
-  bool hasError = false;
+  bool hasError = false, hasTotal = false;
   const auto read = [&](const std::string &value, auto &number) {
     if (readNumbers(value.c_str(), &number) != 1) hasError = true;
   };
@@ -82,6 +83,7 @@ Settings readOptions(int argc, char **argv) {
         break;
       case 'Z':
         read(optsarg, settings.Total);
+        hasTotal = true;
         break;
       case 'v':
         read(optsarg, settings.voxel.inPlane);
@@ -90,6 +92,7 @@ Settings readOptions(int argc, char **argv) {
       default:
         hasError = true;
     }
+  if (!hasTotal && settings.First > 0) settings.Total = std::max(settings.Total, settings.Last);
   if (hasError || !settings.arePossible()) {
     printf("Error: unknown option or parameter out of range.\n");
     showUsage();
@@ -102,8 +105,11 @@ Echo readEcho(std::string &name, const Settings &settings, float sigma) {
   open_file(name, "r");
   InputFile file(name);
   const int voxelBytes = std::abs(settings.type);
-  if (sliceCount(file, settings.N, settings.M, voxelBytes) == 0)
-    failWithoutSlice(file, settings.N, settings.M);
+  const int slices = sliceCount(file, settings.N, settings.M, voxelBytes);
+  if (slices == 0) failWithoutSlice(file, settings.N, settings.M);
+  if (slices > settings.Total)
+    fprintf(stderr, "%s: only the first %d of %d slices are read; for all give -Z %d\n",
+            name.c_str(), settings.Total, slices, slices);
   const long long wanted = (long long)settings.N * settings.M * settings.Total * voxelBytes;
   if (file.length() < wanted) tellShortFile(file, file.length(), wanted);
   Echo echo = {alloc_3Dimg(settings.N, settings.M, settings.Total), 1, 0.5f / (sigma * sigma)};
@@ -152,11 +158,20 @@ void findSliceRange(Settings &settings, const Labels &foreground) {
   printf("First slice found: %d   Last slice: %d\n", settings.First, settings.Last);
 }
 
+// The labels of data/a lie in a folder of their own, ml_data/a. Steps up get the prefix, too: they
+// would lead back among the scans.
+std::string resultName(const std::string &prefix, std::string scan) {
+  for (size_t at; (at = scan.find("/../")) != scan.npos;) scan.insert(at + 1, prefix);
+  return prefix + scan;
+}
+
 // A volume of labels and one of means. Their names are settled before the long work begins.
 class Results {
  public:
   Results(const Settings &settings, std::string labelName, std::string meanName)
       : settings_(settings), labelName_(std::move(labelName)), meanName_(std::move(meanName)) {
+    std::error_code none;  // where there can be no folder, open_file asks for another name
+    std::filesystem::create_directories(std::filesystem::path(labelName_).parent_path(), none);
     open_file(labelName_, "a");
     open_file(meanName_, "a");
   }
@@ -213,7 +228,7 @@ void Kmean(const Settings &settings, const Echoes &echoes, Labels &labels) {
   if (kmean.GibbsPotential != 0)
     puts(kmean.throughPlane ? "True 3D Gibbs potential used." : "Weak 3D Gibbs potential applied.");
 
-  const Results results(settings, "ml_" + settings.names[0], "Mean.img");
+  const Results results(settings, resultName("ml_", settings.names[0]), "Mean.img");
   const std::vector<float> means = Kmean3D(echoes, labels, kmean);
   for (int c = 0; c < settings.NoRegion; c++) printf("Mean[%d] = %f \n", c + 1, means[c]);
   results.write(echoes[0], labels, 250 / settings.NoRegion,
@@ -238,6 +253,8 @@ void logCounts(const std::string &name, const std::vector<int> &counts) {
 
 int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
+  // Of a loop's list only the name that answers a question is taken.
+  setvbuf(stdin, nullptr, _IONBF, 0);
   if (argc < 2) showUsage();
   Settings settings = readOptions(argc, argv);
   Echoes echoes = readEchoes(settings);
@@ -254,7 +271,7 @@ int main(int argc, char **argv) {
   Kmean(settings, echoes, labels);
   puts("Kmean out");
 
-  const std::string labelName = "Adpml_" + settings.names[0];
+  const std::string labelName = resultName("Adpml_", settings.names[0]);
   puts(labelName.c_str());
   const Results results(settings, labelName, "Adpmean.img");
   printf("Total numbers of non-background pixel = %d (%e)\ntest 4\n", count,

@@ -1,10 +1,11 @@
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <random>
 
 #include "seg-tools/tissue-classes/adaptive_kmean.h"
 #include "seg-tools/tissue-classes/option_scanner.h"
-#include "tests/support/support.h"
+#include "tests/guide/pages.h"
 
 namespace {
 
@@ -167,6 +168,63 @@ TEST(TissueClassPartition, KeepsItsInputAndTheOtherSlices) {
   EXPECT_EQ(means.substr(0, begin), input.substr(0, begin));
   EXPECT_EQ(means.substr(end), input.substr(end));
   EXPECT_EQ(std::count(labels.begin(), labels.end(), 0), side * side * slices - 44 * 56 * 3);
+}
+
+TEST(TissueClassPartition, TellsWhichSlicesItTakes) {
+  WorkingFolder folder;
+  writeFile("head", std::vector<unsigned char>(4 * 140, 90));
+  const struct {
+    std::vector<std::string> options;
+    int slices;  // in the results
+    bool isAll;
+  } cases[] = {
+      {{}, 124, false},
+      {{"-z", "5", "130"}, 130, false},
+      {{"-z", "5", "140"}, 140, true},
+      {{"-z", "0", "140"}, 124, false},  // looks for the range itself
+      {{"-Z", "140", "-z", "5", "130", "-S", "6", "0"}, 140, true},
+  };
+  for (const auto &c : cases) {
+    const Outcome outcome =
+        run("tissue-class-partition", with(with({"-r", "1", "-d", "2", "2"}, c.options), {"head"}));
+    ASSERT_EQ(outcome.status, 0) << outcome.out;
+    EXPECT_EQ(readText("Adpml_head").size(), 4u * c.slices);
+    EXPECT_EQ(outcome.err.empty(), c.isAll) << outcome.err;
+  }
+}
+
+// Scans in folders, as a loop over a list of them gives them. The list is on standard input.
+TEST(TissueClassPartition, ALoopKeepsItsScans) {
+  WorkingFolder folder;
+  const std::string scan(400, 'a');
+  for (const char *name : {"data", "data/deep"}) std::filesystem::create_directory(name);
+  for (const char *name : {"data/a", "data/deep/b", "c", "next"}) writeText(name, scan);
+  const auto classify = [](const std::string &name, const std::string &input) {
+    return run("tissue-class-partition", {"-r1", "-d", "10", "10", "-Z", "4", name}, input).status;
+  };
+  const std::string path = folder.path();
+  for (const auto &[name, result] : {std::pair<std::string, std::string>{"data/a", "data/a"},
+                                     {"data/a", "data/a"},
+                                     {"data/deep/b", "data/deep/b"},
+                                     {path + "/c", path + "/c"},
+                                     {"data/../c", "data/Adpml_../c"}}) {
+    EXPECT_EQ(classify(name, "next\n"), 0) << name;
+    EXPECT_EQ(readText("Adpml_" + result), std::string(400, 83)) << name;
+  }
+  // No folder can be made: another name is asked for, and no scan is one.
+  writeText("ml_blocked", "");
+  std::filesystem::create_directory("blocked");
+  writeText("blocked/d", scan);
+  EXPECT_EQ(classify("blocked/d", "next\nc\n"), 255);
+  EXPECT_EQ(classify("blocked/d", "next\nnew\n"), 0);
+  EXPECT_EQ(readText("new"), std::string(400, 250));
+  for (const char *name : {"data/a", "data/deep/b", "c", "next"})
+    EXPECT_EQ(readText(name), scan) << name;
+
+  // A scan that is asked for leaves the others to the loop.
+  runCommands("printf 'absent\\ndata/a\\nc\\nnext\\n' | while read scan; do " BUILD_FOLDER
+              "/bin/tissue-class-partition -r1 -d 10 10 -Z 4 -z 1 4 $scan; done");
+  EXPECT_TRUE(exists("Adpml_c") && exists("Adpml_next"));
 }
 
 TEST(TissueClassPartition, RefusesWhatItCannotClassify) {
