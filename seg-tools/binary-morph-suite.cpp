@@ -26,13 +26,16 @@ int main(int argc, char **argv) {
        {'d', "rows and columns of a slice", &rows, &columns},
        {'v', "distance of the slices by the width of a voxel", &tools.sliceScale},
        {'n', "2 removes regions with fewer voxels", &minimum},
-       {'m', "voxels at most so far apart belong to one region", &tools.nbrSize, 1},
+       {'m', "voxels at most so far apart belong to one region", &tools.nbrSize},
        {'g', "regions lie within one row (11), column (22) or slice (33), or anywhere",
         &tools.GrowingOnPlan}});
   if (operation < 0) showUsage(usage.c_str());
   if (operation >= operations) fail("option -t: there is no operation %d", operation);
   requirePositive('d', rows, columns);
-  requirePositive('v', tools.sliceScale);
+  if (operation == growRegions)
+    requirePositive('m', tools.nbrSize);
+  else
+    requirePositive('v', tools.sliceScale);
   const char *input = argv[1], *output = argv[2];
 
   printf("operation = %d\n", operation);

@@ -27,7 +27,10 @@ int main(int argc, char **argv) {
                       {{'K', "needles", &NumNeddle, 0},
                        {'M', "samples", &Num_Prostates, 1},
                        reader.option(),
-                       {'R', "voxels that a needle takes out to each side", &NeedleRadius},
+                       {'R',
+                        "voxels that a needle takes out to each side; 2 tests with 5 x 5 x 5, "
+                        "where plans count on 5 x 5 x 3",
+                        &NeedleRadius},
                        {'B', "number of the first sample", &OrderOfBeginning},
                        {'h', "print this text", &help}});
   if (help) showUsage(usage.c_str());

@@ -14,7 +14,10 @@ int main(int argc, char **argv) {
                   {{'K', "needles", &planner.needles, 0},
                    {'M', "samples", &Num_Prostates, 1},
                    reader.option(),
-                   {'R', "radius of a needle, in voxels", &NeedleRadius},
+                   {'R',
+                    "radius of a needle, in voxels; 2 plans with 5 x 5 x 3, "
+                    "but tests with 5 x 5 x 5",
+                    &NeedleRadius},
                    {'S', "smooth the samples first, for a plan that also suits others",
                     &SmoothProbabilityFunction}});
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%d\n SmoothProbabilityFunction=%d\n",

@@ -22,7 +22,8 @@ struct SampleReader {
   // The prefix is the first word of the option's value.
   OptionLine option() {
     return {Option('C', [this](const char *value) { prefix = firstWord(value); }),
-            "front part of the samples' names; a number and .img follow. 10 marks cancer there",
+            "front part of the samples' names; a number and .img follow. 10 marks cancer there, in "
+            "slices of 256 x 256 voxels",
             textOf(&prefix)};
   }
   std::string name(int number) const { return prefix + std::to_string(number) + ".img"; }

@@ -14,7 +14,8 @@ int main(int argc, char **argv) {
                             std::to_string(threshold),
                         {"<int>", ""}},
                        {'Y', "young subject: little fluid around the brain", &young},
-                       {'C', "make the mask tighter by so many voxels", &OneVoxelContraction, 0},
+                       {'C', "make the mask tighter by so many voxels; -1 and -2 make it looser",
+                        &OneVoxelContraction, -2},
                        {'X', "side of the slices, in voxels", &image_size, 1}});
   if (OneVoxelContraction > INT_MAX - 3)
     fail("option -C: %d voxels are too many", OneVoxelContraction);

@@ -8,10 +8,11 @@
 #include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 
-void BrainCleanup::readCommandLine(int argc, char **argv, const OptionLines &own) {
+void BrainCleanup::readCommandLine(int argc, char **argv, const OptionLines &own,
+                                   const std::string &note) {
   letWaitingThreadsSleep(argv);
   readOptionLines(
-      argc, argv, 2, "<input_file> <output_file>",
+      argc, argv, 2, "<input_file> <output_file>" + note,
       joined({own,
               {{'n', "voxels at most so far apart belong to one region", &tools.nbrSize, 1},
                {'R', "regions with fewer voxels go", &RegionPointNum},

@@ -13,8 +13,8 @@ struct BrainCleanup {
   int RegionPointNum = 500;
   TemporaryResults temporary;
 
-  // Reads the names and the options, among them the program's own.
-  void readCommandLine(int argc, char **argv, const OptionLines &own);
+  // Reads the names and the options, among them the program's own. The note is for the usage text.
+  void readCommandLine(int argc, char **argv, const OptionLines &own, const std::string &note = "");
 
   GreyVolume readInput(int side) const;
 

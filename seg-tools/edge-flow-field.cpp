@@ -111,14 +111,15 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<volume> <front part of the results' names>\n\tThe forces, three floats a voxel, get "
-      ".vector.result behind it.",
+      ".vector.result behind it." +
+          slicesOf256,
       {{'t', "forces longer than this stay, and the others follow them", &threshold},
-       {'i', "iterations", &iterations, 0},
+       {'i', "iterations", &iterations},
        {'s', "width of the Gaussian with which edges are found, in voxels", &sigma},
        {'r', "1: begin with the forces in force.vector.result, not with those of the edges",
         &readsForces},
        {'l', "how far an iteration moves a force towards those around it, 0 to 1", &rate}});
-  requirePositive('s', sigma);
+  if (!readsForces) requirePositive('s', sigma);
   printf("threshold=%d\niter=%d\nlearning=%f\nSigma=%f\nreead=%d\n\n", threshold, iterations, rate,
          sigma, readsForces);
   const auto volume = ReadImg<unsigned char>(argv[1], 256, 256);

@@ -42,7 +42,8 @@ int main(int argc, char **argv) {
   run.readCommandLine(argc, argv,
                       {{'t', "largest grey value of CSF", &csf},
                        ignoredOption('Y', false),
-                       ignoredOption('C', true)});
+                       ignoredOption('C', true)},
+                      slicesOf256);
 
   GreyVolume volume = run.readInput(256), grey = volume.copy();
   run.RemoveFatVoxel_ByCheckingHistogram(grey);

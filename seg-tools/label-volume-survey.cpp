@@ -70,7 +70,7 @@ int main(int argc, char **argv) {
   bool usesSegmentations = false, printsAll = false;
   double selected = 3;
   readOptionLines(
-      argc, argv, 1, "<file with the subjects' names>",
+      argc, argv, 1, "<file with the subjects' names>" + slicesOf256,
       {{'D', "folder of the subjects' folders, which hold qmv1, qmv2 and vormex", &SubjDir},
        {'F', "compare the files Warped.MdlSeg.img; else Warped.Lables.trans", &usesSegmentations},
        {Option('L', &selected),

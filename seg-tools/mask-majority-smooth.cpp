@@ -49,7 +49,7 @@ int main(int argc, char **argv) {
   int radius = 1;
   float confidence = 0.5;
   readOptionLines(
-      argc, argv, 2, "<input_file> <output_file>",
+      argc, argv, 2, "<input_file> <output_file>" + slicesOf256,
       {{'s', "radius of the ball around a voxel, in voxels", &radius, 0},
        {'c', "a voxel takes the value that at least this share of the ball has", &confidence}});
   const auto mask = ReadImg<unsigned char>(argv[1], 256, 256);

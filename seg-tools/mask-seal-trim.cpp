@@ -6,10 +6,11 @@
 int main(int argc, char **argv) {
   int radius = 3, extension = 0;
   OptionLine extend('T', "extend the result by so many voxels", &extension, 0);
-  if (!SEALS) extend.line.clear();  // changes nothing there
-  readOptionLines(argc, argv, 2, "<input_file> <output_file>",
+  // The other program only prints it, whatever it is.
+  if (!SEALS) extend = Option('T', [&](const char *value) { readNumbers(value, &extension); });
+  readOptionLines(argc, argv, 2, "<input_file> <output_file>" + slicesOf256,
                   {{'n', "dilate and erode by one voxel less than this", &radius, 1}, extend});
-  if (extension == INT_MAX) fail("option -T: %d voxels are too many", extension);
+  if (SEALS && extension == INT_MAX) fail("option -T: %d voxels are too many", extension);
   printf("nbrSize=%d    OutExtend=%d\n", radius, extension);
 
   auto mask = ReadImg<unsigned char>(argv[1], 256, 256);

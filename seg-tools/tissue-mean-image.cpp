@@ -9,7 +9,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3,
       "<Orig.img> <Seg.img> <AverageIntesity.img>\n\tThe tissues are 250, 150 and 50; "
-      "all else becomes 0.",
+      "all else becomes 0." +
+          slicesOf256,
       {partialLine('z',
                    "enlarge so many times, within slices and across them; the head's centre moves "
                    "into the middle",

@@ -59,7 +59,7 @@ int main(int argc, char **argv) {
       "map.img, is 255 times the standard deviation by the mean; up to 0.2 it is 0.",
       {{'v', "side of the slices, in voxels", &image_size, 1},
        {'t', "volumes", &times, 1},
-       Option('p', &point.x, &point.y, &point.z)});
+       Option('p', [&](const char *value) { readNumbers(value, &point.x, &point.y, &point.z); })});
   printf("image_size=%d\n(sx,sy,sz)=(%d,%d,%d)\n", image_size, point.x, point.y, point.z);
 
   std::vector<Frame> frames = readFrames(argv[1], times, image_size);

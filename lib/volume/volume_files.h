@@ -6,6 +6,9 @@
 #include "lib/program/files.h"
 #include "lib/volume/volume.h"
 
+// Behind the names in the usage text of programs that have no option for the size.
+inline const std::string slicesOf256 = "\n\tSlices must have 256 x 256 voxels.";
+
 // The slices that a file's own length gives, behind `skip` bytes. 0 when it holds none. A rest that
 // fills no slice is told on the error stream: the slice side may be wrong.
 int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip = 0);

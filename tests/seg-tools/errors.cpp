@@ -17,8 +17,8 @@ TEST(SegmentationTools, RefuseWhatTheyCannotUse) {
       {"biopsy-track-raster", {"in", "out"}, {{"-d", "0,1,1"}}},
       {"brain-mask-cleanup",
        {"in", "out"},
-       {{"-n", "0"}, {"-C", "-1"}, {"-C", "2147483647"}, {"-X", "0"}}},
-      {"edge-flow-field", {"in", "out"}, {{"-s", "0"}, {"-i", "-1"}}},
+       {{"-n", "0"}, {"-C", "-3"}, {"-C", "2147483647"}, {"-X", "0"}}},
+      {"edge-flow-field", {"in", "out"}, {{"-s", "0"}}},
       {"elderly-mask-cleanup", {"in", "out"}, {{"-n", "0"}}},
       {"foreground-region-mask", {"in", "out"}, {{"-X", "0"}, {"-n", "0"}}},
       {"label-overlap-score", {"in", "in"}, {{"-s", "0"}}},
@@ -52,6 +52,32 @@ TEST(SegmentationTools, RefuseWhatTheyCannotUse) {
                 std::string::npos)
           << p.program;
     }
+  }
+}
+
+// Scripts give them all the same.
+TEST(SegmentationTools, TakeAnyValueThatHasNoEffect) {
+  const struct {
+    std::string program;
+    std::vector<std::string> arguments, more;
+  } cases[] = {
+      {"binary-morph-suite", {"in", "out", "-t", "0"}, {"-m", "0"}},
+      {"binary-morph-suite", {"in", "out", "-t", "2"}, {"-v", "0"}},
+      {"edge-flow-field", {"in", "out", "-r", "1", "-i", "0"}, {"-s", "0", "-i", "-1"}},
+      {"mask-spur-trim", {"in", "out"}, {"-T", "-1"}},
+      {"mask-spur-trim", {"in", "out"}, {"-T", "2147483647"}},
+      {"tissue-timecourse-map", {"in", "-t", "1"}, {"-p", "12"}},
+  };
+  for (const auto &c : cases) {
+    const auto result = [&](const std::vector<std::string> &arguments) {
+      WorkingFolder folder;
+      for (const char *name : {"in", "in.1"}) writeText(name, std::string(1 << 17, '\xff'));
+      writeText("force.vector.result", std::string(12 << 17, '\0'));
+      const Outcome outcome = run(c.program, arguments);
+      EXPECT_EQ(outcome.status, 0) << outcome.err;
+      return folderContents();
+    };
+    EXPECT_TRUE(result(c.arguments) == result(with(c.arguments, c.more))) << c.program;
   }
 }
 

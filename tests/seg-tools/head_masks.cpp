@@ -105,6 +105,24 @@ TEST(BrainMaskCleanup, AdaptsItsThresholdToDarkVolumes) {
   }
 }
 
+TEST(BrainMaskCleanup, MovesTheRimInAndOut) {
+  constexpr int side = 64;  // smaller slices would count as holes
+  WorkingFolder folder;
+  writeFile("in", makeVolume<unsigned char>(side, side, side, [](int k, int i, int j) {
+              return inBox(k, i, j, {12, 12, 12}, {16, 16, 16}) ? 100 : 5;
+            }));
+  int before = 0;
+  for (const char *tighter : {"2", "1", "0", "-1", "-2"}) {
+    ASSERT_EQ(run("brain-mask-cleanup", {"in", "out", "-O", "-X", "64", "-t", "50", "-C", tighter})
+                  .status,
+              0);
+    const Bytes out = readFile<unsigned char>("out");
+    const int kept = out.size() - std::count(out.begin(), out.end(), 0);
+    EXPECT_GT(kept, 1.2 * before) << tighter;
+    before = kept;
+  }
+}
+
 TEST(ForegroundRegionMask, KeepsLargeRegions) {
   constexpr int side = 160;
   const struct {
