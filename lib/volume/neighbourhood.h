@@ -1,4 +1,5 @@
-// Tables of voxel offsets around a voxel: x along rows, y along columns, z along slices.
+// The surroundings of a voxel: its face neighbours (at the end), and tables of offsets, x along
+// rows, y along columns, z along slices.
 //
 // Each offset is divided by the voxel proportion of its axis, so that a neighbourhood is round in
 // millimetres on a grid with thicker slices. Offsets then repeat; none is left out.
@@ -42,4 +43,33 @@ int forEachNeighbour(Grid &volume, const std::vector<Ivector3d> &offsets, int sl
     count++;
   }
   return count;
+}
+
+// The labels of a voxel's six face neighbours.
+struct FaceNeighbours {
+  unsigned char labels[6];
+
+  int count(unsigned char label) const {
+    int n = 0;
+    for (unsigned char neighbour : labels) n += neighbour == label;
+    return n;
+  }
+};
+
+// classify(label, neighbours) for every voxel, 0 on the volume's outer faces. label(voxel) is the
+// label of a voxel.
+template <class T, class Label, class Classify>
+Volume<unsigned char> classifyByFaceNeighbours(const Volume<T> &volume, Label label,
+                                               Classify classify) {
+  auto classes = Volume<unsigned char>::like(volume);
+#pragma omp parallel for
+  for (int k = 1; k < volume.slices() - 1; k++)
+    for (int i = 1; i < volume.rows() - 1; i++)
+      for (int j = 1; j < volume.columns() - 1; j++)
+        classes[k][i][j] =
+            classify(label(volume[k][i][j]),
+                     FaceNeighbours{{label(volume[k - 1][i][j]), label(volume[k + 1][i][j]),
+                                     label(volume[k][i - 1][j]), label(volume[k][i + 1][j]),
+                                     label(volume[k][i][j - 1]), label(volume[k][i][j + 1])}});
+  return classes;
 }
