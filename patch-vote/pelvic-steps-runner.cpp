@@ -30,9 +30,9 @@ std::vector<Step> makeSteps() {
   };
   const auto cut = [](const std::string &points, const std::string &name, const std::string &output,
                       const std::string &box) {
+    // Nothing needs the output: where it cannot be cut, the box stays.
     return CommandTemplate{
-        "rectal-box-cutter " + points + " " + name + " " + output + " <X> <Y> <Z> " + box,
-        output + " " + box};
+        "rectal-box-cutter " + points + " " + name + " " + output + " <X> <Y> <Z> " + box, box};
   };
   return {
       {"------------------- Step9: Normalize the Feature Map ----------------------------",

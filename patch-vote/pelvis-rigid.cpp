@@ -1,9 +1,12 @@
 // Aligns the treatment scans to the planning scan by their bones. Built for MetaImage scans, which
 // are converted for the time of their resampling, and for Analyze scans.
+#include <filesystem>
 #include <fstream>
 
 #include "lib/program/fail.h"
 #include "lib/program/files.h"
+#include "lib/program/leftovers.h"
+#include "patch-vote/help.h"
 #include "patch-vote/subject_images.h"
 
 namespace {
@@ -30,15 +33,18 @@ Step resample(const char *text, const Loop &treatments, const std::string &image
            {"rm -r " + image + ".hdr"}}};
 }
 
-// The converted pairs are removed afterwards.
+// The converted pairs are removed afterwards, also when a time limit stops the run. What has one of
+// their names before is the user's, even a folder or a link that leads nowhere.
 void requireNoPairs(int count) {
+  std::vector<std::string> names;
   for (int k = 2; k <= count; k++)
-    for (const char *ending : {".img", ".hdr", "_pro.img", "_pro.hdr"}) {
-      const std::string name = "img" + std::to_string(k) + ending;
-      if (canOpen(name))
-        fail("%s is in the way: a file of this name is made and removed; a stopped run leaves it",
-             name.c_str());
-    }
+    for (const char *ending : {".img", ".hdr", "_pro.img", "_pro.hdr"})
+      names.push_back("img" + std::to_string(k) + ending);
+  for (const std::string &name : names)
+    if (std::filesystem::exists(std::filesystem::symlink_status(name)))
+      fail("%s is in the way: a file of this name is made and removed; a killed run leaves it",
+           name.c_str());
+  for (const std::string &name : names) removeAtEnd(name);
 }
 
 // The planning scan's pair stays, and every run makes it anew. The last word of its header names
@@ -53,6 +59,7 @@ void keepVoxelsOf(const std::string &planningScan, const std::string &pairImage)
 }  // namespace
 
 int main(int argc, char **argv) {
+  printForHelp("Bone is what lies above 1200: add 1024 to scans in Hounsfield units");
   const SubjectImages images(argc, argv,
                              "Current Subject ID: ", "Total Number of Imgaes for this Subject: ");
   if (converts) {

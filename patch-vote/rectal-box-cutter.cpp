@@ -7,6 +7,7 @@
 #include "lib/program/arguments.h"
 #include "lib/program/files.h"
 #include "lib/volume/voxel_value.h"
+#include "patch-vote/help.h"
 #include "patch-vote/text_files.h"
 
 namespace {
@@ -33,7 +34,7 @@ FloatImage<3> cut(const FloatImage<3> &image, const Box &box) {
   const auto fits = [](long first, long count, long size) {
     return first >= 0 && first + count <= size;
   };
-  if (!fits(box.x, box.width, width) || !fits(box.y, box.height, height))
+  if (!fits(box.x, box.width, width) || !fits(box.y, box.height, height) || box.slices > slices)
     throw std::runtime_error("The box reaches outside the image");
   ImageGrid<3> grid = image;
   grid.size = {box.width, box.height, box.slices};
@@ -51,6 +52,7 @@ FloatImage<3> cut(const FloatImage<3> &image, const Box &box) {
 }  // namespace
 
 int main(int argc, char **argv) {
+  printForHelp(aboutRows);
   requireArguments(argc, argv, 7,
                    "Usage: \n%s TopSurfacePointTxtFile inputImageFile outputImageFile sizeX sizeY "
                    "sizeZ ROIInfoTxtFile\n");
@@ -61,15 +63,14 @@ int main(int argc, char **argv) {
     int size[3];
     for (int d = 0; d < 3; d++) {
       size[d] = toInteger(argv[4 + d]);
-      if (size[d] < 1 || size[d] > image.size[d])
-        fail("size%c: %d, but %s has %d", "XYZ"[d], size[d], argv[2], image.size[d]);
+      if (size[d] < 1) fail("size%c: %d is below 1", "XYZ"[d], size[d]);
     }
     const Box box = placeBox(crest, image.size[2], size[0], size[1], size[2]);
-    // The votes read the old box until the image is cut to the new one.
+    // First: the votes need only the box, and go on without what it cuts out.
     OutputFile file(argv[7]);
     file.print("%d %d\n%d %d\n", box.x, box.y, box.width, box.height);
-    writeFloatImage(argv[3], cut(image, box));
     file.close();
+    writeFloatImage(argv[3], cut(image, box));
   });
   return 0;
 }

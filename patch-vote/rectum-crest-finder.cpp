@@ -1,6 +1,7 @@
 // Lists the last row of the rectum in every slice, with the column of its centre.
 #include "lib/program/arguments.h"
 #include "lib/program/files.h"
+#include "patch-vote/help.h"
 #include "patch-vote/rectum.h"
 #include "patch-vote/text_files.h"
 
@@ -16,12 +17,14 @@ static std::vector<float> readColumns(const char *name, int count) {
 }
 
 int main(int argc, char **argv) {
+  printForHelp(aboutRows);
   requireArguments(argc, argv, 4,
                    "Missing parameters. \nUsage: \n%s inputRectumBinaryImageName "
                    "inputCentroidTextFileName TotalNumSlices TopSurfacePointTextFileName\n",
                    255);
-  const int slices = toInteger(argv[3]);
-  const FloatImage<3> image = readRectum(argv[1], slices);
+  const int asked = toInteger(argv[3]);
+  const FloatImage<3> image = readRectum(argv[1]);
+  const int slices = std::min(asked, image.size[2]);
   const std::vector<float> columns = readColumns(argv[2], slices);
   OutputFile list(argv[4]);
   puts("Here Begins the Main Loop");
@@ -31,5 +34,6 @@ int main(int argc, char **argv) {
     list.print("%g %g %d\n", columns[k], row, k + 1);
   }
   list.close();
+  if (slices < asked) fail("%s has only %d slices", argv[1], slices);
   return 0;
 }

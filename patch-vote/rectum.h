@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <stdexcept>
 
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
@@ -35,12 +34,10 @@ inline RectumSlice measureRectum(const FloatImage<3> &image, int slice) {
   return rectum;
 }
 
-// Ends the program unless the image has so many slices, and tells when it shows no rectum.
-inline FloatImage<3> readRectum(const char *name, int slices) {
+// Tells when the image shows no rectum.
+inline FloatImage<3> readRectum(const char *name) {
   return guarded({"ExceptionObject caught !", stdout, 255}, [&] {
     const FloatImage<3> image = readFloatImage<3>(name);
-    if (slices > image.size[2])
-      throw std::runtime_error(name + (" has only " + std::to_string(image.size[2])) + " slices");
     if (std::none_of(image.voxels.begin(), image.voxels.end(), isRectum))
       fprintf(stderr, "%s: no voxel is above 200, which marks the rectum\n", name);
     return image;

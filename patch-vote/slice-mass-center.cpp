@@ -8,8 +8,9 @@ int main(int argc, char **argv) {
       argc, argv, 3,
       "Missing parameters. \nUsage: \n%s inputImageFile outputTextFileName TotalSliceNumber\n",
       255);
-  const int slices = toInteger(argv[3]);
-  const FloatImage<3> image = readRectum(argv[1], slices);
+  const int asked = toInteger(argv[3]);
+  const FloatImage<3> image = readRectum(argv[1]);
+  const int slices = std::min(asked, image.size[2]);
   OutputFile list(argv[2]);
   puts("Here Begins the Main Loop");
   for (int k = 0; k < slices; k++) {
@@ -18,5 +19,6 @@ int main(int argc, char **argv) {
     list.print("%g %g\n", rectum.x, rectum.y);
   }
   list.close();
+  if (slices < asked) fail("%s has only %d slices", argv[1], slices);
   return 0;
 }

@@ -1,4 +1,5 @@
 // Warps the treatment scans and their segmentations onto the planning segmentation.
+#include "patch-vote/help.h"
 #include "patch-vote/subject_images.h"
 
 static CommandTemplate warp(const std::string &image, const std::string &output,
@@ -13,6 +14,8 @@ static CommandTemplate writeHeader(const std::string &image) {
 }
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "All scans, the planning scan included, must have 128 x 128 x 25 voxels of 1 x 1 x 3 mm");
   const SubjectImages images(argc, argv,
                              "Current Subject ID: ", "Total Number of Imgaes for this Subject: ");
   const std::string planning = "PA<id>PlanningSegVX.img", mask = "IntraAffineSegVX<k-2>.img",

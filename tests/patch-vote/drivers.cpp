@@ -32,6 +32,13 @@ struct Drivers : testing::Test {
                      "cp",
                      "rm"}};
   Drivers() { standIns.logTo("log"); }
+
+  static void replace(const std::string &program, const std::string &script) {
+    const std::string file = "stand-ins/" + program;
+    std::filesystem::remove(file);
+    writeText(file, "#!/bin/sh\n" + script);
+    std::filesystem::permissions(file, std::filesystem::perms::owner_all);
+  }
 };
 
 // The commands as people read them; the log has bars between the words.
@@ -109,9 +116,13 @@ TEST_F(Drivers, PelvicStepsRunInOrder) {
                     text(i) + ".img Crop_Atlas" + text(i) + "_PP7_M.img 80 60 24 Atlas" + text(i) +
                     "ROI.txt";
 
+  // The votes need the box, also where the image cannot be cut to it.
+  replace("rectal-box-cutter",
+          "{ printf rectal-box-cutter; printf '|%s' \"$@\"; echo; } >>log; echo box >$7; exit 1");
   const Outcome outcome =
       run("pelvic-steps-runner", {"P7", "TRA", "024", "./", "maps/", "80", "60", "24"});
-  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_EQ(outcome.status, 1) << outcome.err;
+  EXPECT_TRUE(exists("TestingROI.txt") && exists("Atlas9ROI.txt"));
   EXPECT_EQ(logged(), expected.text);
   EXPECT_EQ(std::count(expected.text.begin(), expected.text.end(), '\n'), 1074);
   EXPECT_EQ(outcome.out.find("Number of Slices for Testing Image: 24\n------------------- Step9: "),
@@ -340,8 +351,26 @@ TEST_F(Drivers, KeepTheUsersPairs) {
   writeText("img1.mhd", "NDims = 3\nElementDataFile = img1.img\r\n");
   writeText("img1.img", "the scan");
   expectRefusal("img1.img: this run itself writes img1.img");
-  writeText("img2_pro.img", "mine");
+  std::filesystem::create_directory("img2_pro.img");
   expectRefusal("img2_pro.img is in the way");
+  std::filesystem::create_symlink("gone", "img2_pro.hdr");
+  std::filesystem::rename("img2_pro.img", "img2.img");
+  expectRefusal("img2.img is in the way");
+  EXPECT_TRUE(std::filesystem::is_directory("img2.img"));
+  std::filesystem::remove("img2.img");
+  expectRefusal("img2_pro.hdr is in the way");
+  EXPECT_TRUE(std::filesystem::is_symlink("img2_pro.hdr"));
+}
+
+TEST_F(Drivers, AStoppedRunIsNotInTheWayOfTheNextOne) {
+  replace("metaio-analyze-saver", "echo new >$2; echo new >${2%.hdr}.img");
+  replace("flirt", "case $* in *-applyxfm*) kill $PPID; exec sleep 60 ;; esac");
+  for (int run : {1, 2}) {
+    const Outcome outcome = ::run("pelvis-rigid-mhd", {"5", "2"});
+    EXPECT_EQ(outcome.status, 128 + SIGTERM) << run << outcome.err;
+    EXPECT_TRUE(exists("img1.img"));
+    EXPECT_FALSE(exists("img2.img") || exists("img2.hdr"));
+  }
 }
 
 TEST_F(Drivers, TellHowTheyAreCalled) {
@@ -359,9 +388,11 @@ TEST_F(Drivers, TellHowTheyAreCalled) {
     EXPECT_NE(outcome.err.find(std::string("/") + c.program + " "), std::string::npos)
         << outcome.err;
   }
-  const Outcome outcome = run("treatment-frame-linear", {"5"});
+  const Outcome outcome = run("gland-mask-cutoff", {"5"});
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.out, "Parameter Error!\nUsage: \nSubject ID: \nNumber of Images: \n");
+  EXPECT_EQ(outcome.err, "");
+  EXPECT_EQ(run("gland-mask-cutoff", {"--help"}).out.find("The masks must hold 0 and 255"), 0u);
 }
 
 TEST(ParamInterpZero, SetsTheFinalOrderOnly) {

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <filesystem>
 
 #include "tests/support/images.h"
 
@@ -48,30 +49,63 @@ TEST(Landmarks, FailuresAreTold) {
     std::vector<std::string> arguments;
     int status;
     const char *reason;
+    std::string out = "", box = "of an earlier image";
   } cases[] = {
       {"slice-mass-center", {"none.img", "out", "3"}, 255, "none.img"},
-      {"slice-mass-center", {"image.img", "out", "4"}, 255, "only 3 slices"},
+      {"slice-mass-center",
+       {"image.img", "out", "4"},
+       1,
+       "only 3 slices",
+       "9.5 9.5\n9.5 9.5\n9.5 9.5\n"},
       {"slice-mass-center", {"image.img", "none/out", "3"}, 1, "none/out"},
       {"slice-mass-center", {"image.img", "out"}, 255, "TotalSliceNumber"},
       {"rectum-crest-finder", {"image.img", "none", "3", "out"}, 1, "none"},
+      {"rectum-crest-finder",
+       {"image.img", "high", "4", "out"},
+       1,
+       "only 3 slices",
+       "10 19 1\n1 19 2\n0 19 3\n"},
       {"rectum-crest-finder", {"image.img", ".", "3", "out"}, 1, ".: Is a directory"},
       {"rectal-box-cutter", {"none", "image.img", "out", "5", "5", "3", "box"}, 1, "none"},
       {"rectal-box-cutter", {"no point", "image.img", "out", "5", "5", "3", "box"}, 1, "no point"},
       {"rectal-box-cutter", {"words", "image.img", "out", "5", "5", "3", "box"}, 1, "words"},
       {"rectal-box-cutter", {"list", "none.img", "out", "5", "5", "3", "box"}, 1, "none.img"},
-      {"rectal-box-cutter", {"list", "image.img", "out", "21", "5", "3", "box"}, 1, "sizeX: 21"},
       {"rectal-box-cutter", {"list", "image.img", "out", "5", "-1", "3", "box"}, 1, "sizeY: -1"},
-      {"rectal-box-cutter", {"list", "image.img", "out", "5", "5", "4", "box"}, 1, "sizeZ: 4"},
-      {"rectal-box-cutter", {"list", "image.img", "out", "5", "5", "3", "box"}, 1, "outside"},
-      {"rectal-box-cutter", {"high", "image.img", "no/out", "5", "5", "3", "box"}, 1, "no/out"},
+      // The votes can go on with these boxes.
+      {"rectal-box-cutter",
+       {"high", "image.img", "out", "21", "4", "3", "box"},
+       1,
+       "outside",
+       "",
+       "0 1\n21 4\n"},
+      {"rectal-box-cutter",
+       {"high", "image.img", "out", "5", "4", "4", "box"},
+       1,
+       "outside",
+       "",
+       "8 1\n5 4\n"},
+      {"rectal-box-cutter",
+       {"list", "image.img", "out", "5", "4", "3", "box"},
+       1,
+       "outside",
+       "",
+       "8 -5\n5 4\n"},
+      {"rectal-box-cutter",
+       {"high", "image.img", "no/out", "5", "4", "3", "box"},
+       1,
+       "no/out",
+       "",
+       "8 1\n5 4\n"},
   };
   for (const auto &c : cases) {
     const Outcome outcome = run(c.program, c.arguments);
     EXPECT_EQ(outcome.status, c.status) << c.program << " " << c.reason;
     EXPECT_NE((outcome.out + outcome.err).find(c.reason), std::string::npos)
         << c.reason << ": " << outcome.out << outcome.err;
-    EXPECT_FALSE(exists("out")) << c.reason;
-    EXPECT_EQ(readText("box"), "of an earlier image") << c.reason;
+    EXPECT_EQ(exists("out") ? readText("out") : "", c.out) << c.reason;
+    EXPECT_EQ(readText("box"), c.box) << c.reason;
+    std::filesystem::remove("out");
+    writeText("box", "of an earlier image");
   }
 }
 
