@@ -2,6 +2,7 @@
 #include <cstdlib>
 
 #include "guide/data/phantom.h"
+#include "tests/guide/pages.h"
 #include "tests/label-fusion/bench.h"
 
 // An atlas that is shifted and bent, on slices that are not square.
@@ -41,4 +42,17 @@ TEST(OutsideScripts, RegisterAnAtlasForTheFusion) {
   };
   EXPECT_LT(overlap("no"), 0.6);
   EXPECT_GT(overlap("yes"), 0.83);
+}
+
+// As bones are in scans with other units.
+TEST(OutsideScripts, RefuseToAlignAnEmptyImage) {
+  WorkingFolder folder;
+  writeText("scan.img", "0123456789ab");
+  writeText("mask.img", std::string(12, '\0'));
+  for (const std::string images : {"-in mask -ref scan", "-in scan.img -ref mask.hdr"}) {
+    const Outcome outcome =
+        runCommands("'" PROJECT_FOLDER "/guide/outside/flirt' " + images + " -omat matrix");
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_EQ(outcome.err, "mask.img: all voxels are alike\n");
+  }
 }
