@@ -17,6 +17,16 @@ std::vector<Fvector3d> readContours(const Settings &s) {
   return readItems<Fvector3d>(s.contours);
 }
 
+// Asked before the work, which may begin with an hour of placing landmarks.
+void requirePlaces(const Settings &s) {
+  std::vector<std::string> results;
+  if (s.makesImage()) results = {s.fieldPath("vector_field_full"), s.imagePath()};
+  if (s.writeFields)
+    for (const char *field : {"position_field", "vector_field"})
+      results.push_back(s.fieldPath(field));
+  for (const std::string &result : results) requireWritable(result);
+}
+
 Volume<Lanes> startPositions(const Settings &s, const StartMap &start) {
   Volume<Lanes> position(s.gridSide, s.gridSide, s.gridSlices);
   for (int k = 0; k < position.slices(); k++)
@@ -80,6 +90,7 @@ int main(int argc, char **argv) {
   puts(s.boundaryPull ? "ALLOCATING FOR GRADIENT FORCES\nDONE" : "DONE");
   const Overlays overlays = readOverlays(s);
   const std::vector<Fvector3d> contours = readContours(s);
+  requirePlaces(s);
   const std::vector<Landmark> landmarks = readLandmarks(s);
 
   const StartMap start = makeStartMap(s, landmarks);

@@ -11,7 +11,7 @@ namespace {
 
 // Without the empty slices above and below the data.
 void writeDataSlices(const Settings &s, const char *name, const Volume<Fvector3d> &field) {
-  OutputFile file(s.input + "." + name + "_field_" + s.kind());
+  OutputFile file(s.fieldPath(name));
   const int slices = s.gridSlices - 2 * s.offset;
   file.write(field[s.offset][0], size_t(slices) * s.gridSide * s.gridSide);
   file.close();
@@ -47,9 +47,9 @@ void writeFields(const Settings &s, const Volume<Lanes> &position,
   std::transform(position.begin(), position.end(), positions.begin(), toVector);
   puts("get the deformation vector ! ");
   printf("z_size = %d image_size = %d offset = %d \n", s.gridSlices, s.gridSide, s.offset);
-  writeDataSlices(s, "position", positions);
+  writeDataSlices(s, "position_field", positions);
   printf("z_size = %d image_size = %d\n", s.gridSlices, s.gridSide);
-  writeDataSlices(s, "vector", displacement);
+  writeDataSlices(s, "vector_field", displacement);
 }
 
 void writeContours(const Settings &s, const Volume<Fvector3d> &displacement,

@@ -44,7 +44,7 @@ void writeFullField(const Settings &s, const Volume<Fvector3d> &displacement) {
           full[k][i][j] = toVector(line.at(inSlice[j].cell, inSlice[j].share));
     }
   printf("org_z_size = %d org_image_size = %d\n", s.solvedSlices, s.side);
-  WriteImg(s.input + ".vector_field_full_" + s.kind(), full);
+  WriteImg(s.fieldPath("vector_field_full"), full);
 }
 
 // Every sample is blended into the voxel below its place, the more the nearer it is.
@@ -189,7 +189,7 @@ void mapImage(const Settings &s, const Image &input, const Volume<Fvector3d> &di
   writeFullField(s, displacement);
   Image output = warpImage(s, input, displacement);
   puts("DONE WITH INTERPOLATION: OUTPUTING WARPED DATA");
-  OutputFile file(s.output + "." + s.kind());
+  OutputFile file(s.imagePath());
   puts("OPENED OUT_FILE");
   if (overlays.target.size()) layTarget(s, overlays.target, output);
   puts("OUTPUTING");

@@ -1,11 +1,15 @@
 #include "pressure-warp/landmarks.h"
 
 #include <cmath>
+#include <filesystem>
 
 #include "lib/program/files.h"
+#include "lib/program/leftovers.h"
 #include "lib/program/start_program.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -14,32 +18,38 @@ const std::string infoFile = "infofile000", mixedLandmarks = "mixedlands000",
                   convertedLandmarks = "temporary000", splitSources = "separatelands1000",
                   splitTargets = "separatelands2000";
 
-// The outside programs' status tells nothing, only what they leave.
-void requireFrom(const char *program, const std::string &path, const ExpectedFile &file) {
-  if (!file.isNew()) fail("%s: %s has not written it", path.c_str(), program);
+// Has an outside program make these files. Its status tells nothing, only what it leaves. Those of
+// an earlier run are out of its sight, and come back when it leaves none.
+void make(const std::vector<std::string> &files, const std::vector<std::string> &command) {
+  std::string missing;
+  try {
+    const SignalsWait wait;
+    const ScratchFolder earlier("earlier");
+    const auto aside = [&](const std::string &file) { return earlier.path() + "/" + file; };
+    for (const std::string &file : files)
+      if (fs::exists(file)) fs::rename(file, aside(file));
+    const bool worked = startProgram(command);
+    for (const std::string &file : files) {
+      // Who is stopped may have emptied it for what was to come.
+      if (fs::exists(file) && (worked || !fs::is_empty(file))) continue;
+      if (missing.empty()) missing = file;
+      if (fs::exists(aside(file))) fs::rename(aside(file), file);
+    }
+  } catch (const std::runtime_error &error) {
+    fail("%s", error.what());
+  }
+  if (!missing.empty()) fail("%s: %s has not written it", missing.c_str(), command[0].c_str());
 }
 
 void placeLandmarks(const Settings &s) {
   puts("Please provide landmarks");
-  const ExpectedFile mixed(mixedLandmarks), converted(convertedLandmarks);
   OutputFile info(infoFile);
   info.print("%s\n%d\n%s\n0\n%s\ndummy\n", s.input.c_str(), s.talairach / 2, s.target.c_str(),
              mixedLandmarks.c_str());
   info.close();
-  startProgram({"error", "-" + infoFile});
-  requireFrom("error", mixedLandmarks, mixed);
-  startProgram({"brelt_to_lands", mixedLandmarks, convertedLandmarks});
-  requireFrom("brelt_to_lands", convertedLandmarks, converted);
+  make({mixedLandmarks}, {"error", "-" + infoFile});
+  make({convertedLandmarks}, {"brelt_to_lands", mixedLandmarks, convertedLandmarks});
   rename(convertedLandmarks.c_str(), mixedLandmarks.c_str());
-}
-
-// Leaves the two ends of the placed landmarks in the split files.
-void splitLandmarks(const Settings &s) {
-  const ExpectedFile sources(splitSources), targets(splitTargets);
-  startProgram(
-      {"split_markers", mixedLandmarks, splitSources, splitTargets, std::to_string(s.window)});
-  requireFrom("split_markers", splitSources, sources);
-  requireFrom("split_markers", splitTargets, targets);
 }
 
 using Points = std::vector<Fvector3d>;
@@ -71,7 +81,8 @@ std::vector<Landmark> readLandmarks(const Settings &s) {
   requireTargets(sources, s.sourcePoints, targets, s.targetPoints);
   if (s.placeLandmarks) {
     if (!s.reuseLandmarks) placeLandmarks(s);
-    splitLandmarks(s);
+    make({splitSources, splitTargets},
+         {"split_markers", mixedLandmarks, splitSources, splitTargets, std::to_string(s.window)});
     const auto from = readItems<Fvector3d>(splitSources), to = readItems<Fvector3d>(splitTargets);
     for (const std::string &path : {infoFile, splitSources, splitTargets}) remove(path.c_str());
     requireTargets(from, splitSources, to, splitTargets);

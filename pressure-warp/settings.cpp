@@ -30,7 +30,8 @@ void readPressure(const char *value, Settings &s) {
 void readSourceMask(const char *value, Settings &s) {
   s.ventricles = true;
   s.sourceMask = value;
-  s.elasticity = numberOrZero<float>('V', value);
+  // Names such as infant.vent begin with no number, whatever it looks like.
+  if (readNumbers(value, &s.elasticity) < 1) s.elasticity = 0;
   printf("Will allow vetricular enlargement by an elasticity factor %f\n", s.elasticity);
 }
 

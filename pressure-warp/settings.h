@@ -63,7 +63,12 @@ struct Settings {
   float stiffening() const { return (1 - elasticity) / elasticity; }
   int wholeSpacing() const { return int(spacing); }
   int outputSlices() const { return talairach * (referenceMap ? solvedSlices : otherSlices); }
-  // What the names of field and image files end in.
+  bool makesImage() const {
+    return !tissueMaps && !countMap && (!contoursOnly || contours.empty());
+  }
+  // The fields lie beside the input.
+  std::string fieldPath(const char *name) const { return input + "." + name + "_" + kind(); }
+  std::string imagePath() const { return output + "." + kind(); }
   std::string kind() const { return ventricles ? "pressure" : "correspondence"; }
 };
 

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <csignal>
 #include <filesystem>
 
 #include "tests/pressure-warp/fixture.h"
@@ -22,7 +23,7 @@ class PlacedLandmarks : public Warp {
     setenv("PATH", (fs::current_path() / "bin:").string().append(path_).c_str(), 1);
     writeProgram(
         "error",
-        "[ \"$*\" = -infofile000 ] && cp infofile000 info && echo placed >mixedlands000\n");
+        "[ \"$*\" = -infofile000 ] && cp infofile000 info && echo placed >>mixedlands000\n");
     writeProgram("brelt_to_lands", "cp \"$1\" \"$2\" && echo converted >>\"$2\"\n");
     writeProgram("split_markers",
                  "cp \"$1\" split; echo $4 >>split; cp one \"$2\"; cp two \"$3\"\n");
@@ -56,11 +57,13 @@ TEST_F(PlacedLandmarks, AreAddedToThoseOfThePointFiles) {
   for (const char *name : {"infofile000", "temporary000", "separatelands1000", "separatelands2000"})
     EXPECT_FALSE(exists(name)) << name;
 
-  // What was placed is used once more.
+  // What was placed is used once more, but new landmarks begin anew.
   fs::remove("started");
   outcome = place({"-F"});
   EXPECT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_EQ(readText("started"), "split_markers\n");
+  EXPECT_EQ(readText("mixedlands000"), "placed\nconverted\n");
+  place({});
   EXPECT_EQ(readText("mixedlands000"), "placed\nconverted\n");
 }
 
@@ -77,6 +80,11 @@ TEST_F(PlacedLandmarks, AreMissedWhenAProgramLeavesNone) {
     EXPECT_FALSE(exists("out.correspondence"));
   }
   EXPECT_EQ(readText("mixedlands000"), "an hour's work");
+
+  // Nor does it get lost when somebody stops the run.
+  writeProgram("error", ": >mixedlands000; kill $PPID; exec sleep 60\n");
+  EXPECT_EQ(place({}).status, 128 + SIGTERM);
+  EXPECT_EQ(readText("mixedlands000"), "an hour's work");
 }
 
 TEST_F(PlacedLandmarks, AreNotAskedForInVain) {
@@ -92,6 +100,14 @@ TEST_F(PlacedLandmarks, AreNotAskedForInVain) {
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.err, to_ + ": 1 points for the 2 of " + from_ + "\n");
   EXPECT_FALSE(exists("started"));
+
+  writeFile<Fvector3d>(to_, {{44, 40, 16}, {34, 30, 12}});
+  for (const std::string result : {"in.vector_field_full_correspondence", "out.correspondence"}) {
+    fs::create_directory(result);
+    EXPECT_EQ(place({}).err, result + ": Is a directory\n");
+    EXPECT_FALSE(exists("started"));
+    fs::remove(result);
+  }
 }
 
 TEST_F(Warp, ImpossibleRunsAreRefused) {

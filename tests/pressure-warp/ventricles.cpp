@@ -46,9 +46,10 @@ TEST_F(Warp, MasksAreClosedAndMarked) {
 
 TEST_F(Warp, VentriclesObeyTheStrain) {
   setInput(64, ball(7));
-  writeMask("ventricles", ball(7));
+  const std::string mask = "infant.vent";  // no number, though it begins like "inf"
+  writeMask(mask, ball(7));
   const auto voxelsWith = [&](const char *strain) {
-    warp({"-Q", "-p", strain, "-V", "ventricles", "-v", "ventricles"});
+    warp({"-Q", "-p", strain, "-V", mask, "-v", mask});
     return sumOf(image);
   };
   const int before = sumOf("in"), shrunk = voxelsWith("-1"), same = voxelsWith("0"),
@@ -59,7 +60,7 @@ TEST_F(Warp, VentriclesObeyTheStrain) {
 
   // Without a number the strain comes from the masks, of which one has 1.5 times the voxels.
   writeMask("larger", ball(8.013));
-  const Outcome measured = warp({"-V", "ventricles", "-v", "larger"});
+  const Outcome measured = warp({"-V", mask, "-v", "larger"});
   const size_t at =
       measured.out.find("RATIO OF VENTRICULAR VOLUMES AFTER GLOBAL VOLUMETRIC CHANGE");
   ASSERT_NE(at, std::string::npos);
