@@ -59,7 +59,7 @@ FusionSettings readFusionSettings(const std::string &path, bool withMethod) {
 }
 
 void checkSettings(const char *path, FusionSettings &s, const std::vector<std::string> &methods) {
-  // Without a case, its atlases or an iteration a joint fusion finds no label.
+  // Without a case or its atlases a joint fusion finds no label.
   const int atLeastOne = methods.empty() || s.PBL_Method == "JPBL";
   constexpr int widest = 600;  // a wider neighbourhood has more voxels than an int can count
   const struct {
@@ -75,7 +75,7 @@ void checkSettings(const char *path, FusionSettings &s, const std::vector<std::s
       {"SearchSize", s.SearchSize, 0, widest},
       {"MultipleEstimationRadius", s.MultipleEstimationRadius, 0, widest},
       {"EmsampleTimes", s.EmsampleTimes, atLeastOne},
-      {"TotalIter", s.TotalIter, atLeastOne ? 1 : INT_MIN},
+      {"TotalIter", s.TotalIter, s.PBL_Method == "JPBL" ? 1 : INT_MIN},
       {"EnsampleAtlasNum", s.EnsampleAtlasNum, atLeastOne},
       {"EnsampleBaseNum", s.EnsampleBaseNum, 0},
   };
@@ -99,8 +99,7 @@ void checkSettings(const char *path, FusionSettings &s, const std::vector<std::s
   if (methods.empty() || std::count(methods.begin(), methods.end(), s.PBL_Method)) return;
   std::string list;
   for (const std::string &method : methods) list += (list.empty() ? "" : ", ") + method;
-  fail("%s: PBL_Method is \"%s\", not one of %s; blanks and line ends behind it count", path,
-       s.PBL_Method.c_str(), list.c_str());
+  fail("%s: PBL_Method is \"%s\", not one of %s", path, s.PBL_Method.c_str(), list.c_str());
 }
 
 void printSettings(const FusionSettings &s) {
@@ -138,6 +137,18 @@ GreyShares histogramOf(const Atlas &atlas) {
   return makeHistogram(atlas.image, atlas.imageName, EqualValues::dropped);
 }
 
+// An atlas of zeros has nothing to match, and stays as it is.
+bool hasGreys(const Atlas &atlas) {
+  return std::any_of(atlas.image.begin(), atlas.image.end(), [](int voxel) { return voxel != 0; });
+}
+
+// An image without a histogram would end the run only after hours of registration.
+void requireHistograms(const FusionRun &run) {
+  histogramOf(run.target);
+  for (const Atlas &atlas : run.atlases)
+    if (hasGreys(atlas)) histogramOf(atlas);
+}
+
 // The titles stand in front of the names as they are printed.
 Atlas readAtlas(const FusionSettings &s, int number, const std::string &imageTitle,
                 const std::string &labelTitle) {
@@ -148,8 +159,6 @@ Atlas readAtlas(const FusionSettings &s, int number, const std::string &imageTit
   Atlas atlas = {s.AtlasPath + s.AtlasFiles[number], s.LabelPath + s.LabelFiles[number], {}, {}};
   atlas.image = read(imageTitle, atlas.imageName);
   atlas.labels = read(labelTitle, atlas.labelName);
-  // An image without one would end the run only after hours of registration.
-  if (s.MatchHistogram) histogramOf(atlas);
   return atlas;
 }
 
@@ -160,6 +169,7 @@ void readInput(int atlas_id, FusionRun &run) {
     run.atlases.push_back(readAtlas(run.settings, i, title, title));
   }
   run.target = readAtlas(run.settings, atlas_id - 1, "Ref:  ", "Lab:  ");
+  if (run.settings.MatchHistogram) requireHistograms(run);
   run.classes = ClassTables(run.target.labels);
   if (run.classes.count() == 1)
     fprintf(
@@ -223,7 +233,7 @@ void matchHistograms(FusionRun &run) {
   constexpr float maximalScale = 2.5;
   const GreyShares target = histogramOf(run.target);
   for (Atlas &atlas : run.atlases)
-    applyMap(atlas.image, findMap(histogramOf(atlas), target, maximalScale));
+    if (hasGreys(atlas)) applyMap(atlas.image, findMap(histogramOf(atlas), target, maximalScale));
 }
 
 void makeFloats(FusionRun &run) {

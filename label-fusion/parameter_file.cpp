@@ -13,6 +13,13 @@ namespace {
 
 constexpr char blanks[] = " \t";
 
+// Without blanks and without the line end that Windows leaves.
+std::string trimmed(const std::string &text) {
+  constexpr char ends[] = " \t\r";
+  const size_t start = std::min(text.find_first_not_of(ends), text.size());
+  return text.substr(start, text.find_last_not_of(ends) + 1 - start);
+}
+
 // Each returns false when the text is no such value. Without digits the numbers are 0.
 bool convert(const std::string &text, int *target) {
   char *end;
@@ -30,17 +37,15 @@ bool convert(const std::string &text, bool *target) {
   return true;
 }
 bool convert(const std::string &text, std::string *target) {
-  *target = text;
+  *target = trimmed(text);
   return true;
 }
 template <class T>
 bool convert(const std::string &text, std::vector<T> *target) {
   bool right = true;
   target->clear();
-  for (size_t start = 0, comma = 0; comma != std::string::npos; start = comma + 1) {
-    comma = text.find(',', start);
-    right &= convert(text.substr(start, comma - start), &target->emplace_back());
-  }
+  for (const std::string &item : SeperateStringFromArray(text))
+    right &= convert(item, &target->emplace_back());
   return right;
 }
 
@@ -113,7 +118,12 @@ std::optional<std::string> ParameterFile::ReadParseParam(const std::string &name
 }
 
 std::vector<std::string> SeperateStringFromArray(const std::string &text) {
-  return separate<std::string>(text);
+  std::vector<std::string> items;
+  for (size_t start = 0, comma = 0; comma != std::string::npos; start = comma + 1) {
+    comma = text.find(',', start);
+    items.push_back(text.substr(start, comma - start));
+  }
+  return items;
 }
 std::vector<int> SeperateIntegerFromArray(const std::string &text) {
   return separate<int>(text);
@@ -128,11 +138,11 @@ void readSettings(const std::string &path, const std::vector<Setting> &settings,
   {
     ParameterFile file(path, longestLine);
     for (const Setting &setting : settings) {
-      const auto value = file.ReadParseParam(setting.name);
-      if (!value) continue;
+      const std::string value = trimmed(file.ReadParseParam(setting.name).value_or(""));
+      if (value.empty()) continue;
       const bool right =
-          std::visit([&](auto target) { return convert(*value, target); }, setting.target);
-      if (!right && noNumber.empty()) noNumber = setting.name + (" = " + *value);
+          std::visit([&](auto target) { return convert(value, target); }, setting.target);
+      if (!right && noNumber.empty()) noNumber = setting.name + (" = " + value);
     }
   }
   if (!noNumber.empty()) fail("%s: %s: not a number", path.c_str(), noNumber.c_str());

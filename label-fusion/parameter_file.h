@@ -28,7 +28,7 @@ class ParameterFile {
   bool complained_ = false;
 };
 
-// Offered: no program here calls them. The items between the commas of a list, blanks included.
+// Offered: the items between the commas of a list, blanks included.
 std::vector<std::string> SeperateStringFromArray(const std::string &text);
 std::vector<int> SeperateIntegerFromArray(const std::string &text);
 std::vector<float> SeperateFloatFromArray(const std::string &text);
@@ -42,6 +42,7 @@ struct Setting {
       target;
 };
 
-// Ends the program when a value that must be a number is none.
+// Blanks and a line end from Windows around a value, or around the names of a list, don't belong to
+// it. Ends the program when a value that must be a number is none.
 void readSettings(const std::string &path, const std::vector<Setting> &settings,
                   size_t longestLine = ParameterFile::usualLine);

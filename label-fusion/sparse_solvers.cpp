@@ -83,6 +83,8 @@ float L1L2Solver(const Dictionary &A, const Vector &y, Vector &x, float z, const
   const float lambda = z * largest, rho = options.rsL2 * largest;
   x = options.initFromATy ? Aty : Vector(n);
   if (options.maxIter <= 0) return 0;
+  // The rounded weight would leave a trace of the largest coefficient.
+  if (z == 1 && !options.initFromATy) return objective(A, x, y, rho, lambda);
 
   const Dictionary G = gramMatrix(A);
   Vector Gx(n), s(n), Gs(n), gradient(n);

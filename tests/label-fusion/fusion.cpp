@@ -179,7 +179,10 @@ TEST(Fusion, MatchesHistograms) {
   const Bytes image = volume(texture), labels = volume(nestedLabels);
   bench.add(image, labels);
   bench.add(volume([](int k, int i, int j) { return texture(k, i, j) / 2; }), labels);
+  const Bytes none(image.size());
+  bench.add(none, labels);
   bench.fuse("MV", {{"MatchHistogram", "yes"}, {"SaveRegResult", "yes"}});
+  EXPECT_EQ(readFile<float>("BestAtals-2.img"), std::vector<float>(none.begin(), none.end()));
   const auto matched = readFile<float>("BestAtals-1.img");
   ASSERT_EQ(matched.size(), image.size());
   double difference = 0;
@@ -237,6 +240,10 @@ TEST(Fusion, IterationsLeaveTheirResults) {
     for (size_t at = 0; (at = outcome.out.find(subset, at)) != std::string::npos; at++) subsets++;
   }
   EXPECT_EQ(subsets, 4) << outcome.out;
+
+  // Without iterations nothing is fused.
+  EXPECT_EQ(bench.fuse("iterative", {{"TotalIter", "0"}}).status, 0);
+  EXPECT_EQ(readFile<unsigned char>("result"), Bytes(rows * columns * slices));
 }
 
 TEST(Fusion, RefusesWhatCannotWork) {
@@ -248,7 +255,7 @@ TEST(Fusion, RefusesWhatCannotWork) {
     Settings settings;
     const char *message;
   } cases[] = {
-      {{{"PBL_Method", "MV\r"}}, "PBL_Method is \"MV\r\""},
+      {{{"PBL_Method", "mv ; majority\r"}}, "PBL_Method is \"mv\", not one of"},
       {{{"Image_X_Size", "0"}}, "Image_X_Size = 0"},
       {{{"Image_Z_Size", "13"}}, "image2.img: the file is shorter than 16 x 14 x 13 voxels"},
       {{{"PatchSize", "-1"}}, "PatchSize = -1"},
@@ -257,9 +264,9 @@ TEST(Fusion, RefusesWhatCannotWork) {
       {{{"AtlasNum", "4"}}, "AtlasNum = 4, but AtlasFiles names 3"},
       {{{"LabelFiles", "labels1.img,,labels3.img"}}, "LabelFiles names 1"},
       {{{"AtlasFiles", "image1.img,image2.img,missing"}}, "./missing"},
-      {{{"AtlasFiles", "image1.img,zeros,image3.img"}, {"MatchHistogram", "1"}},
+      {{{"AtlasFiles", "zeros,image2.img,image3.img"}, {"MatchHistogram", "1"}},
        "./zeros: too few grey values for a histogram\n"},
-      {{{"AtlasFiles", "mask,image2.img,image3.img"}, {"MatchHistogram", "1"}},
+      {{{"AtlasFiles", "image1.img,mask,image3.img"}, {"MatchHistogram", "1"}},
        "./mask: too few grey values for a histogram\n"},
       {{{"BestAtlasNum", "0"}}, "BestAtlasNum = 0"},
       {{{"PBL_Method", "JPBL"}, {"EmsampleTimes", "0"}}, "EmsampleTimes = 0"},

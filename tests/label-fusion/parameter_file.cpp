@@ -52,7 +52,8 @@ TEST(ParameterFile, ReadsSettingsOfEveryKind) {
   WorkingFolder folder;
   writeText("p",
             "count = 12abc\ncount = 7\nshare = -2.5e1 # comment\nyes = true\nno = ok\n"
-            "text = two words\nnames = a.img, b.img\nlevels = 30, 20,10\n");
+            "text = two words ; of many\r\nnames = a.img, b.img ,c.img\r\nlevels = 30, 20,10\r\n"
+            "absent = \r\n");
   int count = 0, absent = 3;
   float share = 0;
   bool yes = false, no = true;
@@ -73,8 +74,9 @@ TEST(ParameterFile, ReadsSettingsOfEveryKind) {
   EXPECT_TRUE(yes);
   EXPECT_FALSE(no);
   EXPECT_EQ(text, "two words");
-  EXPECT_EQ(names, (std::vector<std::string>{"a.img", " b.img"}));
+  EXPECT_EQ(names, (std::vector<std::string>{"a.img", "b.img", "c.img"}));
   EXPECT_EQ(levels, (std::vector<int>{30, 20, 10}));
+  EXPECT_EQ(SeperateStringFromArray("a, b,"), (std::vector<std::string>{"a", " b", ""}));
   EXPECT_EQ(SeperateFloatFromArray("1.5, x,-2"), (std::vector<float>{1.5f, 0, -2}));
 }
 

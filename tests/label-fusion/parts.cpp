@@ -176,7 +176,7 @@ TEST(Solvers, ShrinkTheTargetOfAnIdentity) {
   std::string log;
   L1L2Solver(identity, y, x, 0.25, {}, log);
   for (int i = 0; i < n; i++) EXPECT_NEAR(x[i], std::max(y[i] - 2.5, 0.0), 1e-9);
-  L1L2Solver(identity, y, x, 1, {}, log);
+  L1L2Solver(identity, {0.7, 0.1, 0, 0, 0}, x, 1, {}, log);  // 0.7 is less in single precision
   EXPECT_EQ(x, std::vector<double>(n));
   EXPECT_EQ(log, "");
   L1L2Solver(identity, y, x, 1.5, {}, log);
