@@ -1,6 +1,6 @@
 // Scales all displacements of a field by a percentage.
+#include "lib/field/field_files.h"
 #include "lib/program/arguments.h"
-#include "lib/volume/volume_files.h"
 
 int main(int argc, char **argv) {
   std::string input, output;
@@ -13,7 +13,9 @@ int main(int argc, char **argv) {
                          {"Output field name: ", &output}});
   if (!canOpen(input)) fputs("File error: ", stderr);
   Volume<Fvector3d> field(side, side, slices);
-  InputFile(input).readAll(field.data(), field.size());
+  InputFile file(input);
+  findFirstVector(file, side, side);
+  file.readAll(field.data(), field.size());
   const double factor = 0.01 * percentage;
   for (size_t i = 0; i < field.size(); i++) {
     Fvector3d &vector = field.data()[i];

@@ -24,8 +24,10 @@ void exchangeFirstComponents(Volume<Fvector3d> &field) {
 // Rows have x voxels.
 Volume<Fvector3d> readVectors(const char *path, const FieldSize &size) {
   if (size.z > 1) return ReadOblongField(path, size.y, size.x, size.z);
-  // A single slice is stored without the way along slices.
-  const auto plane = ReadImg<Fvector2d>(path, size.y, size.x, size.z);
+  // A single slice is stored without the way along slices, by registrations behind its side.
+  const long long side = sizeof(int), vectors = sizeof(Fvector2d) * size.x * size.y;
+  const bool hasSide = InputFile(path).length() == side + vectors;
+  const auto plane = ReadImg<Fvector2d>(path, size.y, size.x, size.z, hasSide ? side : 0);
   auto field = Volume<Fvector3d>::like(plane);
   std::transform(plane.begin(), plane.end(), field.begin(), [](const Fvector2d &v) {
     return Fvector3d{v.x, v.y, 0};

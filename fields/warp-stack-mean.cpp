@@ -3,8 +3,7 @@
 
 int main(int argc, char **argv) {
   int slices = 124, side = 256;
-  readOptionLines(argc, argv, 2,
-                  "<fields without sizes, one behind the other> <output-average-field>",
+  readOptionLines(argc, argv, 2, "<fields, one behind the other> <output-average-field>",
                   {{followedBy({'Z', &slices, 1}, [] { puts("pass1"); }), "slices of each field",
                     textOf(&slices)},
                    {followedBy({'X', &side, 1}, [] { puts("pass2"); }),
@@ -12,13 +11,15 @@ int main(int argc, char **argv) {
   printf("z_size=%d\nimage_size=%d\n", slices, side);
 
   InputFile stack(argv[1]);
-  const int fields = fieldsInStack(stack, side, slices);
-  printf("NumOfSamples=%d\n", fields);
+  const std::vector<long long> fields = fieldsInStack(stack, side, slices);
+  const int count = fields.size();
+  printf("NumOfSamples=%d\n", count);
   Volume<Fvector3d> field(side, side, slices), mean(side, side, slices);
-  for (int n = 0; n < fields; n++) {
+  for (const long long start : fields) {
+    stack.seek(start);
     stack.readAll(field.data(), field.size());
     for (size_t i = 0; i < mean.size(); i++)
-      mean.data()[i] = mean.data()[i] + field.data()[i] / fields;
+      mean.data()[i] = mean.data()[i] + field.data()[i] / count;
   }
   WriteImg(argv[2], mean);
   return 0;

@@ -57,11 +57,11 @@ void printSizeWords(const std::string &path) {
 
 long long findFirstVector(InputFile &file, int rows, int columns) {
   refuseText(file);
-  const long long vectors = (file.length() - sizedFieldHeader) / (long long)sizeof(Fvector3d);
-  if (file.length() == sizedFieldHeader + vectors * (long long)sizeof(Fvector3d)) {
-    const long long side = file.value<int>(), slices = file.value<int>();
-    if (side > 0 && slices > 0 && vectors % (side * side) == 0 &&
-        vectors / (side * side) == slices) {
+  if (file.length() > sizedFieldHeader) {
+    const long long side = file.value<int>(), slices = file.value<int>(),
+                    vectors = file.length() / (long long)sizeof(Fvector3d);
+    if (side > 0 && slices > 0 && side * side <= vectors / slices &&
+        file.length() % (sizedFieldHeader + side * side * slices * sizeof(Fvector3d)) == 0) {
       if (side != rows || side != columns)
         fail("%s: the field's slices have %lld x %lld vectors, not %d x %d", file.path().c_str(),
              side, side, rows, columns);

@@ -18,8 +18,9 @@ Volume<Fvector3d> ReadSizedField(const std::string &path);
 Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide);
 
 // Puts a field file at its first vector and returns how many bytes lie before. Bare files are often
-// asked for where a registration has left a sized one: its length and its size words tell them
-// apart. Ends the program when the words name another slice size, or when the file is a text.
+// asked for where a registration has left a sized one, or several are put together: the length and
+// the size words tell them apart. Ends the program when the words name another slice size, or when
+// the file is a text.
 long long findFirstVector(InputFile &file, int rows, int columns);
 
 // For programs that know the size of a field's slices from elsewhere. With `header` the file is

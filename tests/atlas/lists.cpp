@@ -93,6 +93,12 @@ TEST_F(AtlasLists, FieldsAreZeroOrScaled) {
     for (float value : field) expected.push_back(float(value * (0.01 * atoi(percentage))));
     EXPECT_EQ(readFile<float>("field"), expected);
   }
+
+  // A registration leaves the sizes in front.
+  writeFile("field", field);
+  writeText("sized", std::string("\2\0\0\0\3\0\0\0", 8) + readText("field"));
+  ASSERT_EQ(run("displacement-thinning", {"sized", "2", "3", "100", "out"}).status, 0);
+  EXPECT_EQ(readFile<float>("out"), field);
 }
 
 TEST(AtlasScans, GetHeadersAndAMean) {

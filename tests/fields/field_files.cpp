@@ -62,20 +62,30 @@ TEST(FieldFiles, HeadersAreAddedAndFieldsRepeated) {
 
 TEST(FieldFiles, StacksGiveTheirMeanAndOneSliceOfEach) {
   WorkingFolder folder;
-  writeStack("stack", ramp(side, slices), ramp(side, slices, 3), ramp(side, slices, -8),
-             ramp(side, slices, 2));
-  ASSERT_EQ(run("warp-stack-mean", {"stack", "mean", "-X", "8", "-Z", "6"}).status, 0);
-  expectField("mean", ramp(side, slices, -0.5f));
-
-  ASSERT_EQ(run("warp-series-slice", {"stack", "slices", "-X", "8", "-Z", "6", "-z", "5"}).status,
-            0);
+  const float factors[] = {1, 3, -8, 2};
   Field expected(side * side);
-  for (const float factor : {1, 3, -8, 2}) {
+  for (const float factor : factors) {
     const Field field = ramp(side, slices, factor);
     expected.insert(expected.end(), field.end() - side * side, field.end());
   }
   expected.resize(expected.size() + side * side);
-  expectField("slices", expected);
+  // Registrations leave fields with their sizes in front; all, some or none may have them.
+  for (const int sized : {4, 2, 0}) {
+    std::string stack;
+    for (int n = 0; n < 4; n++) {
+      writeStack("field", ramp(side, slices, factors[n]));
+      stack += (n < sized ? words({side, slices}) : "") + readText("field");
+    }
+    writeText("stack", stack);
+    ASSERT_EQ(run("warp-stack-mean", {"stack", "mean", "-X", "8", "-Z", "6"}).status, 0);
+    expectField("mean", ramp(side, slices, -0.5f));
+    ASSERT_EQ(run("warp-series-slice", {"stack", "slices", "-X", "8", "-Z", "6", "-z", "5"}).status,
+              0);
+    expectField("slices", expected);
+    if (sized < 4) continue;
+    expectRefusal("warp-stack-mean", {"stack", "out", "-X", "8", "-Z", "5"});
+    expectRefusal("warp-stack-mean", {"stack", "out", "-X", "4", "-Z", "6"});
+  }
 
   // The usual slice, 62, does not follow the number of slices.
   const Outcome outcome = run("warp-series-slice", {"stack", "none", "-X", "8", "-Z", "6"});

@@ -146,8 +146,11 @@ TEST(WarpPairSwapxy, GridsMayDiffer) {
 
   // One size serves both, and single slices are read as two floats a voxel but written as three.
   writeFile<float>("flat", {1, 2, 3, 4});
-  ASSERT_EQ(run("warp-pair-swapxy", {"flat", "flat", "out", "-e", "2,1,1"}).status, 0);
-  EXPECT_EQ(readFile<float>("out"), (std::vector<float>{1, 2, 0, 3, 4, 0}));
+  writeText("sized", std::string("\2\0\0\0", 4) + readText("flat"));
+  for (const char *name : {"flat", "sized"}) {
+    ASSERT_EQ(run("warp-pair-swapxy", {name, name, "out", "-e", "2,1,1"}).status, 0);
+    EXPECT_EQ(readFile<float>("out"), (std::vector<float>{1, 2, 0, 3, 4, 0}));
+  }
 }
 
 TEST(WarpPairs, RefuseWhatTheyCannotUse) {
