@@ -45,9 +45,9 @@ int main(int argc, char **argv) {
   if (n > 1000) fail("option -s: %d samples between two lines would not end", n);
   printf("LineDistance=%d\n", lineDistance);
   if (header) printSizeWords(argv[1]);
-  if (InputFile(argv[1]).length() < (long long)sizeof(Fvector3d) * side * side * slices)
-    fail("%s: the field is smaller than the grid of %d x %d x %d voxels that is drawn", argv[1],
-         side, side, slices);
+  const long long length = InputFile(argv[1]).length(), slice = sizeof(Fvector3d) * side * side;
+  if (length < slice || (length < slice * slices && length % slice > sizedFieldHeader))
+    fail("%s: the field's slices do not have %d x %d vectors", argv[1], side, side);
   const auto field = ReadField(argv[1], side, slices, header);
   WriteImg(argv[2], CarveDeformationFieldIntoVolume(field, n, lineDistance));
   return 0;

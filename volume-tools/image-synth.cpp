@@ -14,7 +14,7 @@ using Bytes = Volume<unsigned char>;
 struct Settings {
   int rows = 256, columns = 256;
   int WM = 250, GM = 150, CSF = 50, lesionLabel = 200;
-  unsigned char gray = 89, white = 111, csf = 35, lesion = 250;
+  int gray = 89, white = 111, csf = 35, lesion = 250;
   float a = 0.25, b = 0.25, sigma = 6;
   float A = 0.1, B = 0.1, C = 0.1;
   int r = 16;
@@ -150,6 +150,8 @@ int main(int argc, char **argv) {
   Settings s;
   readOptionLines(argc, argv, 2, "<segmentation> <output>", optionsFor(s),
                   UnknownOption::showsUsage);
+  // Of larger ones the low bits count.
+  for (int *grey : {&s.gray, &s.white, &s.csf, &s.lesion}) *grey &= 255;
   const char *input = argv[1], *output = argv[2];
 
   printf("Reading input image < %s >\n", input);

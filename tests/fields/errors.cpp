@@ -74,7 +74,7 @@ TEST(FieldTools, RefuseOptionsThatWouldNotEnd) {
                 {"image", "image", "field", "out", "-s", "8", "-m", "-1"});
   expectRefusal("synthetic-squeeze-warp", {"-s", "0"});
   expectRefusal("warp-grid-render", {"field", "out", "-d", "0"});
-  expectRefusal("warp-grid-render", {"field", "out"});  // smaller than the grid
+  expectRefusal("warp-grid-render", {"field", "out"});                          // less than a slice
   expectRefusal("density-preserve-map", {"field", "image", "out", "-X", "8"});  // without a label
   expectRefusal("density-map-rescale", {"image", "out", "-X", "8,8"});          // without a rate
   expectRefusal("warp-repeat-series", {"sized", "out"}, true);                  // without frames

@@ -42,10 +42,10 @@ TEST(SyntheticSqueeze, PushesAroundItsCentre) {
   }
 }
 
-// The grid's lines, moved by two rows. The last planes stay dark.
+// The grid's lines, moved by two rows in the slices that the field has. The last planes stay dark.
 TEST(GridRender, DrawsMovedLines) {
   WorkingFolder folder;
-  writeFile("field", std::vector<Fvector3d>(size_t(side) * side * slices, {2, 0, 0}));
+  writeFile("field", std::vector<Fvector3d>(size_t(side) * side * 60, {2, 0, 0}));
   ASSERT_EQ(run("warp-grid-render", {"field", "grid"}).status, 0);
   const auto grid = readFile<unsigned char>("grid");
   ASSERT_EQ(grid.size(), size_t(side) * side * slices);
@@ -53,7 +53,10 @@ TEST(GridRender, DrawsMovedLines) {
     for (int i = 3; i < side; i++)
       for (int j = 0; j < side; j++) {
         const bool last = k == slices - 1 || i == side - 1 || j == side - 1;
-        const bool line = (i - 2) % 10 == 0 || j % 10 == 0;
+        const bool line = (k < 60 ? i - 2 : i) % 10 == 0 || j % 10 == 0;
         ASSERT_EQ(grid[voxel(k, i, j)], line && !last ? 255 : 0) << k << " " << i << " " << j;
       }
+
+  writeFile("field", std::vector<Fvector3d>(128 * 128 * 62));
+  expectRefusal("warp-grid-render", {"field", "out"});
 }
