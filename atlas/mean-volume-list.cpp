@@ -9,7 +9,8 @@
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 2,
                    "Missing Parameters \nUsage: %s File Contain all the Registered Image Names\n"
-                   "Output Average Brain Name\n");
+                   "Output Average Brain Name\nThe mean is taken voxel by voxel: all images must "
+                   "be stored alike\n");
   const std::vector<std::string> names = readNames(argv[1]);
   if (names.empty()) fail("%s: it names no image", argv[1]);
   keepFreedMemory();

@@ -7,10 +7,13 @@
 int main(int argc, char **argv) {
   float rate = NAN;
   int rows = 256, columns = 256;
-  const std::string usage = readOptionLines(
-      argc, argv, 2, "<input_file> <output_file>",
-      {{Option('V', &rate), "multiply the values by this; must be given", {"<float>", ""}},
-       {'X', "rows and columns of a slice", &rows, &columns}});
+  const std::string usage =
+      readOptionLines(argc, argv, 2, "<input_file> <output_file>",
+                      {{Option('V', &rate),
+                        "multiply the values by this and cut off fractions, which loses some per "
+                        "cent with factors around 1; must be given",
+                        {"<float>", ""}},
+                       {'X', "rows and columns of a slice", &rows, &columns}});
   if (argc < 4) showUsage(usage.c_str());
   if (std::isnan(rate)) fail("option -V: the volume rate is needed");
   printf("VolRate=%f\nSize is [ %d %d ]\nReading input image < %s >\n", rate, rows, columns,

@@ -76,7 +76,8 @@ int main(int argc, char **argv) {
            {{'F', "value of a voxel that is full of the label", &settings.Factor4Scaling},
             {'S', "write values of 16 bits; else bytes", &settings.OutputShortImg},
             {Option('c', &settings.CompareAxis),
-             "column of the midline: the volumes on both sides of it go to TessalMap_Results.txt",
+             "column of the midline: the volumes on both sides of it go to TessalMap_Results.txt, "
+             "for voxels of 0.9375 x 0.9375 x 1 mm",
              {"<float>", ""}}}}));
   if (settings.label < 0) fail("option -v: the label to map is needed");
   printf("CompareAxis=%f\nFactor4Scaling=%d\nOutputShortImg=%d\n", settings.CompareAxis,

@@ -12,6 +12,7 @@ namespace {
 
 const char usage[] = R"(Usage: field-resample-typed <Input> <Output> <Deformation Field>
 Warp image
+Without -H the field must lie on the image's grid, or voxels land elsewhere.
 
   -H, --vormex                 If using VORMEX deformation field
   -I, --interpolator=<uint>    Interpolator
@@ -77,12 +78,25 @@ void turnOntoGrid(Field &field) {
   changeVectors(field, [&](Vector &v) { v = toGrid * v; });
 }
 
+// Whether voxels with the same index lie in one place, but for what headers round.
+bool haveOneGrid(const Image &image, const Field &field) {
+  const auto turn = image.GetDirection() - field.GetDirection();
+  const double voxel = image.GetSpacing()[0];
+  return image.GetLargestPossibleRegion() == field.GetLargestPossibleRegion() &&
+         turn.GetVnlMatrix().absolute_value_max() < 0.001 &&
+         (image.GetSpacing() - field.GetSpacing()).GetNorm() < 0.001 * voxel &&
+         image.GetOrigin().EuclideanDistanceTo(field.GetOrigin()) < 0.1 * voxel;
+}
+
 void run(const char *input, const char *output, const char *fieldName, const Settings &settings) {
   std::cout << "Reading input: " << input << std::endl;
   const Image::Pointer image = readImage<Image>(input);
   std::cout << "Number of Components Per Pixel: " << image->GetNumberOfComponentsPerPixel()
             << "\nReading deformation field: " << fieldName << std::endl;
   const Field::Pointer field = readImage<Field>(fieldName);
+  if (!settings.vormex && !haveOneGrid(*image, *field))
+    std::cerr << input << ": not on the grid of " << fieldName
+              << ", so its voxels land elsewhere; field-resample-nearest heeds both grids\n";
   if (settings.vormex)
     useMillimetres(*field);
   else

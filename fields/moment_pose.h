@@ -18,12 +18,14 @@ struct PoseSettings {
   std::string OtherImgFile;  // is moved along
 };
 
-// `own` is the option that only this program has.
-inline void readPoseOptions(int argc, char **argv, PoseSettings &settings, const OptionLine &own) {
+// `own` is the option that only this program has, and `sizes` a line for want of one for sizes.
+inline void readPoseOptions(int argc, char **argv, PoseSettings &settings, const OptionLine &own,
+                            const std::string &sizes = "") {
   readOptionLines(
       argc, argv, 3,
-      "data_A data_B transformed_A\n\tThe map goes to GlobalTransformation.Affine, in the working "
-      "folder.",
+      "data_A data_B transformed_A\n"
+      "\tThe map goes to GlobalTransformation.Affine, in the working folder." +
+          sizes,
       {{'g',
         "turn and stretch A by its principal axes; else only stretch it along rows, columns and "
         "slices",

@@ -72,9 +72,12 @@ void listPoint(const Settings &s, const std::vector<Fvector3d> &path) {
 
 int main(int argc, char **argv) {
   Settings s;
-  readOptionLines(argc, argv, 2, "<front part of the fields' names> <output 3D vector field>",
+  readOptionLines(argc, argv, 2,
+                  "<front> <output 3D vector field>, for fields <front>2, <front>3 and so "
+                  "on\n\tThey lead to the frames with these numbers. Registrations count from 0: "
+                  "their field to frame 2 ends in .t1.",
                   {{'s', "side and number of the slices", &s.side, &s.slices},
-                   {'t', "frames; the fields are those of number 2 to this one", &s.frames, 1},
+                   {'t', "number of frames: with 5 the last field is <front>5", &s.frames, 1},
                    {'m', "take one of so many voxels along rows and columns", &s.scale, 1},
                    {Option('c', &s.row, &s.column, &s.slice),
                     "row, column and slice of a voxel whose displacements go to a file DefOn...; "

@@ -7,7 +7,8 @@
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 5,
                    "Usage: \n%s  inputImageFile   outputImageFile   flipAxisX   flipAxisY  "
-                   "flipAxisZ\n 1 flips, 0 does not\n");
+                   "flipAxisZ\n 1 flips, 0 does not\n The anatomy is mirrored about the origin; a "
+                   "tilted scan also changes its place in a viewer\n");
   guarded({}, [&] {
     using Flip = itk::FlipImageFilter<itk::Image<float, 3>>;
     const auto flip = Flip::New();

@@ -7,12 +7,12 @@
 
 int main(int argc, char **argv) {
   int start = 0, end = 0, image_size = 256;
-  readOptionLines(
-      argc, argv, 2, "<input> <output>",
-      {{'c',
-        "first slice to keep, from 0, and last one, from 1; beyond the volume there are empty ones",
-        &start, &end},
-       {'v', "side of the slices", &image_size}});
+  readOptionLines(argc, argv, 2, "<input> <output>",
+                  {{'c',
+                    "first and last slice to keep, both counted from 0; those beyond the volume "
+                    "are empty, and so is 0,0",
+                    &start, &end},
+                   {'v', "side of the slices", &image_size}});
   if (end < start) fail("option -c: the range ends at slice %d, before its start %d", end, start);
   const char *input = argv[1], *output = argv[2];
   printf(" start=%d\n end=%d\n image_size=%d\n", start, end, image_size);

@@ -32,7 +32,10 @@ Volume<unsigned char> CalculateFAmapFromDTI(const Volume<DTItensor> &tensors) {
 
 int main(int argc, char **argv) {
   int side = 256;
-  readOptionLines(argc, argv, 2, "<tensors> <anisotropy>", {{'s', "side of the slices", &side}});
+  readOptionLines(argc, argv, 2,
+                  "<tensors> <anisotropy>\n\tThe tensors are in um^2/ms, numbers around 1; those "
+                  "in mm^2/s come out too low.",
+                  {{'s', "side of the slices", &side}});
   const auto tensors = ReadImg<DTItensor>(argv[1], side, side);
   printf("image_size=%d,  z_size=%d\n", side, tensors.slices());
   puts("\n\ncalculating FA map...");

@@ -1,4 +1,6 @@
 // The programs between raw fields and the image library's files.
+#include <cstring>
+
 #include "lib/image/image_files.h"
 #include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
@@ -62,6 +64,7 @@ TEST(FieldResample, TakesRawFields) {
     for (const std::string options : {"-H", "-HI1", "-HIabc", "-HI4"}) {
       const Outcome outcome = runTyped({options});
       ASSERT_EQ(outcome.status, 0) << outcome.err;
+      EXPECT_EQ(outcome.err, "");
       EXPECT_EQ(outcome.out,
                 "Reading input: image.mhd\nNumber of Components Per Pixel: 1\n"
                 "Reading deformation field: field.mhd\nWriting output file: warped.img\n");
@@ -76,8 +79,21 @@ TEST(FieldResample, TakesRawFields) {
   const auto image = readFile<unsigned char>("image"),
              warped = readFile<unsigned char>("warped.img");
   inside([&](size_t v) { EXPECT_EQ(warped[v], image[v + side - 2]); });
-  ASSERT_EQ(run("field-resample-typed", {"image.mhd", "out.mha", "field.mhd"}).status, 0);
+  writeHeader("field.mhd", "field", "0.5 1 2", "MET_FLOAT", 3);
+  EXPECT_EQ(run("field-resample-typed", {"image.mhd", "out.mha", "field.mhd"}).err, "");
   EXPECT_EQ(readImage<Grey>("out.mha")->GetDirection()[0][1], 1);
+
+  // Where the headers tell of two grids the user should know.
+  const std::string header = readText("field.mhd");
+  for (const auto &[entry, other] : {std::pair("DimSize = 16 16 8", "DimSize = 16 16 7"),
+                                     {"Spacing = 0.5", "Spacing = 0.6"},
+                                     {"Offset = 3 4 5", "Offset = 3 4 9"},
+                                     {"Matrix = 0 1 0 1 0", "Matrix = 1 0 0 0 1"}}) {
+    writeText("field.mhd", std::string(header).replace(header.find(entry), strlen(entry), other));
+    const Outcome outcome = runTyped({});
+    EXPECT_EQ(outcome.status, 0);
+    EXPECT_EQ(outcome.err.find("image.mhd: not on the grid of field.mhd"), 0u) << other;
+  }
 }
 
 TEST(FieldResample, FixedInterpolatorsKeepTheFieldsGeometry) {

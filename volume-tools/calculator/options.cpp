@@ -139,13 +139,15 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       {chooseWith(Operation::scaledDifference, lenientOption('s', &s.differenceScale)),
        "the difference of the inputs times this, as floats; 0 where the first is 0", real},
       {chooseWith(Operation::relativeDifference, {'d', with(readAgeDifference)}),
-       "the difference in per cent of the second input, divided by this, as floats", real},
+       "the difference in per cent of the second input, divided by this, as floats; below 0 the "
+       "number comes from standard input, in a `while read` loop from the loop's list",
+       real},
 
       {chooseWith(Operation::threshold,
                   lenientOption('T', &s.lowThreshold, &s.highThreshold, &s.lowerValue,
                                 &s.middleValue, &s.higherValue)),
-       "two limits, then the values for voxels up to the first, up to the second and above it; -1 "
-       "keeps them",
+       "two limits, then the values for voxels up to the first, up to the second and above it; "
+       "a negative value keeps them",
        textOf(&s.lowThreshold, &s.highThreshold, &s.lowerValue, &s.middleValue, &s.higherValue)},
       {'i', "the largest possible value minus the voxel's", choose(Operation::reverseIntensity)},
       {chooseWith(Operation::keepLabels, {'l', with(readLabels)}),
@@ -187,17 +189,24 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
   const OptionLines further = {
       {'v', "tell more about the run", &s.verbose},
       {chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
-       "smooth by a Gaussian that falls to half in so many voxels and ends after so many mm", real},
-      {Option('V', with(readVoxelSize)), "distances between rows, columns and slices for -g, in mm",
+       "smooth by a Gaussian that falls to half in so many voxels and ends after so many mm; bytes "
+       "and shorts lose fractions at every step: smooth small values, as of density maps, as "
+       "floats",
+       real},
+      {Option('V', with(readVoxelSize)),
+       "distances between rows, columns and slices for -g, in mm; only 1,1,1 and a whole -g are "
+       "sure to keep amounts",
        textOf(&s.voxelSize.x, &s.voxelSize.y, &s.voxelSize.z)},
-      {'b', "the first input times the second, a bias field of floats",
+      {'b',
+       "the first input times the second, a bias field of floats, without fractions; bytes wrap "
+       "above 255, shorts above 32767",
        [&] { chooseBiasCorrection(s); }},
       {chooseWith(Operation::meanUnderMask, lenientOption('R', &s.maskedValue)),
        "print the mean of the first input where the second has this value", integer},
       {chooseWith(Operation::subtractAbove, {'w', with(readSubtrahend)}),
        "subtract this from voxels that are not below it; needs -z", integer},
       {chooseWith(Operation::scaleIntensity, {'Z', with(readIntensityScale)}),
-       "multiply by 75 and divide by this", real},
+       "multiply by 75 and divide by this; below 0 as with -d", real},
       {'0', "clear voxels that are at most 100 below the largest",
        choose(Operation::clearNearMaximum)},
       {'Q', "spread the values from 1 to 255 evenly; the brightest bytes can become 0",
