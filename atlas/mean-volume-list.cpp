@@ -7,10 +7,10 @@
 #include "lib/program/freed_memory.h"
 
 int main(int argc, char **argv) {
+  printForHelp("The mean is taken voxel by voxel: all images must be stored alike");
   requireArguments(argc, argv, 2,
                    "Missing Parameters \nUsage: %s File Contain all the Registered Image Names\n"
-                   "Output Average Brain Name\nThe mean is taken voxel by voxel: all images must "
-                   "be stored alike\n");
+                   "Output Average Brain Name\n");
   const std::vector<std::string> names = readNames(argv[1]);
   if (names.empty()) fail("%s: it names no image", argv[1]);
   keepFreedMemory();

@@ -114,8 +114,7 @@ void writeHalf(const char *baseName, const char *ending, const Image &half) {
 int main(int argc, char **argv) {
   Settings settings;
   readOptionLines(
-      argc, argv, 2,
-      "<segmented image> <front part of the halves' names>\n\tSlices have 256 x 256 voxels.",
+      argc, argv, 2, "<segmented image> <front part of the halves' names>" + slicesOf256,
       {{Option('T', &settings.TissueType), "take this label only", {"<int>", ""}},
        {'s',
         "with -T: measure both sides, and compare them with this estimate, above 210 where the "

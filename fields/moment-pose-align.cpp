@@ -3,8 +3,7 @@
 int main(int argc, char **argv) {
   PoseSettings settings;
   readPoseOptions(argc, argv, settings,
-                  {'t', "voxels brighter than this count", &settings.rules.threshold},
-                  "\n\tSlices have 256 x 256 voxels.");
+                  {'t', "voxels brighter than this count", &settings.rules.threshold}, slicesOf256);
   printf("threshold=%d\n", settings.rules.threshold);
   return alignByMoments<float>(argv + 1, settings);
 }

@@ -1,5 +1,5 @@
 // Makes the aligned segmentations binary again, 0 and 255.
-#include "patch-vote/help.h"
+#include "lib/program/arguments.h"
 #include "patch-vote/subject_images.h"
 
 int main(int argc, char **argv) {

@@ -3,10 +3,10 @@
 #include <filesystem>
 #include <fstream>
 
+#include "lib/program/arguments.h"
 #include "lib/program/fail.h"
 #include "lib/program/files.h"
 #include "lib/program/leftovers.h"
-#include "patch-vote/help.h"
 #include "patch-vote/subject_images.h"
 
 namespace {

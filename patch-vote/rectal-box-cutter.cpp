@@ -7,7 +7,6 @@
 #include "lib/program/arguments.h"
 #include "lib/program/files.h"
 #include "lib/volume/voxel_value.h"
-#include "patch-vote/help.h"
 #include "patch-vote/text_files.h"
 
 namespace {
@@ -52,7 +51,7 @@ FloatImage<3> cut(const FloatImage<3> &image, const Box &box) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  printForHelp(aboutRows);
+  printForHelp("Rows must run from back to front, or the region of interest misses the prostate");
   requireArguments(argc, argv, 7,
                    "Usage: \n%s TopSurfacePointTxtFile inputImageFile outputImageFile sizeX sizeY "
                    "sizeZ ROIInfoTxtFile\n");

@@ -1,7 +1,6 @@
 // Lists the last row of the rectum in every slice, with the column of its centre.
 #include "lib/program/arguments.h"
 #include "lib/program/files.h"
-#include "patch-vote/help.h"
 #include "patch-vote/rectum.h"
 #include "patch-vote/text_files.h"
 
@@ -17,7 +16,7 @@ static std::vector<float> readColumns(const char *name, int count) {
 }
 
 int main(int argc, char **argv) {
-  printForHelp(aboutRows);
+  printForHelp("Rows must run from back to front, or the region of interest misses the prostate");
   requireArguments(argc, argv, 4,
                    "Missing parameters. \nUsage: \n%s inputRectumBinaryImageName "
                    "inputCentroidTextFileName TotalNumSlices TopSurfacePointTextFileName\n",

@@ -1,12 +1,11 @@
 // Moves an image as its landmarks move onto those of another image.
 #include "lib/image/guard.h"
 #include "lib/program/arguments.h"
-#include "patch-vote/help.h"
 #include "patch-vote/image_shift.h"
 #include "patch-vote/point_alignment.h"
 
 int main(int argc, char **argv) {
-  printForHelp(aboutRows);
+  printForHelp("Rows must run from back to front, or the region of interest misses the prostate");
   requireArguments(argc, argv, 5,
                    "Arguments Missing. \nUsage:  " PROGRAM
                    "   fixedPointsFile  "

@@ -1,5 +1,5 @@
 // Warps the treatment scans and their segmentations onto the planning segmentation.
-#include "patch-vote/help.h"
+#include "lib/program/arguments.h"
 #include "patch-vote/subject_images.h"
 
 static CommandTemplate warp(const std::string &image, const std::string &output,

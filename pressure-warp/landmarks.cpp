@@ -22,21 +22,21 @@ const std::string infoFile = "infofile000", mixedLandmarks = "mixedlands000",
 // an earlier run are out of its sight, and come back when it leaves none.
 void make(const std::vector<std::string> &files, const std::vector<std::string> &command) {
   std::string missing;
-  try {
+  const auto earlier = [](const std::string &file) { return file + ".earlier"; };
+  {
     const SignalsWait wait;
-    const ScratchFolder earlier("earlier");
-    const auto aside = [&](const std::string &file) { return earlier.path() + "/" + file; };
-    for (const std::string &file : files)
-      if (fs::exists(file)) fs::rename(file, aside(file));
+    for (const std::string &file : files) rename(file.c_str(), earlier(file).c_str());
     const bool worked = startProgram(command);
+    std::error_code none;
     for (const std::string &file : files) {
       // Who is stopped may have emptied it for what was to come.
-      if (fs::exists(file) && (worked || !fs::is_empty(file))) continue;
-      if (missing.empty()) missing = file;
-      if (fs::exists(aside(file))) fs::rename(aside(file), file);
+      if (fs::exists(file, none) && (worked || !fs::is_empty(file, none))) {
+        remove(earlier(file).c_str());
+      } else {
+        if (missing.empty()) missing = file;
+        rename(earlier(file).c_str(), file.c_str());
+      }
     }
-  } catch (const std::runtime_error &error) {
-    fail("%s", error.what());
   }
   if (!missing.empty()) fail("%s: %s has not written it", missing.c_str(), command[0].c_str());
 }

@@ -5,10 +5,11 @@
 #include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "The anatomy is mirrored about the origin: a tilted scan changes its place in a viewer");
   requireArguments(argc, argv, 5,
                    "Usage: \n%s  inputImageFile   outputImageFile   flipAxisX   flipAxisY  "
-                   "flipAxisZ\n 1 flips, 0 does not\n The anatomy is mirrored about the origin; a "
-                   "tilted scan also changes its place in a viewer\n");
+                   "flipAxisZ\n 1 flips, 0 does not\n");
   guarded({}, [&] {
     using Flip = itk::FlipImageFilter<itk::Image<float, 3>>;
     const auto flip = Flip::New();

@@ -21,8 +21,7 @@ UCvector3d color(unsigned char voxel) {
 
 int main(int argc, char **argv) {
   readOptionLines(argc, argv, 2,
-                  "<error map> <output>, for files <output>.red, .green and .blue\n\tSlices have "
-                  "256 x 256 voxels.",
+                  "<error map> <output>, for files <output>.red, .green and .blue" + slicesOf256,
                   {ignoredOption('n', true)});
   const std::string input = argv[1], output = argv[2];
 

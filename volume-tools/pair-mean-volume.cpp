@@ -3,9 +3,8 @@
 #include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
-  requireArguments(argc, argv, 3,
-                   "Usage: \n%s FirstImageName  SecondImageName OutputImageName \n The mean is "
-                   "taken voxel by voxel: both scans must be stored alike\n");
+  printForHelp("The mean is taken voxel by voxel: both images must be stored alike");
+  requireArguments(argc, argv, 3, "Usage: \n%s FirstImageName  SecondImageName OutputImageName \n");
   guarded({}, [&] {
     FloatImage<3> mean = readFloatImage<3>(argv[2]);
     const FloatImage<3> first = readFloatImageLike<3>(argv[1], argv[2], mean);

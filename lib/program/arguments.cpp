@@ -17,6 +17,10 @@ void requireArguments(int argc, char **argv, int count, const char *usage, int s
   exit(status);
 }
 
+void printForHelp(const char *note) {
+  if (isHelpWanted) fprintf(stderr, "%s\n", note);
+}
+
 namespace {
 
 template <class Number>

@@ -12,6 +12,9 @@
 void requireArguments(int argc, char **argv, int count, const char *usage, int status = 1,
                       FILE *stream = stderr);
 
+// What only --help tells, ahead of a usage text that scripts know as it is.
+void printForHelp(const char *note);
+
 // The whole number with which an argument begins; without one the program ends.
 int toInteger(const char *argument);
 

@@ -18,7 +18,7 @@ struct Leftover {
 std::atomic<Leftover *> newest{nullptr};
 
 // Calls only what a signal's handler may call.
-void removeFolder(const char *path) {
+void removeTree(const char *path) {
   // The programs that write into it are being stopped, too, but may need a moment.
   for (int tries = 0; tries < 20 && access(path, F_OK) == 0; tries++) {
     usleep(tries * 10'000);
@@ -34,7 +34,7 @@ void removeFolder(const char *path) {
 
 void removeLeftovers() {
   for (Leftover *leftover = newest; leftover; leftover = leftover->next)
-    removeFolder(leftover->path.c_str());
+    removeTree(leftover->path.c_str());
 }
 
 std::atomic<pid_t> self{0}, atWork[256];
@@ -79,8 +79,8 @@ void handleSignals() {
   }
 }
 
-void removeAtEnd(const std::string &folder) {
-  Leftover *leftover = new Leftover{folder, newest};
+void removeAtEnd(const std::string &path) {
+  Leftover *leftover = new Leftover{path, newest};
   while (!newest.compare_exchange_weak(leftover->next, leftover)) continue;
 }
 

@@ -1,5 +1,5 @@
-// Folders that must not outlive the program, however it ends: by itself, after a failure, or
-// because somebody stops it.
+// Files and folders that must not outlive the program, however it ends: by itself, after a failure,
+// or because somebody stops it.
 #pragma once
 
 #include <sys/types.h>
@@ -7,8 +7,8 @@
 #include <string>
 
 void handleSignals();  // every program begins with it
-// The folder may be gone by then. One that is to stay gets another name.
-void removeAtEnd(const std::string &folder);
+// It may be gone by then. What is to stay gets another name.
+void removeAtEnd(const std::string &path);
 
 // Whoever stops this program waits while it lives: until finished files have their places, or until
 // a started program has ended and what it left half-done is gone. Then it ends by the same signal.
