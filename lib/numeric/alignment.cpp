@@ -10,7 +10,27 @@ void AffineFit::add(const Fvector3d &point, const Fvector3d &target) {
     }
 }
 
+// Whether the points leave their best plane, or with two dimensions their best line, by less than a
+// hundredth of a voxel.
+bool AffineFit::isFlat() const {
+  const auto &sums = pointPoint_;
+  const double n = sums[dimensions_][dimensions_];
+  double c[3][3] = {};  // their covariances
+  for (int i = 0; i < dimensions_; i++)
+    for (int j = 0; j < dimensions_; j++)
+      c[i][j] = (sums[i][j] - sums[i][dimensions_] / n * sums[j][dimensions_]) / n;
+  // The least eigenvalue, or up to a third of it.
+  const double inPlane = c[0][0] * c[1][1] - c[0][1] * c[0][1];
+  if (dimensions_ == 2) return inPlane <= 1e-4 * (c[0][0] + c[1][1]);
+  const double minors =
+      inPlane + c[0][0] * c[2][2] - c[0][2] * c[0][2] + c[1][1] * c[2][2] - c[1][2] * c[1][2];
+  const double determinant = c[2][2] * inPlane - c[1][2] * (c[0][0] * c[1][2] - c[0][1] * c[0][2]) +
+                             c[0][2] * (c[0][1] * c[1][2] - c[1][1] * c[0][2]);
+  return determinant <= 1e-4 * minors;
+}
+
 DenseMatrix AffineFit::map() const {
+  if (isFlat()) requireRegular(2);
   const int n = dimensions_ + 1;
   DenseMatrix pointPoint(n, n), targetPoint(n, n), map(n, n);
   for (int i = 0; i < n; i++)

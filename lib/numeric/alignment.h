@@ -9,11 +9,13 @@ class AffineFit {
   // With two dimensions all points lie in one plane, and only their x and y count.
   explicit AffineFit(int dimensions = 3) : dimensions_(dimensions) {}
   void add(const Fvector3d &point, const Fvector3d &target);
-  // The map of homogeneous points, 4 x 4 or in a plane 3 x 3. Without a single best one the program
-  // may end.
+  // The map of homogeneous points, 4 x 4 or in a plane 3 x 3. Flat points have no single best one,
+  // and end the program.
   DenseMatrix map() const;
 
  private:
+  bool isFlat() const;
+
   int dimensions_;
   double pointPoint_[4][4] = {}, targetPoint_[4][4] = {};
 };

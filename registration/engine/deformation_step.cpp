@@ -1,7 +1,5 @@
 #include "registration/engine/deformation_step.h"
 
-#include <array>
-
 std::vector<int> voxelsToVisit(int n, int &Start_Search_Point) {
   std::vector<int> visited;
   for (int k = 0; k < n; k += 3) visited.push_back((Start_Search_Point + k) % n);
@@ -9,34 +7,8 @@ std::vector<int> voxelsToVisit(int n, int &Start_Search_Point) {
   return visited;
 }
 
-namespace {
-
-// Whether the points leave their best plane, or with two dimensions their best line, by less than a
-// hundredth of a voxel.
-bool areFlat(const std::vector<Fvector3d> &points, int dimensions) {
-  double mean[3] = {}, c[3][3] = {};
-  auto coordinates = [](const Fvector3d &p) { return std::array<double, 3>{p.x, p.y, p.z}; };
-  for (const Fvector3d &p : points)
-    for (int i = 0; i < 3; i++) mean[i] += coordinates(p)[i] / points.size();
-  for (const Fvector3d &p : points)
-    for (int i = 0; i < 3; i++)
-      for (int j = 0; j < 3; j++)
-        c[i][j] += (coordinates(p)[i] - mean[i]) * (coordinates(p)[j] - mean[j]) / points.size();
-  // The least eigenvalue of their covariances, or up to a third of it.
-  const double inPlane = c[0][0] * c[1][1] - c[0][1] * c[0][1];
-  if (dimensions == 2) return inPlane <= 1e-4 * (c[0][0] + c[1][1]);
-  const double minors =
-      inPlane + c[0][0] * c[2][2] - c[0][2] * c[0][2] + c[1][1] * c[2][2] - c[1][2] * c[1][2];
-  const double determinant = c[2][2] * inPlane - c[1][2] * (c[0][0] * c[1][2] - c[0][1] * c[0][2]) +
-                             c[0][2] * (c[0][1] * c[1][2] - c[1][1] * c[0][2]);
-  return determinant <= 1e-4 * minors;
-}
-
-}  // namespace
-
 DenseMatrix affineMovement(const std::vector<Fvector3d> &from, const std::vector<Fvector3d> &to,
                            int dimensions) {
-  if (areFlat(from, dimensions)) nrerrorKOLT("gaussj: Singular Matrix-2");
   AffineFit fit(dimensions);
   for (size_t i = 0; i < from.size(); i++) fit.add(from[i], to[i]);
   return fit.map();

@@ -194,6 +194,15 @@ TEST(Matrices, MisfitsEndTheProgram) {
        },
        "", numerical("gaussj: Singular Matrix-2")},
       {[] {
+         std::vector<Fvector3d> plane;
+         for (int i = 0; i < 100; i++)
+           plane.push_back({90.0f + i % 10, 70.0f + i / 10, i % 10 / 7.0f});
+         const std::vector<Fvector3d> model = plane;
+         DenseMatrix inverse(4, 4);
+         AlignmentObjectToModel(model.data(), plane.data(), inverse, 100);
+       },
+       "", numerical("gaussj: Singular Matrix-2")},
+      {[] {
          DenseMatrix a = make({{1, 0}, {0, NAN}});
          Mat_Inverse(a, a);
        },
