@@ -1,22 +1,17 @@
 // Whether the registrations regard their options: each of these changes what a run leaves, and the
 // defaults, when a user states them, change nothing.
+#include "tests/support/options.h"
+
 #include "guide/data/phantom.h"
 #include "lib/field/field_files.h"
 #include "lib/mesh/mesh_files.h"
 #include "lib/mesh/shape_model.h"
 #include "tests/registration/differences.h"
 #include "tests/registration/waves.h"
-#include "tests/support/support.h"
 
 namespace {
 
 using Options = std::vector<std::string>;
-
-struct Case {
-  std::string program;
-  Options always, defaults;
-  std::vector<Options> changes;
-};
 
 enum class Kind { tissue, grey, planar, tensors };
 
@@ -47,32 +42,24 @@ void writeInput(Kind kind) {
   shapes.write(shapeModelFile);
 }
 
-void expectRegard(Kind kind, const std::vector<Case> &cases) {
-  for (const Case &c : cases) {
-    const auto results = [&](const Options &options) {
-      WorkingFolder folder;
-      writeInput(kind);
-      const Outcome outcome = run(c.program, with(with(c.always, {"-X", "32"}), options));
-      EXPECT_EQ(outcome.status, 0) << c.program << " " << outcome.err;
-      return folderContents();
-    };
-    const auto plain = results({});
-    EXPECT_TRUE(results(c.defaults) == plain) << c.program << " has another default";
-    for (const Options &change : c.changes)
-      EXPECT_FALSE(results(change) == plain) << c.program << " ignores " << change[0];
-  }
+void expectRegard(Kind kind, const std::vector<OptionEffects> &cases) {
+  WorkingFolder folder;
+  writeInput(kind);
+  for (const OptionEffects &effects : cases) expectOptionEffects(effects);
 }
 
 }  // namespace
 
 TEST(RegistrationOptions, OfTissue) {
-  const Options pair = {"model", "subject", "-i", "4"}, sequence = {"-T", "3", "-i", "4"};
+  const Options pair = {"model", "subject", "-i", "4", "-X", "32"},
+                sequence = {"-T", "3", "-i", "4", "-X", "32"};
   const Options brain = with({"model", "subject", "-M", "mask", "-C"}, sequence),
                 heart = with({"subject"}, sequence);
   expectRegard(
       Kind::tissue,
       {{"tissue-pair-standard",
         pair,
+        "",
         {"-R", "0.025", "-r", "6", "-s", "1", "-m", "0.1", "-c", "0.01", "-E", "0", "-p", "0.5,1"},
         {{"-R", "0.1"},
          {"-r", "2"},
@@ -88,58 +75,65 @@ TEST(RegistrationOptions, OfTissue) {
          {"-B"},
          {"-p", "0.2,1"},
          {"-p", "0.5,2"}}},
-       {"tissue-pair-standard", with(pair, {"-d"}), {"-b", "0.1"}, {{"-b", "0.5"}}},
-       {"tissue-pair-extrasmooth", pair, {"-A", "3"}, {{"-A", "0"}}},
+       {"tissue-pair-standard", with(pair, {"-d"}), "", {"-b", "0.1"}, {{"-b", "0.5"}}},
+       {"tissue-pair-extrasmooth", pair, "", {"-A", "3"}, {{"-A", "0"}}},
        {"tissue-sequence-warp",
         brain,
+        "",
         {"-S", "0.58", "-E", "0"},
         {{"-S", "0.3"}, {"-H", "0.2"}, {"-E", "1"}, {"-Y"}}},
        {"tissue-series-pair",
         with({"model", "subject", "-M", "mask", "-s", "2"}, sequence),
+        "",
         {"-S", "0.58"},
         {{"-S", "0.3"}, {"-H", "0.2"}}},
        {"beat-cycle-anchored",
         heart,
+        "",
         {"-S", "0.58", "-L", "0.58", "-E", "1", "-c", "0.5"},
         {{"-S", "0.3"}, {"-L", "0.3"}, {"-E", "2"}, {"-c", "0.1"}}},
-       {"beat-cycle-anchored", with(heart, {"-E", "2"}), {}, {{"-A"}}},
+       {"beat-cycle-anchored", with(heart, {"-E", "2"}), "", {}, {{"-A"}}},
        {"beat-cycle-chained",
         heart,
+        "",
         {"-S", "0.58", "-L", "0.1", "-E", "0"},
         {{"-S", "0.3"}, {"-L", "0.3"}, {"-E", "1"}}}});
 }
 
 TEST(RegistrationOptions, OfEdges) {
-  const Options pair = {"model", "subject", "-i", "6"};
+  const Options pair = {"model", "subject", "-i", "6", "-X", "32"};
   expectRegard(
       Kind::grey,
       {{"intensity-pair-edges",
         pair,
+        "",
         {"-P", "0.26", "-G", "1.5", "-M", "0.25", "-A", "0.65"},
         {{"-P", "0.5"}, {"-G", "1"}, {"-M", "0.9"}, {"-A", "0.05"}, {"-E", "1"}, {"-N"}}}});
   expectRegard(Kind::planar,
                {{"intensity-pair-planar",
                  pair,
+                 "",
                  {"-r", "2", "-P", "0.26", "-A", "0.65", "-a", "3", "-p", "0"},
                  {{"-r", "6"}, {"-P", "0.05"}, {"-A", "0.05"}, {"-a", "0"}, {"-p", "5"}}}});
   expectRegard(Kind::tensors, {{"tensor-pair-elastic",
                                 pair,
+                                "",
                                 {"-P", "0.36", "-G", "1.5", "-M", "0.5", "-S", "0.6"},
                                 {{"-P", "0.1"}, {"-G", "1"}, {"-M", "0.9"}, {"-S", "0.1"}}}});
 }
 
 TEST(RegistrationOptions, OfGreySeries) {
-  const Options series = {"subject", "-f", "3", "-i", "6"};
+  const Options series = {"subject", "-f", "3", "-i", "6", "-X", "32"};
   const std::vector<Options> changes = {{"-P", "0.5"}, {"-G", "0.9"}, {"-M", "0.9"}, {"-A", "0.05"},
                                         {"-S", "0.3"}, {"-L", "0.3"}, {"-E", "1"},   {"-T"}};
   const Options smoothing = {"-S", "0.58", "-L", "0.58", "-E", "0"},
                 edges = with(smoothing, {"-G", "1.5", "-M", "0.25", "-A", "0.65"});
   expectRegard(
       Kind::grey,
-      {{"series-joint-intensity", series, with(edges, {"-P", "0.35"}), changes},
-       {"series-align-cerebrum", series, with(edges, {"-P", "0.3"}), changes},
-       {"series-align-cerebrum", with(series, {"-c", "5", "-E", "3"}), {}, {{"-O"}, {"-a"}}},
-       {"series-align-heart", series, with(smoothing, {"-P", "0.1", "-G", "1.1"}), changes}});
+      {{"series-joint-intensity", series, "", with(edges, {"-P", "0.35"}), changes},
+       {"series-align-cerebrum", series, "", with(edges, {"-P", "0.3"}), changes},
+       {"series-align-cerebrum", with(series, {"-c", "5", "-E", "3"}), "", {}, {{"-O"}, {"-a"}}},
+       {"series-align-heart", series, "", with(smoothing, {"-P", "0.1", "-G", "1.1"}), changes}});
 }
 
 TEST(RegistrationOptions, EstimateFindsTheAxisAlongWhichTheSubjectIsLarger) {

@@ -1,23 +1,30 @@
 // Options count: each must reach the result, and each default must be what it is told to be.
 #pragma once
 
+#include <filesystem>
+
 #include "tests/support/support.h"
 
 struct OptionEffects {
   std::string program;
   std::vector<std::string> arguments;
-  std::string result;                                  // the file to look at
+  std::string result;                                  // the file to look at; "": all
   std::vector<std::string> defaults;                   // say what holds without them
   std::vector<std::vector<std::string>> changes = {};  // each gives another result
 };
 
 inline void expectOptionEffects(const OptionEffects &effects) {
+  const std::filesystem::path input = std::filesystem::current_path();
   const auto resultWith = [&](const std::vector<std::string> &options) {
+    WorkingFolder folder;  // without what the run before has left
+    std::filesystem::copy(input, ".");
     const Outcome outcome = run(effects.program, with(effects.arguments, options));
     EXPECT_EQ(outcome.status, 0) << effects.program << ": " << outcome.err;
-    return readText(effects.result);
+    return effects.result.empty()
+               ? folderContents()
+               : std::map<std::string, std::string>{{effects.result, readText(effects.result)}};
   };
-  const std::string plain = resultWith({});
+  const auto plain = resultWith({});
   EXPECT_TRUE(resultWith(effects.defaults) == plain) << effects.program << ": a default";
   for (const std::vector<std::string> &options : effects.changes)
     EXPECT_FALSE(resultWith(options) == plain)
