@@ -110,9 +110,9 @@ int main(int argc, char **argv) {
   requirePositive('s', XYZres);
   printf(" Model directory: %s\n Sampling rate: %f\nImg_XY=%d\nscale=%d\ns=(%d,%d,%d)\n",
          MdlDirtory.c_str(), XYZres, Img_XY, scale, s.x, s.y, s.z);
-  const std::string modelPath = MdlDirtory + argv[1];
-  printf("\n\nmodel image : %s\n", modelPath.c_str());
-  const auto modelLabels = ReadImg<unsigned char>(modelPath, Img_XY, Img_XY),
+  const std::string modelFile = modelPath(MdlDirtory, argv[1]);
+  printf("\n\nmodel image : %s\n", modelFile.c_str());
+  const auto modelLabels = ReadImg<unsigned char>(modelFile, Img_XY, Img_XY),
              subjectLabels = ReadImg<unsigned char>(argv[2], Img_XY, Img_XY);
   puts("\n\n^^^^ Segmented modle image input!");
   const int image_size = int(Img_XY / XYZres), z_size = int(modelLabels.slices() / XYZres);

@@ -16,6 +16,11 @@ int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, 
 // Slice counts that come from a file's length: at least one, or none, too.
 constexpr int slicesByLength = -1, slicesIfAny = -2;
 
+// The name of a model in its folder, which ends with a /. An absolute name needs no default folder.
+inline std::string modelPath(const std::string &folder, const std::string &name) {
+  return folder == "./" && name[0] == '/' ? name : folder + name;
+}
+
 // Reads a raw volume. A file that is no volume of this size is told on the error stream, and voxels
 // that it lacks stay 0. Without the single slice that slicesByLength wants the program ends.
 template <class T>

@@ -107,7 +107,7 @@ class PairRegistration {
     letWaitingThreadsSleep(argv);
     readOptionLines(argc, argv, 2, program_.files, program_.options());
     program_.printSettings();
-    readInput(settings_.statistics.MdlDirtory + argv[1], argv[2]);
+    readInput(modelPath(settings_.statistics.MdlDirtory, argv[1]), argv[2]);
     run_.model = program_.describe(model_, Role::model);
     model_ = {};
     program_.selectModel(run_);
@@ -135,6 +135,9 @@ class PairRegistration {
 
     const WorkingGrid grid = program_.gridSize(model);
     requireVoxels(grid, settings_, model.slices());
+    if (settings_.XYZres < 1)
+      fprintf(stderr, "option -s: a run at a sampling rate of %g leaves no %s\n", settings_.XYZres,
+              fieldFile);
     run_.field = Volume<Fvector3d>(grid.side, grid.side, grid.slices);
     model_ = program_.sample(model, grid.side, grid.slices);
     subject_ = program_.sample(program_.read(subjectPath), grid.side, grid.slices);

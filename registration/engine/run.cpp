@@ -31,11 +31,7 @@ void requireVoxels(const WorkingGrid &grid, const RunSettings &settings, int sli
   if (grid.side < 1 || grid.slices < 1)
     fail("option -s: a sampling rate of %g leaves nothing of %d x %d x %d voxels", settings.XYZres,
          side, side, slices);
-  if (settings.XYZres < 1)
-    fprintf(stderr, "option -s: a run at a sampling rate of %g leaves no %s\n", settings.XYZres,
-            fieldFile);
-  else
-    requireWritable(fieldFile);
+  if (settings.XYZres >= 1) requireWritable(fieldFile);
 }
 
 int ballRadiusAt(float rate, double atFullResolution) {
@@ -63,7 +59,6 @@ void writeFields(const FieldFrames &fields, float rate, float coarsestSeparate) 
 }
 
 int finishRun(float rate) {
-  if (rate < 1) return 1;
   printf("Deformation step on scale %d has been finished!\n", int(rate));
   return 0;
 }

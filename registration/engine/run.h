@@ -28,8 +28,8 @@ struct WorkingGrid {
 
 // That for a model of so many slices, which goes to the log, too.
 WorkingGrid gridAtRate(const RunSettings &settings, int slices, const char *slicesInLog = "Img_Z");
-// Ends the program when the sampling rate leaves nothing of the model. One that leaves no field is
-// told before the run takes its time.
+// Ends the program when the sampling rate leaves nothing of the model, or when the field would have
+// no place: before the run takes its time.
 void requireVoxels(const WorkingGrid &grid, const RunSettings &settings, int slices);
 
 // The radius of the balls that describe a voxel's surroundings, given that at full resolution.
@@ -57,6 +57,5 @@ constexpr char fieldFile[] = "DeformationField.float.img";
 // Those of all frames. Up to a rate each frame's field has a file of its own, too.
 void writeFields(const FieldFrames &fields, float rate, float coarsestSeparate);
 
-// The exit status of a run that has come to its end. One at a rate below 1 has not left that field,
-// and fails.
+// The last line of a run, and its exit status.
 int finishRun(float rate);

@@ -169,5 +169,6 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
 };
 
 int main(int argc, char **argv) {
+  printMatricesInFull();
   return PairRegistration<ElasticPair>().run(argc, argv);
 }

@@ -31,7 +31,7 @@ struct BrainSequence : SequenceProgram {
   virtual void printFurtherSettings() const = 0;
 
   FrameFile modelFile(const std::string &prefix, int t) const override {
-    return {settings.statistics.MdlDirtory + prefix + std::to_string(t + 1), t};
+    return {modelPath(settings.statistics.MdlDirtory, prefix) + std::to_string(t + 1), t};
   }
   FrameFile subjectFile(const std::string &prefix, int t) const override {
     return {prefix + std::to_string(t + 1), t};

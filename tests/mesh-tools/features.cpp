@@ -112,6 +112,10 @@ TEST(LikenessMap, IsHighestWhereTheSubjectLooksLikeTheModel) {
   EXPECT_EQ(at(5), 24);
   EXPECT_EQ(at(2), 0);
   EXPECT_EQ(run("point-likeness-map", {"subject", "subject", "-X", "40"}).status, 1);
+  EXPECT_EQ(run("point-likeness-map",
+                {folder.path() + "/subject", "subject", "-X", "40", "-P", "16,20,6"})
+                .status,
+            0);
 }
 
 TEST(Features, HeedTheirOptions) {

@@ -95,6 +95,8 @@ TEST(IntensityPair, UndoesAShift) {
     c.program.writeInput(c.shift);
     const Outcome outcome = c.program(with({"-i", "10"}, c.options));
     ASSERT_EQ(outcome.status, 0) << outcome.err;
+    // The rows of a matrix in full end with two blanks.
+    EXPECT_EQ(outcome.out.find("  \n") != std::string::npos, c.program.attribute == "FA");
     const Fvector3d mean = c.program.meanDisplacement();
     EXPECT_GT(mean.x, c.least) << c.program.name;
     EXPECT_LT(mean.x, c.most) << c.program.name;

@@ -124,7 +124,6 @@ TEST(IntensitySeries, FieldsEqualThoseOfPlainLoops) {
     std::string program;
     std::vector<std::string> options;
     Fvector3d sum;  // of all fields
-    int status = 0;
   } cases[] = {
       {joint, with(slowly, {"-T", "-c", "0.5", "-R", "0.3"}), {30668.12f, 17530.81f, 16048.59f}},
       {joint, widely, {34202.47f, 19967.27f, 18286.01f}},
@@ -133,7 +132,7 @@ TEST(IntensitySeries, FieldsEqualThoseOfPlainLoops) {
       {cerebrum, with(slowly, {"-c", "5", "-R", "0.1"}), {11671.41f, 3164.65f, 5997.34f}},
       {cerebrum, with(widely, {"-c", "1", "-O"}), {16859.52f, 10004.71f, 8776.26f}},
       {heart, with(slowly, {"-c", "1"}), {8618.15f, 5337.77f, 4959.69f}},
-      {heart, with(widely, {"-R", "0.3", "-s", "0.7"}), {43844.87f, 63438.63f, 29159.89f}, 1},
+      {heart, with(widely, {"-R", "0.3", "-s", "0.7"}), {43844.87f, 63438.63f, 29159.89f}},
   };
   for (const auto &c : cases) {
     SCOPED_TRACE(c.program);
@@ -141,7 +140,7 @@ TEST(IntensitySeries, FieldsEqualThoseOfPlainLoops) {
     const int side = 30, slices = 14;
     writeFrames({waves(side, slices, {}, 0.7), waves(side, slices, {1, 1, 0.5}, 0.7),
                  waves(side, slices, {1.5, 2, 1}, 0.7), waves(side, slices, {0.5, -1, 0}, 0.7)});
-    ASSERT_EQ(runOn(c.program, 4, with({"-G", "1"}, c.options), side).status, c.status);
+    ASSERT_EQ(runOn(c.program, 4, with({"-G", "1"}, c.options), side).status, 0);
     double x = 0, y = 0, z = 0;
     for (const char *frame : {".t1", ".t2", ".t3"})
       for (const Fvector3d &v : ReadSizedField(std::string(fieldFile) + frame)) {
@@ -238,11 +237,7 @@ TEST(IntensitySeries, WritesTheFieldsOfAllFramesInTheFormsForTheRate) {
     WorkingFolder folder;
     const int side = 16, slices = 9;
     writeFrames({waves(side, slices), waves(side, slices, {1})});
-    // A run that leaves no field to the next one fails.
-    const Outcome outcome = runOn(cerebrum, 2, {"-s", c.rate, "-i", "0"}, side);
-    EXPECT_EQ(outcome.status, !c.whole);
-    EXPECT_EQ(outcome.err.rfind("option -s: a run at a sampling rate of 0.5 leaves no", 0) == 0,
-              !c.whole);
+    EXPECT_EQ(runOn(cerebrum, 2, {"-s", c.rate, "-i", "0"}, side).status, 0);
     EXPECT_EQ(exists(fieldFile), c.whole);
     EXPECT_EQ(exists(std::string(fieldFile) + ".t1"), c.separate);
   }

@@ -213,8 +213,9 @@ TEST(TissuePair, OnlyTheLastSearchAtFullResolutionIsNarrow) {
   for (const char *rate : {"1", "2"}) {
     WorkingFolder folder;
     standard.writeInput(model, shifted);
-    const std::string log =
-        run("tissue-pair-extrasmooth", {"model", "subject", "-X", "64", "-i", "2", "-s", rate}).out;
+    const std::string log = run("tissue-pair-extrasmooth", {folder.path() + "/model", "subject",
+                                                            "-X", "64", "-i", "2", "-s", rate})
+                                .out;
     EXPECT_NE(log.find("i=0:   resolution=6 "), std::string::npos);
     EXPECT_NE(log.find("MatchNum=2"), std::string::npos);  // all that fit count
     EXPECT_NE(log.find(*rate == '1' ? "i=1:   resolution=1 " : "i=1:   resolution=4 "),
@@ -263,14 +264,15 @@ TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
   EXPECT_EQ(run("tissue-pair-standard", {"model"}).status, 1);
 }
 
-TEST(TissuePair, ARunWithoutAFieldFails) {
+TEST(TissuePair, ARunFinerThanTheScansLeavesNoField) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
   const Outcome outcome = standard({"-s", "0.5", "-i", "0"});
-  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.status, 0);
   EXPECT_EQ(outcome.err,
             "option -s: a run at a sampling rate of 0.5 leaves no DeformationField.float.img\n");
-  EXPECT_EQ(outcome.out.find("has been finished!"), std::string::npos);
+  EXPECT_NE(outcome.out.find("\nDeformation step on scale 0 has been finished!\n"),
+            std::string::npos);
   EXPECT_FALSE(exists("DeformationField.float.img"));
 }
 
@@ -298,9 +300,11 @@ TEST(TissuePair, OtherLabelsAreNamedAsTheCause) {
 TEST(TissuePair, MissingShapeFilesOnlyLeaveTheirPartOut) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
-  // A mesh of four vertices, but no shape model.
-  const std::vector<Fvector3d> corners = {{9, 0, 0}, {0, 9, 0}, {0, 0, 9}, {1, 1, 1}};
-  writeMeshVertices(modelVertexFile, corners, corners, NeighbourRows(4, 13));
+  // A mesh for driving voxels of several slices, but no shape model.
+  std::vector<Fvector3d> cube;
+  for (int v = 0; v < 1000; v++)
+    cube.push_back({float(v % 10), float(v / 10 % 10), float(v / 100)});
+  writeMeshVertices(modelVertexFile, cube, cube, NeighbourRows(1000, 13));
   const Outcome outcome = standard({"-i", "1", "-S", "mesh", "-d"});
   EXPECT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_NE(outcome.out.find("This is invalidate surface model."), std::string::npos);

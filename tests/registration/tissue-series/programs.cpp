@@ -344,13 +344,13 @@ TEST(Sequence, AFrameWithoutContentStaysInPlace) {
   EXPECT_EQ(outcome.err.rfind("model: only 0 driving voxels; expected are", 0), 0u) << outcome.err;
 }
 
-TEST(Sequence, ARunThatLeavesNothingToTheNextFails) {
+TEST(Sequence, ARunFinerThanTheScansLeavesTheFieldOfEachFrame) {
   WorkingFolder folder;
   writeInput();
-  const Outcome outcome = warp({"-C", "-s", "0.5", "-i", "0", "-T", "1"});
-  EXPECT_EQ(outcome.status, 1);
-  EXPECT_EQ(outcome.err,
-            "option -s: a run at a sampling rate of 0.5 leaves no DeformationField.float.img\n");
+  const Outcome outcome = run(warp.name, {folder.path() + "/model", "subject", "-X", "64", "-C",
+                                          "-s", "0.5", "-i", "0", "-T", "1"});
+  EXPECT_EQ(outcome.status, 0);
+  EXPECT_EQ(outcome.err, "");
   EXPECT_TRUE(exists("DeformationField.float.img.t0") && !exists("DeformationField.float.img"));
 }
 
