@@ -69,7 +69,7 @@ int main(int argc, char **argv) {
   bool Calculate_GyriSulcal_Degrees = false;
   std::string meshPath = modelVertexFile;
   readOptionLines(
-      argc, argv, 2, "<input_file> <output_file>",
+      argc, argv, 2, "<input_file> <output_file>" + slicesOf256,
       {{'s', "radius of the balls, in voxels", &scale, 0},
        {'c', "colour the vertices of a mesh, too", &Calculate_GyriSulcal_Degrees},
        {'f', "colour those of this mesh", &meshPath, [&] { Calculate_GyriSulcal_Degrees = true; }},

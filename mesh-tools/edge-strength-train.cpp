@@ -63,7 +63,7 @@ void CalculateAverageBoundaryStrongnessOnEachRegion(const std::vector<float> &st
 int main(int argc, char **argv) {
   int max_nbr = 10, TrainingNum = 1;
   readOptionLines(
-      argc, argv, 2, "ver.norm.nbr img.cut.edg",
+      argc, argv, 2, "ver.norm.nbr img.cut.edg" + slicesOf256,
       {{'h', "neighbours for which the meshes have room", &max_nbr},
        {'n', "samples; their numbers from 0 on stand behind the names", &TrainingNum, 1}});
   printf("\n\nmax_nbr=%d\nTrainingNum=%d\n\n\n\n", max_nbr, TrainingNum);

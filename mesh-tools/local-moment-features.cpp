@@ -47,7 +47,7 @@ Volume<unsigned char> MeanVarianceCurvatureCalculation(const Volume<unsigned cha
 
 int main(int argc, char **argv) {
   int scale = 7;
-  readOptionLines(argc, argv, 2, "<input_file> <output_file>",
+  readOptionLines(argc, argv, 2, "<input_file> <output_file>" + slicesOf256,
                   {{'s', "width of the balls, in voxels", &scale, 1}});
   printf("scale=%d\n", scale);
   const auto volume = ReadImg<unsigned char>(argv[1], side, side);

@@ -198,13 +198,14 @@ int main(int argc, char **argv) {
   Scales scales;
   bool fromEdges = false;
   const std::string usage = readOptionLines(
-      argc, argv, 3, "Tulv.ver.norm.nbr1 Tulv.ver.norm.nbr2 img.edg.bin",
+      argc, argv, 3, "Tulv.ver.norm.nbr1 Tulv.ver.norm.nbr2 img.edg.bin" + slicesOf256,
       {{'h', "neighbours for which the meshes have room", &max_nbr},
        {'p',
         "distances are divided by the second number, those across slices by the first one, too",
         &scales.Zscale, &scales.WholeScale},
-       {'d', "measure from the vertices to the edges, as by default", &fromEdges, false},
-       {'s', "measure from the edges to the surfaces", &fromEdges}});
+       {'d', "measure from the vertices to the edges, as by default; the second mesh comes first",
+        &fromEdges, false},
+       {'s', "measure from the edges to the surfaces; the first mesh comes first", &fromEdges}});
   for (float scale : {scales.Zscale, scales.WholeScale})
     if (!(scale > 0)) showUsage(usage.c_str(), 'p', scale);
   printf("\n\nmax_nbr=%d\nZscale=%f\nWholeScale=%f\n\n\n", max_nbr, scales.Zscale,

@@ -16,11 +16,13 @@ int main(int argc, char **argv) {
   float scaling = 1.8;
   Fvector3d center = {128, 128, 62};
   readOptionLines(
-      argc, argv, 2, "<BrainImage_fileName> <Tulv.ver.norm.nbr>",
+      argc, argv, 2, "<BrainImage_fileName> <Tulv.ver.norm.nbr>" + slicesOf256,
       {{'h', "neighbours for which the mesh has room", &max_nbr},
        {'s', "the mesh becomes so many times smaller, across slices twice that", &scaling},
        {'i', "write over the mesh; else into a file with .transf behind its name", &identical},
-       separatedOption<'x'>('c', &center.x, &center.y, &center.z)});
+       Option('c', [&](const char *value) {  // only for the log
+         readNumbers<'x'>(value, &center.x, &center.y, &center.z);
+       })});
   requirePositive('s', scaling);
   printf("\n\n max_nbr=%d\n center (%f,%f,%f)\n scaling=%f\n identical=%d\n\n", max_nbr, center.x,
          center.y, center.z, scaling, identical);

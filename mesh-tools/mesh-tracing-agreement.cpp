@@ -45,11 +45,12 @@ Agreement compare(const Solid &solid, const Volume<unsigned char> &painting,
 int main(int argc, char **argv) {
   SolidSettings settings;
   bool SaveZoomedImgs = false;
-  readOptionLines(argc, argv, 4,
-                  "Tulv.ver.norm.nbr??? Tulv.faces.hi??? img.manual.Painting segmented.img",
-                  joined({settings.options(),
-                          {{'W', "write what is compared: manual.scaled.raw and Surf.Volume.raw",
-                            &SaveZoomedImgs}}}));
+  readOptionLines(
+      argc, argv, 4,
+      "Tulv.ver.norm.nbr??? Tulv.faces.hi??? img.manual.Painting segmented.img" + slicesOf256,
+      joined({settings.options(),
+              {{'W', "write what is compared: manual.scaled.raw and Surf.Volume.raw",
+                &SaveZoomedImgs}}}));
   settings.check();
   printf("SaveZoomedImgs=%d\n", SaveZoomedImgs);
   const ClosedSurface surface = readClosedSurface(argv[1], argv[2], settings);

@@ -13,7 +13,7 @@ constexpr int side = 256;
 int main(int argc, char **argv) {
   std::string meshPath = modelVertexFile;
   int max_nbr = 13, NeigbSmall = 2;
-  readOptionLines(argc, argv, 1, "<name of the three volumes, without .r, .g and .b>",
+  readOptionLines(argc, argv, 1, "<name of the three volumes, without .r, .g and .b>" + slicesOf256,
                   {{'f', "the mesh", &meshPath},
                    {'h', "neighbours for which the mesh has room", &max_nbr},
                    {'s', "how far from a vertex its colour may lie, in voxels", &NeigbSmall, 0}});

@@ -34,7 +34,7 @@ int main(int argc, char **argv) {
   bool ReadCenterFromLastSurface = false;
   int z_size = 124;
   readOptionLines(
-      argc, argv, 3, "Tulv.ver.norm.nbr??? Tulv.faces.hi??? output_imag",
+      argc, argv, 3, "Tulv.ver.norm.nbr??? Tulv.faces.hi??? <output_imag, slices of 256 x 256>",
       joined(
           {settings.options(),
            {{'R',

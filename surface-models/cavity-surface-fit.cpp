@@ -28,10 +28,14 @@ Settings readSettings(int argc, char **argv) {
     s.BinaryThreshold = limitToVoxel<int>(numberOrZero<double>('k', value));
   });
   readOptionLines(
-      argc, argv, 1, "<data_file>",
-      joined({searchOptions(s.fit),
+      argc, argv, 1, "<data_file>" + slicesOf256,
+      joined({without("e", searchOptions(s.fit)),
               shapeOptions(s.fit, s.StatisticsEmployedOrNot),
-              {{'S', "the volume is segmented: 50 marks the ventricles", &s.segmented},
+              {{'e',
+                "scale the model by 0.9 to 1.2 and shift it by up to 6 voxels first, so that its "
+                "part of 2646 vertices fits best; a mesh without that part is misplaced",
+                &s.fit.EstimateTransformOrNot},
+               {'S', "the volume is segmented: 50 marks the ventricles", &s.segmented},
                {'D', "folder of the model, with a / at its end", &s.MdlDirtory},
                {'g', "the fit works in a volume enlarged so many times", &s.enlargeRate},
                {'u', "it is enlarged so many times more across the slices", &s.Z_THICKINK},

@@ -23,10 +23,15 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
                                  Option('f', &display_flashNum),
                                  Option('s', &display_scale)}});
   if (takesThreshold)
-    options.push_back(
-        {'w', "edge value that the smaller parts need, 0 to 255", &fit.Edge_threshold});
+    options = joined(
+        {without("e", options),
+         {{'e',
+           "scale the model by 0.85 to 1.35 first, so that its part of 2399 vertices fits best; a "
+           "mesh without that part only shrinks",
+           &fit.EstimateTransformOrNot},
+          {'w', "edge value that the smaller parts need, 0 to 255", &fit.Edge_threshold}}});
   const std::string usage =
-      readOptionLines(argc, argv, 2, "<edge volume> <scan, which changes nothing>",
+      readOptionLines(argc, argv, 2, "<edge volume> <scan, which changes nothing>" + slicesOf256,
                       joined({options, ignoredOptions("x:y:z:")}));
   if (!takesThreshold && fit.MaxNeighborSize == 0) showUsage(usage.c_str(), 'v', 0);
   char more[200];

@@ -24,14 +24,15 @@ Settings readSettings(int argc, char **argv) {
   Settings s;
   s.fit.Edge_threshold = 100;
   readOptionLines(
-      argc, argv, 1, "<PaintedImg>",
-      joined({searchOptions(s.fit),
+      argc, argv, 1, "<PaintedImg>" + slicesOf256,
+      joined({without("t", searchOptions(s.fit)),
               {pullOption(s.fit),
                {'x', "side of a voxel within the slices", &s.xres},
                {'z', "distance of the slices", &s.zres},
                smoothingOption(s.fit),
                {'n', "begin with the surface in Tulv.ver.norm.nbr999, or without it like -e",
                 &s.DirectReadingEstimationOrNot},
+               Option('t', &s.fit.AddMthdOfAvoidingContraction),
                Option('y', &s.yres),
                Option('w', &s.fit.Edge_threshold)},
               ignoredOptions("f:s:dI")}));

@@ -20,7 +20,7 @@ struct Settings {
 Settings readSettings(int argc, char **argv) {
   Settings s;
   readOptionLines(
-      argc, argv, 2, "<segmented_img> <manual_mark_img>",
+      argc, argv, 2, "<segmented_img> <manual_mark_img>" + slicesOf256,
       joined({searchOptions(s.fit),
               {pullOption(s.fit),
                {'w', "marks from this value on are places for vertices, like edges",

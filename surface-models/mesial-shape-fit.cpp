@@ -27,7 +27,7 @@ Settings readSettings(int argc, char **argv) {
   Settings s;
   s.fit.Edge_threshold = 160;
   readOptionLines(
-      argc, argv, 2, "<segmented_img> <manual_mark_img>",
+      argc, argv, 2, "<segmented_img> <manual_mark_img>" + slicesOf256,
       joined(
           {without("r", searchOptions(s.fit)),
            {

@@ -10,7 +10,8 @@
 #include "lib/volume/voxel_value.h"
 
 // A coordinate truncated toward zero, and the index of the voxel nearest to it; -1 when that is not
-// among the first n. It selects instead of branching, so that a loop over many coordinates works on
+// among the first n. Truncation gives index 0 to coordinates above -1, too, and as the nearest one
+// above -1.5. It selects instead of branching, so that a loop over many coordinates works on
 // several at a time.
 inline int truncatedIndex(double coordinate, int n) {
   coordinate = coordinate > -1 ? coordinate : -1;

@@ -58,7 +58,8 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   VentriclePair() {
     files =
         "<model.segmented.image> <obj.segmented.image>\n"
-        "The model's ventricles are in a file with .VN behind its name.";
+        "The model's ventricles are in a file with .VN behind its name. Slices must have 256 x 256 "
+        "voxels.";
     focusRatio = 0.25;
     expectedInput = tissue::expectedLabels;
   }

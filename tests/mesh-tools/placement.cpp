@@ -39,7 +39,7 @@ TEST(RecenterScale, PlacesTheMeshAboutTheTissue) {
   ASSERT_EQ(run("mesh-recenter-scale", {"brain", "ver", "-h", "2"}).status, 0);
   EXPECT_FLOAT_EQ(readFile<float>("ver.transf")[3], 99.5 + 10 / 1.8);
   ASSERT_EQ(
-      run("mesh-recenter-scale", {"brain", "ver", "-h", "2", "-s", "2", "-c", "1x2x3"}).status, 0);
+      run("mesh-recenter-scale", {"brain", "ver", "-h", "2", "-s", "2", "-c", "0x0x0"}).status, 0);
   EXPECT_TRUE(readText("ver") == before);
   const auto placed = readFile<float>("ver.transf");
   EXPECT_EQ(std::vector<float>(placed.begin(), placed.begin() + 9),
