@@ -28,7 +28,7 @@ Page::Page(const std::string &name) {
   fs::create_directory(home);
   fs::create_directory(project);
   fs::create_directory_symlink(BUILD_FOLDER, project + "/build");
-  fs::create_directory_symlink(PROJECT_FOLDER "/guide", project + "/guide");
+  fs::copy(PROJECT_FOLDER "/guide", project + "/guide", fs::copy_options::recursive);
   fs::create_symlink(PROJECT_FOLDER "/GUIDE.md", project + "/GUIDE.md");
   fs::current_path(project);
   setenv("HOME", home.c_str(), 1);

@@ -1,6 +1,7 @@
 // The functions that the pages share, on greys and labels that no page has.
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <functional>
 #include <numeric>
 #include <random>
@@ -26,6 +27,21 @@ std::vector<unsigned char> inBytes(const std::vector<float> &greys) {
 }
 
 }  // namespace
+
+// As in a script that cron starts, through a link to the project's file.
+TEST(Paths, AreFoundFromEveryFolderOrAskForTheProjects) {
+  const WorkingFolder folder;
+  std::filesystem::create_symlink(PROJECT_FOLDER "/guide/paths", "link");
+  const std::string start = "env -i PATH=/usr/bin:/bin ";
+  const Outcome bash =
+      runCommands(start + "bash -euc '. ./link; type on_grid >/dev/null; command -v makeaheader'");
+  EXPECT_EQ(bash.status, 0) << bash.err;
+  EXPECT_NE(bash.out.find("/guide/outside/makeaheader"), std::string::npos) << bash.out;
+
+  const Outcome dash = runCommands(start + "dash -c '. ./link'");
+  EXPECT_NE(dash.status, 0);
+  EXPECT_EQ(dash.err.find("guide/paths: enter the project's folder first"), 0) << dash.err;
+}
 
 TEST(Scans, HaveTheSameGreysHoweverBrightTheyAre) {
   const WorkingFolder folder;
