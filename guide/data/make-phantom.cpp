@@ -21,7 +21,7 @@ void writePoints(const std::string &path, int side, int slices, const PhantomSha
 
 int main(int argc, char **argv) {
   int side = 64, slices = 32;
-  double folding = 1, bend = 1, ventricle = 1;
+  double folding = 1, bend = 1, ventricle = 1, loss = 0;
   std::string points;
   readOptionLines(
       argc, argv, 2, "<model> <subject>",
@@ -29,10 +29,11 @@ int main(int argc, char **argv) {
        {'f', "how fine the folds are", &folding},
        {'b', "how much the subject differs from the model", &bend},
        {'v', "size of its ventricle", &ventricle},
+       {'l', "how much of its cortex is missing in the first half of the slices", &loss},
        {'p', "write places of the subject here, each with that in the model: row, column, slice",
         &points}});
   requirePositive('s', side, slices);
-  const PhantomShape shapes[] = {{0, 0, folding}, {0, bend, folding, ventricle}};
+  const PhantomShape shapes[] = {{0, 0, folding}, {0, bend, folding, ventricle, loss}};
   for (int i : {0, 1}) {
     const std::vector<unsigned char> voxels = phantom(side, slices, shapes[i]);
     OutputFile file(argv[1 + i]);

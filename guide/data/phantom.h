@@ -7,12 +7,13 @@
 
 // The label at a position; the brain reaches from about -0.9 to 0.9 along each axis.
 inline unsigned char phantomLabel(double x, double y, double z, double folding,
-                                  double ventricle = 1) {
+                                  double ventricle = 1, double loss = 0) {
   if (std::hypot(1.6 * (x - 0.08), y + 0.05, 1.3 * z) < 0.26 * ventricle) return 50;
   const double folds = 0.12 * std::sin(24 * folding * x) * std::sin(21 * folding * y + 1) *
                        std::sin(18 * folding * z + 1);
   const double depth = std::hypot(x, 1.15 * y, z) + folds;
-  return depth < 0.6 ? 250 : depth < 0.78 ? 150 : depth < 0.88 ? 10 : 0;
+  const double cortex = z < 0 ? 0.18 * (1 - loss) : 0.18;
+  return depth < 0.6 ? 250 : depth < 0.6 + cortex ? 150 : depth < 0.88 ? 10 : 0;
 }
 
 struct PhantomShape {
@@ -20,6 +21,7 @@ struct PhantomShape {
   double bend = 0;       // how much another brain differs, 1 being a lot
   double folding = 1;    // how fine the folds are; small volumes cannot show finer ones
   double ventricle = 1;  // its size
+  double loss = 0;       // how much thinner the cortex is in the first half of the slices
 };
 
 struct PhantomPlace {
@@ -50,7 +52,7 @@ inline std::vector<unsigned char> phantom(int side, int slices, const PhantomSha
         const auto [x, y, z] = straightened({phantomPosition(i - shape.rowShift, side),
                                              phantomPosition(j, side), phantomPosition(k, slices)},
                                             shape.bend);
-        voxels.push_back(phantomLabel(x, y, z, shape.folding, shape.ventricle));
+        voxels.push_back(phantomLabel(x, y, z, shape.folding, shape.ventricle, shape.loss));
       }
   return voxels;
 }

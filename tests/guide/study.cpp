@@ -1,20 +1,36 @@
-// Many subjects, one of which fails at first.
+// Many subjects, one of which fails at first, in two groups.
 #include "tests/guide/pages.h"
 
 TEST(Study, RegistersEverySubjectAndTellsWhichFailed) {
   const Page page("guide/study.md");
-  EXPECT_EQ(readText("again"), "subject3\n");
-  EXPECT_NE(page.printed.find("subject3/subject-t1.nii.gz"), std::string::npos) << page.printed;
-  for (const char *subject : {"subject1", "subject2", "subject3"}) {
+  EXPECT_EQ(readText("again"), "patient2\n");
+  EXPECT_NE(page.printed.find("patient2/subject-t1.nii.gz"), std::string::npos) << page.printed;
+  for (const char *subject : {"control1", "control2", "patient1", "patient2"}) {
     const std::string folder = subject;
     EXPECT_TRUE(exists(folder + "/finished")) << folder;
     EXPECT_FALSE(exists(folder + "/work")) << folder;
     const std::string overlaps = readText(folder + "/overlaps.txt"),
                       white = overlaps.substr(overlaps.find("250 warped"));
-    EXPECT_NEAR(atof(white.substr(white.find("0.")).c_str()), 0.04, 0.01) << folder;
+    EXPECT_NEAR(atof(white.substr(white.find("0.")).c_str()), 0.04, 0.011) << folder;
   }
   EXPECT_TRUE(exists("mean-t1.nii.gz"));
+  expectFigures("change.txt", {-23.6, -1.2}, 0.1);
+  EXPECT_TRUE(exists("change.nii.gz"));
+  EXPECT_EQ(readText("change.png").substr(1, 3), "PNG");
+
+  // A head with half as many voxels counts as much.
+  for (const char *name : {"patient1/subject", "patient1/grey-density"}) {
+    auto voxels = readFile<unsigned char>(name);
+    for (size_t i = 0; i < voxels.size(); i += 2) voxels[i] = 0;
+    writeFile(name, voxels);
+  }
+  const std::string commands = commandsOf("guide/study.md", "sh");
+  const Outcome again =
+      runCommands("here=$PWD; cd ../../../project; . guide/paths; cd \"$here\"\n" +
+                  commands.substr(commands.rfind("side=")));
+  EXPECT_EQ(again.status, 0) << again.err;
+  expectFigures("change.txt", {-23.6, -1.2}, 0.3);
 
   // In a new shell, which does not know where the programs are.
-  EXPECT_EQ(runCommands("./register subject1").status, 0) << readText("subject1/log");
+  EXPECT_EQ(runCommands("./register control1").status, 0) << readText("control1/log");
 }
