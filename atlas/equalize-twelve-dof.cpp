@@ -11,5 +11,4 @@ int main(int argc, char **argv) {
   const bool isReady = commands.missingOf(readNames("AffineList.txt")).empty();
   for (int i = 0; i < arguments.images && isReady; i++)
     commands.copyPair("Affine_Atlas" + std::to_string(i + 1) + "_M", "Img" + std::to_string(i));
-  return commands.exitStatus();
 }

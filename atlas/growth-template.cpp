@@ -21,7 +21,7 @@ class GrowthTemplate {
         commands_(settings.side, settings.slices),
         atlases_(int(settings.ages.size())) {}
 
-  int run();
+  void run();
 
  private:
   void estimateField(const Subject &subject);
@@ -56,7 +56,7 @@ class GrowthTemplate {
   std::vector<std::vector<double>> weights_;  // of the scans warped to every atlas in this pass
 };
 
-int GrowthTemplate::run() {
+void GrowthTemplate::run() {
   for (int pass = 0; pass <= settings_.lastPass; pass++) {
     pass_ = std::to_string(pass);
     printf("---------------------- Iteration %d ------------------------\n", pass);
@@ -84,7 +84,6 @@ int GrowthTemplate::run() {
     registerSeries();
   }
   makeFinalAtlases();
-  return commands_.exitStatus();
 }
 
 // Registers the subject's mean image to the nearest atlas, which is moved to the subject's age.
@@ -219,5 +218,5 @@ int main(int argc, char **argv) {
   for (const Subject &subject : subjects)
     printf("%g-----------%g      %d\n", subject.referenceAge, settings.ages[subject.nearest - 1],
            subject.direction());
-  return guarded({}, [&] { return GrowthTemplate(settings, subjects).run(); });
+  guarded({}, [&] { GrowthTemplate(settings, subjects).run(); });
 }

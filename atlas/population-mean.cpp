@@ -18,8 +18,7 @@ std::string meanOf(int pass) {
 // Averages the listed images into the current mean.
 void renewMean(const std::string &list, int pass, ImageCommands &commands) {
   const std::string mean = meanOf(pass) + ".img";
-  if (!commands.run({{"mean-volume-list", list, mean}, {mean}, readNames(list)}))
-    exit(commands.exitStatus());
+  if (!commands.run({{"mean-volume-list", list, mean}, {mean}, readNames(list)})) exit(1);
   writeFloatImage("CurrentMeanImage.hdr", readFloatImage<3>(mean));
 }
 
@@ -74,5 +73,4 @@ int main(int argc, char **argv) {
   const AlignmentArguments arguments(argc, argv);
   ImageCommands commands;
   guarded({}, [&] { makeMean(arguments, commands); });
-  return commands.exitStatus();
 }

@@ -28,5 +28,4 @@ int main(int argc, char **argv) {
       commands.copy(scan, scan + ".img");
       commands.writeHeader(scan);
     }
-  return commands.exitStatus();
 }

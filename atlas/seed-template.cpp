@@ -57,7 +57,7 @@ FloatImage<3> readScans(const std::vector<Scan> &scans, ImageCommands &commands)
   if (!commands.run(
           {{"equalize-twelve-dof", std::to_string(count), "ImgL.txt", "1", "1", "1", "1", "1"},
            matched}))
-    exit(commands.exitStatus());
+    exit(1);
   return weightedMean(scans, "Img");
 }
 
@@ -104,5 +104,4 @@ int main(int argc, char **argv) {
                          {"Initial Smoothning Factor: ", &settings.smoothing}});
   ImageCommands commands;
   guarded({}, [&] { makeTemplate(settings, commands); });
-  return commands.exitStatus();
 }

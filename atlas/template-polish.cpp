@@ -33,5 +33,4 @@ int main(int argc, char **argv) {
          pairOf(mean)});
     if (worked && total > 0) commands.copyPair(mean, age + "Atlas");
   }
-  return commands.exitStatus();
 }

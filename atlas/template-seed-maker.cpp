@@ -17,5 +17,4 @@ int main(int argc, char **argv) {
                          "IniAtlas0" + std::to_string(u + 1) + "_qmv");
   commands.registerSeries("cohort-series-warp", "IniAtlas", int(ages.size()), years, iterations,
                           "0.07");
-  return commands.exitStatus();
 }

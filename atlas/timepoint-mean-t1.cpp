@@ -26,5 +26,4 @@ int main(int argc, char **argv) {
                   {mean + ".img"}});
     commands.writeHeader(mean);
   }
-  return commands.exitStatus();
 }

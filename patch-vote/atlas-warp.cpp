@@ -10,7 +10,7 @@ int main(int argc, char **argv) {
                    255);
   const Loop atlases = count("i", 1, toInteger(argv[3]));
   const std::string stages = TRANSLATES ? "-p Par0001translation.txt -p <P>" : "-p <P>";
-  return runSteps(
+  runSteps(
       {{"", {atlases}, {{"tone-curve-align <T> Atlas<i>.img Atlas<i>_M.img", "Atlas<i>_M.img"}}},
        {"",
         {atlases},

@@ -4,7 +4,6 @@
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 2, "Usage: \n%s PatientID DimOfFeatures\n");
-  return runSteps(
-      {{"", {count("d", 2, toInteger(argv[2]))}, {{"cp PA_<id>_f1.hdr PA_<id>_f<d>.hdr"}}}},
-      {{"id", argv[1]}});
+  runSteps({{"", {count("d", 2, toInteger(argv[2]))}, {{"cp PA_<id>_f1.hdr PA_<id>_f<d>.hdr"}}}},
+           {{"id", argv[1]}});
 }

@@ -113,12 +113,12 @@ int main(int argc, char **argv) {
                    255);
   const auto number = [&](int position) { return std::to_string(toInteger(argv[position])); };
   printf("Number of Slices for Testing Image: %s\n", number(3).c_str());
-  return runSteps(makeSteps(), {{"id", argv[1]},
-                                {"dir", argv[2]},
-                                {"n", number(3)},
-                                {"TP", argv[4]},
-                                {"AP", argv[5]},
-                                {"X", number(6)},
-                                {"Y", number(7)},
-                                {"Z", number(8)}});
+  runSteps(makeSteps(), {{"id", argv[1]},
+                         {"dir", argv[2]},
+                         {"n", number(3)},
+                         {"TP", argv[4]},
+                         {"AP", argv[5]},
+                         {"X", number(6)},
+                         {"Y", number(7)},
+                         {"Z", number(8)}});
 }

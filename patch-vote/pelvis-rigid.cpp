@@ -86,5 +86,5 @@ int main(int argc, char **argv) {
   Values values = images.subject;
   values["form"] = converts ? "mhd" : "img";
   values["pair"] = converts ? "hdr" : "img";
-  return runSteps(steps, values);
+  runSteps(steps, values);
 }

@@ -5,14 +5,13 @@ int main(int argc, char **argv) {
   const SubjectImages images(argc, argv, "Subject ID: ", "Number of Images: ");
   const std::string aligned = "PA<id><k>to1Affine.img", matrix = "PA<id><k>to1Matrix";
   const std::string gate = "voxel-level-gate " + aligned + " " + aligned;
-  return runSteps(
-      {{"",
-        {images.treatments()},
-        {{"flirt -interp nearestneighbour -in PA<id>_img<k>_aligned_pro_uc_128.img -ref "
-          "PA<id>_img1_aligned_pro_uc_128.img -out " +
-              aligned + " -omat " + matrix,
-          aligned + " " + matrix},
-         {gate + " -b 50", aligned},
-         {gate + " -R 0,255", aligned}}}},
-      images.subject);
+  runSteps({{"",
+             {images.treatments()},
+             {{"flirt -interp nearestneighbour -in PA<id>_img<k>_aligned_pro_uc_128.img -ref "
+               "PA<id>_img1_aligned_pro_uc_128.img -out " +
+                   aligned + " -omat " + matrix,
+               aligned + " " + matrix},
+              {gate + " -b 50", aligned},
+              {gate + " -R 0,255", aligned}}}},
+           images.subject);
 }

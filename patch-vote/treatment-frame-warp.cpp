@@ -21,22 +21,22 @@ int main(int argc, char **argv) {
   const std::string planning = "PA<id>PlanningSegVX.img", mask = "IntraAffineSegVX<k-2>.img",
                     scan = "IntraAffineOri<k-2>.img", field = "IntraHField<k-2>.raw";
   const std::string recode = "mask-recode-150 PA<id>_img1_aligned_pro_uc_128.img " + planning;
-  return runSteps({{recode, {}, {{recode, planning}}},
-                   {"",
-                    {images.treatments()},
-                    {{"mask-recode-150 PA<id><k>to1Affine.img " + mask, mask},
-                     {"flirt -interp trilinear -in PA<id>_img<k>_aligned_uc_128.img -ref "
-                      "PA<id>_img1_aligned_uc_128.img -applyxfm -init PA<id><k>to1Matrix -out " +
-                          scan,
-                      scan}}},
-                   {"",
-                    {images.treatments()},
-                    {{"VORMEX_Dev " + planning + " " + mask + " " + field +
-                          " -B -F -fs 5 -v 1,1,15 -i 20 -N -X 128 -m 0.8 -t 0.9",
-                      field},
-                     warp("PA<id><k>to1Affine.img", "IntraWarpedVX<k-2>", " -I"),
-                     warp(scan, "IntraWarpedVXOri<k-2>", ""),
-                     writeHeader("IntraWarpedVX<k-2>"),
-                     writeHeader("IntraWarpedVXOri<k-2>")}}},
-                  images.subject);
+  runSteps({{recode, {}, {{recode, planning}}},
+            {"",
+             {images.treatments()},
+             {{"mask-recode-150 PA<id><k>to1Affine.img " + mask, mask},
+              {"flirt -interp trilinear -in PA<id>_img<k>_aligned_uc_128.img -ref "
+               "PA<id>_img1_aligned_uc_128.img -applyxfm -init PA<id><k>to1Matrix -out " +
+                   scan,
+               scan}}},
+            {"",
+             {images.treatments()},
+             {{"VORMEX_Dev " + planning + " " + mask + " " + field +
+                   " -B -F -fs 5 -v 1,1,15 -i 20 -N -X 128 -m 0.8 -t 0.9",
+               field},
+              warp("PA<id><k>to1Affine.img", "IntraWarpedVX<k-2>", " -I"),
+              warp(scan, "IntraWarpedVXOri<k-2>", ""),
+              writeHeader("IntraWarpedVX<k-2>"),
+              writeHeader("IntraWarpedVXOri<k-2>")}}},
+           images.subject);
 }

@@ -142,16 +142,13 @@ void cutSlices(const VoteSettings &vote, int sliceCount) {
     std::vector<std::string> words{vote.extractor, cuts[i].volume, newSlice(cuts[i]),
                                    std::to_string(cuts[i].index)};
     if (!vote.direction.empty()) words.push_back(vote.direction);
-    if (!CommandSequence().run({words})) {
+    if (!CommandSequence().run({words, {newSlice(cuts[i])}})) {
 #pragma omp atomic write
       failed = true;
     }
     progress.step();
   }
   if (failed) exit(1);
-  for (const Cut &cut : cuts)
-    if (!canOpen(newSlice(cut)))
-      fail("%s has left no %s", vote.extractor.c_str(), cut.slice.c_str());
   folder.handOver();
 }
 

@@ -16,7 +16,8 @@ struct NeedleList {
 };
 
 NeedleList readNeedles(const char *path) {
-  FILE *file = myopen(path, "r");
+  InputFile input(path);
+  FILE *const file = input.stream();
   int count = 0;
   NeedleList list;
   bool isComplete = fscanf(file, "%d %f %f", &count, &list.halfLength, &list.radius) == 3;
@@ -28,7 +29,6 @@ NeedleList readNeedles(const char *path) {
     for (Fvector3d *v : {&needle.center, &needle.axis, &needle.side}) read(*v);
     list.needles.push_back(needle);
   }
-  fclose(file);
   if (!isComplete) fail("%s: not a list of needles, or cut off", path);
   return list;
 }

@@ -6,8 +6,8 @@ int main(int argc, char **argv) {
   requireArguments(argc, argv, 5,
                    "Usage: \n%s input3DImageFile  output2DImageFilePrefix \n"
                    " LowerSliceNumber UpperSliceNumber Direction(X=0,Y=1,Z=2)\n");
-  return runSteps({{"",
-                    {count("i", toInteger(argv[3]), toInteger(argv[4]), "i-1", -1)},
-                    {{"plane-cut-single <volume> <output>_S<i>.img <i-1> <direction>"}}}},
-                  {{"volume", argv[1]}, {"output", argv[2]}, {"direction", argv[5]}});
+  runSteps({{"",
+             {count("i", toInteger(argv[3]), toInteger(argv[4]), "i-1", -1)},
+             {{"plane-cut-single <volume> <output>_S<i>.img <i-1> <direction>"}}}},
+           {{"volume", argv[1]}, {"output", argv[2]}, {"direction", argv[5]}});
 }

@@ -6,7 +6,6 @@
 #include <itkNiftiImageIO.h>
 #include <nifti1_io.h>
 #include <unistd.h>
-#include <zlib.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -114,18 +113,12 @@ void requireDimensions(const std::string &name, const itk::ImageIOBase &form) {
     itkGenericExceptionMacro(<< name << ": " << dimensions << " dimensions are not possible");
 }
 
-// Reads bytes of a file that may be compressed as a whole. Only its name tells: the first voxels of
-// any other one can look like the mark of a compressed file.
-bool readAt(const fs::path &name, long long offset, void *data, unsigned count) {
-  if (!nifti_is_gzfile(name.c_str())) {
-    std::ifstream file(name, std::ios::binary);
-    return file.seekg(offset) && file.read(static_cast<char *>(data), count);
-  }
-  const gzFile file = gzopen(name.c_str(), "rb");
-  if (!file) return false;
-  const bool found =
-      gzseek(file, offset, SEEK_SET) == offset && gzread(file, data, count) == int(count);
-  gzclose(file);
+// Whether a file, which may be compressed as a whole, has so many bytes.
+bool hasBytes(const fs::path &name, long long count) {
+  znzFile file = znzopen(name.c_str(), "rb", nifti_is_gzfile(name.c_str()));
+  char last;
+  const bool found = file && znzseek(file, count - 1, SEEK_SET) >= 0 && znzread(&last, 1, 1, file);
+  znzclose(file);
   return found;
 }
 
@@ -164,9 +157,8 @@ fs::path requireComplete(const std::string &name, const itk::ImageIOBase &form,
                            : dynamic_cast<const itk::NiftiImageIO *>(&form)
                                ? endOfNifti(form.GetFileName())
                                : VoxelsEnd();
-  char last;
   if ((isNew || fs::is_regular_file(file) || fs::is_directory(file)) && end > 0 &&
-      !readAt(file, end - 1, &last, 1))
+      !hasBytes(file, end))
     itkGenericExceptionMacro(<< name << ": the file ends too early");
   return end > 0 ? file : "";
 }
@@ -175,20 +167,16 @@ fs::path requireComplete(const std::string &name, const itk::ImageIOBase &form,
 // for such voxels. So what they have written is read again.
 void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
   const itk::ImageIOBase::Pointer form = readImageHeader(name);
-  if (form && !requireComplete(name, *form, true).empty()) return;
+  // ITK does not read .nia files, in which a text stands before the voxels.
+  if (form ? !requireComplete(name, *form, true).empty() : fs::file_size(name) > bytes) return;
   std::vector<char> found(bytes);
-  bool isWhole = false;
-  if (!form) {
-    // ITK does not read .nia files, in which a text stands before the voxels.
-    const size_t length = fs::file_size(name);
-    isWhole = length > bytes && readAt(name, length - bytes, found.data(), bytes);
-  } else if (size_t(form->GetImageSizeInBytes()) == bytes) {
+  const bool isWhole = form && size_t(form->GetImageSizeInBytes()) == bytes;
+  if (isWhole) {
     itk::ImageIORegion region(form->GetNumberOfDimensions());
     for (unsigned d = 0; d < region.GetImageDimension(); d++)
       region.SetSize(d, form->GetDimensions(d));
     form->SetIORegion(region);
     form->Read(found.data());
-    isWhole = true;
   }
   if (!isWhole || memcmp(found.data(), voxels, bytes) != 0)
     itkGenericExceptionMacro(<< name << ": the file does not hold what was written");

@@ -75,13 +75,6 @@ void showUsage(const char *usage, char letter, double value) {
 }
 
 void readCommandLine(int argc, char **argv, int names, const char *usage,
-                     const std::vector<Option> &options, UnknownOption unknown) {
-  readCommandLine(argc, argv, names, usage, options, [=] {
-    if (unknown == UnknownOption::showsUsage) showUsage(usage);
-  });
-}
-
-void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, const std::function<void()> &unknown) {
   if (argc - 1 < names || isHelpWanted) showUsage(usage);
   std::string letters;

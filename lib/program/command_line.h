@@ -136,15 +136,11 @@ Option followedBy(Option option, std::function<void()> action);
 
 // Fewer than `names` names, and --help, print the usage text and end the program. Options are
 // looked for behind the last name, and applied one by one in their order. A letter that is not in
-// the table is reported and then skipped, or answered with the usage text; a value that does not
+// the table is reported and skipped, unless the program does more about it; a value that does not
 // begin with the number asked for ends the program.
-enum class UnknownOption { skipped, showsUsage };
-void readCommandLine(int argc, char **argv, int names, const char *usage,
-                     const std::vector<Option> &options,
-                     UnknownOption unknown = UnknownOption::skipped);
-// The same for programs that do something else about such a letter.
-void readCommandLine(int argc, char **argv, int names, const char *usage,
-                     const std::vector<Option> &options, const std::function<void()> &unknown);
+void readCommandLine(
+    int argc, char **argv, int names, const char *usage, const std::vector<Option> &options,
+    const std::function<void()> &unknown = [] {});
 
 // For sizes, steps and rates: ends the program unless all numbers that the option gave are above 0.
 template <class... Number>

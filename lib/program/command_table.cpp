@@ -44,7 +44,7 @@ static void repeat(const Step &step, size_t loop, const Values &values, CommandS
   }
 }
 
-int runSteps(const std::vector<Step> &steps, const Values &values) {
+void runSteps(const std::vector<Step> &steps, const Values &values) {
   CommandSequence sequence;
   for (const Step &step : steps) {
     if (!step.heading.empty()) {
@@ -53,5 +53,4 @@ int runSteps(const std::vector<Step> &steps, const Values &values) {
     }
     repeat(step, 0, values, sequence);
   }
-  return sequence.exitStatus();
 }

@@ -32,5 +32,5 @@ struct Step {
   std::vector<CommandTemplate> commands;
 };
 
-// Runs all steps in their order and returns the exit status.
-int runSteps(const std::vector<Step> &steps, const Values &values);
+// Runs all steps in their order.
+void runSteps(const std::vector<Step> &steps, const Values &values);

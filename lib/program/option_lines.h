@@ -31,10 +31,7 @@ ValueText textOf(Target... targets) {
                  : std::is_floating_point_v<Setting> ? "float"
                                                      : "string");
         initial << (initial.tellp() == 0 ? "" : ",");
-        if constexpr (std::is_same_v<Setting, unsigned char>)
-          initial << int(*target);
-        else
-          initial << *target;
+        initial << *target;
       }
     }
   };
@@ -89,6 +86,8 @@ inline OptionLines without(const std::string &letters, OptionLines options) {
   return options;
 }
 
+enum class UnknownOption { skipped, showsUsage };
+
 // Like readCommandLine, for a usage text of the program's name, this list of names and the options.
 // Returns it.
 inline std::string readOptionLines(int argc, char **argv, int names, const std::string &nameList,
@@ -103,6 +102,8 @@ inline std::string readOptionLines(int argc, char **argv, int names, const std::
     else
       usage += option.line;
   if (!idle.empty()) usage += "\tAccepted without effect:" + idle + "\n";
-  readCommandLine(argc, argv, names, usage.c_str(), {options.begin(), options.end()}, unknown);
+  readCommandLine(argc, argv, names, usage.c_str(), {options.begin(), options.end()}, [&] {
+    if (unknown == UnknownOption::showsUsage) showUsage(usage.c_str());
+  });
   return usage;
 }

@@ -27,7 +27,7 @@ void end(int status, void *) {
   if (isHelpWanted) _exit(0);
   // A program that fails early leaves threads of the image library that are just starting. They
   // would crash when the library clears away what they are about to use.
-  if (status != 0) _exit(status);
+  if (status != 0 || hasFailed) _exit(status != 0 ? status : 1);
 }
 
 // The priority lets this come before all objects of the program, and `end` after them.

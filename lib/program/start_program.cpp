@@ -11,9 +11,13 @@
 #include <cstring>
 #include <deque>
 #include <filesystem>
+#include <tuple>
 
 #include "lib/program/files.h"
 #include "lib/program/leftovers.h"
+#include "lib/program/program_start.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -48,6 +52,47 @@ int startAndWait(const std::vector<std::string> &words, int output, const std::s
   return error ? 127 : WIFSIGNALED(state) ? 128 + WTERMSIG(state) : WEXITSTATUS(state);
 }
 
+// A file that a program should make, as it was before. Its date is set back by the least that there
+// is: whoever writes it sets another one, however fast. So nothing has to be removed to tell a new
+// file from an old one. What is not new gets its own date back.
+class ExpectedFile {
+ public:
+  explicit ExpectedFile(const std::string &path) : path_(path), before_(look()) {
+    timespec mark = before_.st_mtim;
+    if (mark.tv_nsec-- == 0) mark = {mark.tv_sec - 1, 999'999'999};
+    setDate(mark);
+    marked_ = look();
+  }
+  ~ExpectedFile() {
+    if (!isNew()) setDate(before_.st_mtim);
+  }
+  ExpectedFile(const ExpectedFile &) = delete;
+  ExpectedFile &operator=(const ExpectedFile &) = delete;
+
+  bool wasThere() const { return before_.st_size > 0; }
+  bool isNew() const {
+    const auto traits = [](const struct stat &s) {
+      return std::tuple(s.st_dev, s.st_ino, s.st_size, s.st_mtim.tv_sec, s.st_mtim.tv_nsec);
+    };
+    const struct stat now = look();
+    return now.st_nlink > 0 && traits(now) != traits(marked_);
+  }
+
+ private:
+  struct stat look() const {
+    struct stat found;
+    return stat(path_.c_str(), &found) == 0 ? found : (struct stat){};
+  }
+  void setDate(const timespec &date) const {
+    const timespec times[] = {{0, UTIME_OMIT}, date};
+    // Somebody else's file keeps its date.
+    if (wasThere() && utimensat(AT_FDCWD, path_.c_str(), times, 0) != 0) errno = 0;
+  }
+
+  const std::string path_;
+  struct stat before_, marked_;
+};
+
 }  // namespace
 
 bool startProgram(const std::vector<std::string> &words, const std::string &outputFile,
@@ -64,32 +109,6 @@ std::string commandText(const std::vector<std::string> &words) {
   std::string text;
   for (const std::string &word : words) text += (text.empty() ? "" : " ") + word;
   return text;
-}
-
-ExpectedFile::ExpectedFile(const std::string &path) : path_(path) {
-  if (stat(path.c_str(), &before_) != 0) before_ = {};
-  timespec mark = before_.st_mtim;
-  if (mark.tv_nsec-- == 0) mark = {mark.tv_sec - 1, 999'999'999};
-  setDate(mark);
-  if (stat(path.c_str(), &marked_) != 0) marked_ = {};
-}
-
-ExpectedFile::~ExpectedFile() {
-  if (!isNew()) setDate(before_.st_mtim);
-}
-
-void ExpectedFile::setDate(const timespec &date) const {
-  const timespec times[] = {{0, UTIME_OMIT}, date};
-  // Somebody else's file keeps its date.
-  if (wasThere() && utimensat(AT_FDCWD, path_.c_str(), times, 0) != 0) errno = 0;
-}
-
-bool ExpectedFile::isNew() const {
-  struct stat now;
-  return stat(path_.c_str(), &now) == 0 &&
-         (now.st_dev != marked_.st_dev || now.st_ino != marked_.st_ino ||
-          now.st_size != marked_.st_size || now.st_mtim.tv_sec != marked_.st_mtim.tv_sec ||
-          now.st_mtim.tv_nsec != marked_.st_mtim.tv_nsec);
 }
 
 bool CommandSequence::run(const Command &command) {
@@ -113,16 +132,16 @@ bool CommandSequence::run(const Command &command) {
 }
 
 void CommandSequence::tell(const std::string &problem, const Command &command) {
-  failed_ = true;
+  hasFailed = true;
   const std::string redirection = command.output.empty() ? "" : " > " + command.output;
   fprintf(stderr, "%s: %s%s\n", problem.c_str(), commandText(command.words).c_str(),
           redirection.c_str());
 }
 
 std::string CommandSequence::missingOf(const Files &files) const {
-  const auto missing = std::find_if(files.begin(), files.end(),
-                                    [&](const std::string &file) { return missing_.count(file); });
-  return missing == files.end() ? "" : *missing;
+  for (const std::string &file : files)
+    if (missing_.count(file)) return file;
+  return "";
 }
 
 std::string CommandSequence::problemOf(const Command &command, const Files &makes,
@@ -135,9 +154,8 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
   // A program that finds nothing to read either fails or only shows how it is called: so a sequence
   // can be tried without its programs.
   const auto isThere = [&](const std::string &file) {
-    struct stat status;
-    return stat(pathOf(file).c_str(), &status) == 0 && S_ISREG(status.st_mode) &&
-           status.st_size > 0;
+    std::error_code none;
+    return fs::is_regular_file(pathOf(file), none) && !fs::is_empty(pathOf(file), none);
   };
   const bool hasInput = std::any_of(reads.begin(), reads.end(), isThere);
   std::deque<ExpectedFile> results;
@@ -151,9 +169,10 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
         !(results[i].isNew() && isThere(makes[i])))
       problem = "this command left no " + makes[i];
   // The last line of a script may fail when its work is done: then the files serve all the same.
-  const bool mayBeDone = status < 126 && !makes.empty() && !SignalsWait::isStopped();
-  if (status != 0 && !(mayBeDone && problem.empty())) problem = "this command failed";
-  if (status != 0 && problem.empty())
+  if (status > 125 ||
+      (status != 0 && (makes.empty() || !problem.empty() || SignalsWait::isStopped())))
+    problem = "this command failed";
+  else if (status != 0)
     tell("this command made its files, but ended with status " + std::to_string(status), command);
   if (problem.empty()) return problem;
   // What is half-done goes, unless it is what the command was given.
@@ -161,7 +180,7 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
     const std::string file = pathOf(makes[i]);
     std::error_code error;
     const auto isFile = [&](const std::string &input) {
-      return std::filesystem::equivalent(pathOf(input), file, error);
+      return fs::equivalent(pathOf(input), file, error);
     };
     if (results[i].isNew() && std::none_of(reads.begin(), reads.end(), isFile))
       unlink(fileBehindLinks(file).c_str());

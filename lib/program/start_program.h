@@ -1,8 +1,6 @@
 // Starting other programs. No shell takes part: every word arrives as it is, whatever it holds.
 #pragma once
 
-#include <sys/stat.h>
-
 #include <set>
 #include <string>
 #include <vector>
@@ -19,26 +17,6 @@ bool startProgram(const std::vector<std::string> &words, const std::string &outp
 // The words with blanks between them: a command as people read it.
 std::string commandText(const std::vector<std::string> &words);
 
-// A file that a program should make, as it was before. Its date is set back by the least that there
-// is: whoever writes it sets another one, however fast. So nothing has to be removed to tell a new
-// file from an old one. What is not new gets its own date back.
-class ExpectedFile {
- public:
-  explicit ExpectedFile(const std::string &path);
-  ~ExpectedFile();
-  ExpectedFile(const ExpectedFile &) = delete;
-  ExpectedFile &operator=(const ExpectedFile &) = delete;
-
-  bool wasThere() const { return before_.st_size > 0; }
-  bool isNew() const;
-
- private:
-  void setDate(const timespec &date) const;
-
-  const std::string path_;
-  struct stat before_, marked_;
-};
-
 struct Command {
   std::vector<std::string> words;
   std::vector<std::string> makes = {};  // the files that others rely on
@@ -51,7 +29,6 @@ struct Command {
 //   CommandSequence commands;
 //   commands.run({{"warp-pair-chain", first, second, "Both"}, {"Both"}});
 //   commands.run({{"warp-inverter", "Both", "Back"}, {"Back"}});
-//   return commands.exitStatus();
 //
 // A file that lies there from earlier work never passes for the one that a command should make, and
 // stays when the command does not make it. After a failure the work goes on, but nothing is started
@@ -71,9 +48,6 @@ class CommandSequence {
   // program reads itself.
   std::string missingOf(const Files &files) const;
 
-  // 1 after any failure, and after any other status than 0.
-  int exitStatus() const { return failed_; }
-
  private:
   std::string pathOf(const std::string &file) const {
     return folder_.empty() || file[0] == '/' ? file : folder_ + "/" + file;
@@ -83,5 +57,4 @@ class CommandSequence {
 
   const std::string folder_;
   std::set<std::string> missing_;
-  bool failed_ = false;
 };

@@ -384,15 +384,18 @@ TEST_F(Votes, PartsAddUp) {
 TEST_F(Votes, CutAllSlicesInOrder) {
   writeBox({0, 0, 5, 5});
   writeTarget(2, [](int, int, int) { return 1; });
-  standIns.logTo("log");
+  standIns.workAndLogTo("log");
   Vote vote;
   vote.lastAtlas = vote.atlases = 1;
   const auto expectCuts = [&](const std::string &program, const std::string &command,
                               const std::string &last,
                               const std::vector<std::pair<std::string, std::string>> &cuts) {
     std::filesystem::remove("log");
-    const Outcome outcome = run(program, vote.arguments(find(program)));
-    EXPECT_NE(outcome.err.find(command + " has left no TestImageSlice_S1.img"), std::string::npos);
+    for (const auto &[volume, slice] : cuts)
+      for (const char *ending : {".img", ".hdr"})
+        if (!exists(volume + ending))
+          std::filesystem::copy(std::string("target") + ending, volume + ending);
+    run(program, vote.arguments(find(program)));
     std::string expected;
     for (const auto &[volume, slice] : cuts)
       for (const char *number : {"1", "2"})

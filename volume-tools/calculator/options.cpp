@@ -218,7 +218,7 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
   fullUsage = usageText(argv[0], options);
   const std::string usage = isHelpWanted ? fullUsage : usageText(argv[0], usual);
   readCommandLine(argc, argv, 3, usage.c_str(), {options.begin(), options.end()},
-                  UnknownOption::showsUsage);
+                  [&] { showUsage(usage.c_str()); });
   s.original = argv[1];
   s.partner = argv[2];
   s.output = argv[3];

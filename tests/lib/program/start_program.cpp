@@ -14,6 +14,7 @@
 
 #include "lib/program/files.h"
 #include "lib/program/leftovers.h"
+#include "lib/program/program_start.h"
 #include "lib/program/scratch_folder.h"
 #include "tests/support/support.h"
 
@@ -73,12 +74,12 @@ TEST(CommandSequence, GoesOnAfterAFailureAndEndsWithStatus1) {
   WorkingFolder folder;
   CommandSequence commands;
   EXPECT_TRUE(commands.run({{"echo", "1"}, {}, {}, "first"}));
-  EXPECT_EQ(commands.exitStatus(), 0);
+  EXPECT_FALSE(hasFailed);
   const Outcome outcome = runHere([&] {
     commands.run({{"false", "a", "b"}});
     commands.run({{"false"}, {}, {}, "out"});
     commands.run({{"cp", "first", "second"}});
-    exit(commands.exitStatus());
+    exit(hasFailed);
   });
   EXPECT_EQ(outcome.err, "this command failed: false a b\nthis command failed: false > out\n");
   EXPECT_EQ(outcome.status, 1);
@@ -162,7 +163,7 @@ TEST(CommandSequence, OldFilesAreNoResults) {
     const Outcome outcome = runHere([&] {
       CommandSequence sequence;
       for (const Command &command : c.commands) sequence.run(command);
-      exit(sequence.exitStatus());
+      exit(hasFailed);
     });
     std::string told, left;
     std::istringstream lines(outcome.err);
