@@ -211,6 +211,10 @@ TEST(Orientation, failuresLeaveNoFile) {
   });
   EXPECT_EQ(outcome.out,
             "Angles not final. \nRotated image not produced yet.\nAngles not final. \n");
+  Orientation o(Volume<unsigned char>(8, 8, 8), {1, 1, 1});
+  o.alignImage(0);
+  o.form_matrix();
+  o.save2disk();  // older than the rotation
   EXPECT_TRUE(folderContents().empty());
 }
 

@@ -27,6 +27,16 @@ class ReorientationWindow : public testing::Test {
     });
   }
 
+  static void levelALine(Controls &window) {
+    window.click(transverse, 10, 10);
+    window.press("Set1");
+    window.click(transverse, 30, 30);
+    window.press("Set2");
+    window.press("Draw Line");
+    window.press("Level");
+    window.press("Rotate");
+  }
+
   WorkingFolder folder;
 };
 
@@ -41,13 +51,7 @@ TEST_F(ReorientationWindow, turnsAVolumeByMarkedPoints) {
     window.click(transverse, 1, 1);  // nothing is marked yet
     window.press("draw cross");
     window.press("Level");
-    window.click(transverse, 10, 10);
-    window.press("Set1");
-    window.click(transverse, 30, 30);
-    window.press("Set2");
-    window.press("Draw Line");
-    window.press("Level");
-    window.press("Rotate");
+    levelALine(window);
     window.press("Get Final Angles");
     window.press("Save Final Angles");
     window.press("Angleresample (spline)");
@@ -65,9 +69,12 @@ TEST_F(ReorientationWindow, turnsAVolumeByMarkedPoints) {
   EXPECT_EQ(readText("reslicedImage").size(), size_t(width) * height * slices);
 }
 
-TEST_F(ReorientationWindow, showsTheVolume) {
+TEST_F(ReorientationWindow, showsTheVolumeAgainAfterATurn) {
   const TestScreen screen;
   const Outcome outcome = useWindow([](Controls &window) {
+    window.press("draw cross");
+    levelALine(window);
+    window.press("Restart");
     writeFile("transverse", window.picture(transverse, width, height));
     writeFile("coronal", window.picture(coronal, width, slices));
   });

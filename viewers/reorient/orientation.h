@@ -88,6 +88,7 @@ class Orientation {
   Angles data, final_angles;
   bool got_final_angles = false, rotation = false, imageRotated = false,
        reslicedImageViewed = false;
+  bool reslicedIsCurrent = false;  // no rotation has come after it
   Fvector2d landmarks[2][3] = {};
   bool pointflag[2][3] = {};
 };

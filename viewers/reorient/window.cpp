@@ -253,7 +253,10 @@ void ReorientWindow::buildMenus() {
         {"Reslice Image (no interp)", [this] { orientation_.alignImage(0); }},
         {"Angleresample (spline)",
          [this] { orientation_.angleresample_call(settings_.input, settings_.output); }},
-        {"Restart", [this] { orientation_.restart(); }}});
+        {"Restart", [this] {
+           orientation_.restart();
+           showAll();
+         }}});
   menu("View", "ViewPullDown",
        {{"View Resliced Image",
          [this] {
