@@ -237,7 +237,9 @@ TEST(PairScene, joinsTwoSurfaces) {
 
   options.reversedGreys = true;
   options.colour = {0, 1, 0};
+  options.ratio = {-1, 1, 1};
   scene = pairScene(balls, options);
+  expectPoint(scene.normals[6], {1, 0, 0});
   expectPoint(colourOf(scene, 0), {0.5, 0.5, 0.5});
   expectPoint(colourOf(scene, 6), {0, 1, 0});
 }

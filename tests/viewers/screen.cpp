@@ -1,5 +1,6 @@
 #include "tests/viewers/screen.h"
 
+#include <X11/XKBlib.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
 #include <fcntl.h>
@@ -235,6 +236,12 @@ void Viewer::key(const std::string &name) {
   const KeyCode code = XKeysymToKeycode(display_, XStringToKeysym(name.c_str()));
   XTestFakeKeyEvent(display_, code, True, 0);
   XTestFakeKeyEvent(display_, code, False, 0);
+  XSync(display_, False);
+}
+
+void Viewer::hold(const std::string &name) {
+  XkbSetAutoRepeatRate(display_, XkbUseCoreKbd, 10, 10);  // in milliseconds
+  XTestFakeKeyEvent(display_, XKeysymToKeycode(display_, XStringToKeysym(name.c_str())), True, 0);
   XSync(display_, False);
 }
 

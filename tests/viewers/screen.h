@@ -72,7 +72,8 @@ class Viewer {
   // What it shows after an action that changes it.
   Picture after(const std::function<void()> &action);
 
-  void key(const std::string &name);  // as X calls it: "m", "space", "Escape"
+  void key(const std::string &name);   // as X calls it: "m", "space", "Escape"
+  void hold(const std::string &name);  // until its next key(); the keyboard repeats it
   void press(int button);
   void release(int button);
   void moveBy(int dx, int dy);

@@ -96,6 +96,9 @@ TEST_F(SurfaceViewers, obeyMouseAndKeys) {
   viewer.release(3);
   const Picture edges = viewer.after([&] { viewer.key("m"); });
   EXPECT_LT(edges.area(isLit).count, zoomed.area(isLit).count / 2);
+  viewer.hold("m");
+  for (int i = 0; i < 5; i++) EXPECT_TRUE(viewer.picture() == edges);
+  EXPECT_TRUE(viewer.after([&] { viewer.key("m"); }) == zoomed);
   viewer.key("q");
   EXPECT_EQ(viewer.exitStatus(), 1);
 }
@@ -144,6 +147,7 @@ TEST_F(SurfaceViewers, showALattice) {
     for (int x = 0; x < picture.width; x++)
       if (isLit(picture.at(x, y))) lines.push_back(x);
     ASSERT_EQ(lines.size(), 10u);
+    EXPECT_EQ(picture.at(lines[0], y).brightness(), 3 * 255);
     for (int i = 1; i < 10; i++) EXPECT_NEAR(lines[i] - lines[i - 1], 10 * unit, 1.01);
   }
 }

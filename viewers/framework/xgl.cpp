@@ -1,6 +1,7 @@
 #include "viewers/framework/xgl.h"
 
 #include <GL/glx.h>
+#include <X11/XKBlib.h>
 #include <X11/keysym.h>
 #include <Xm/DrawingA.h>
 #include <Xm/Form.h>
@@ -27,6 +28,7 @@ Widget glx_area;
 std::function<void()> body;  // until the window has shown for the first time
 std::vector<std::function<void(FaceList)>> drawings;
 bool mesh_FLAG = false, viewportUpdateNeeded = true;
+float lineBrightness = 1;
 
 void updateViewport() {
   Dimension w, h;
@@ -155,6 +157,7 @@ void xglInit(int width, int height, int argc, char **argv,
       XtOpenDisplay(context, nullptr, nullptr, "proj", nullptr, 0, &noArguments, none);
   if (!display) fail("cannot open the display '%s'", XDisplayName(nullptr));
   setlocale(LC_NUMERIC, "C");  // the toolkit has taken over the user's decimal comma
+  XkbSetDetectableAutoRepeat(display, True, nullptr);  // a key that is held is not released
 
   int attributes[] = {GLX_RGBA, GLX_DEPTH_SIZE, 16, GLX_RED_SIZE,     1,   GLX_BLUE_SIZE,
                       1,        GLX_GREEN_SIZE, 1,  GLX_DOUBLEBUFFER, None};
@@ -195,6 +198,7 @@ void incrementRot(float a, float b) {
 
 void setWhiteBackground() {
   glClearColor(1, 1, 1, 0);
+  lineBrightness = 0.2f;  // white lines would vanish
 }
 
 void beginDraw() {
@@ -231,14 +235,13 @@ void drawTriIrregMesh(const Fvector3d *vertices, const Fvector3d *normals, const
     glEnd();
     if (!mesh_FLAG) return;
 
-    // Drivers may drop triangles without area, and light would leave only its ambient part.
-    constexpr float ambient = 0.2f;
+    // Drivers may drop triangles without area, and light would leave hardly anything of them.
     glDisable(GL_LIGHTING);
     glBegin(GL_LINES);
     for (int i = 0; i < count; i++) {
       if (hasArea(faces[i])) continue;
       for (int v : {faces[i].x, faces[i].y, faces[i].y, faces[i].z}) {
-        glColor3f(ambient * red[v], ambient * green[v], ambient * blue[v]);
+        glColor3f(lineBrightness * red[v], lineBrightness * green[v], lineBrightness * blue[v]);
         vertex(v);
       }
     }

@@ -202,5 +202,9 @@ SurfaceScene pairScene(const Mesh (&surfaces)[2], const PairOptions &options) {
   scene.rotation = options.ang;
   scene.whiteBackground = options.whiteBackground;
   scaleAbout(scene.centre, scene.positions, {0, 0, 0}, options.zoom_ratio, options.ratio);
+  // A mirrored surface is lit as before.
+  const auto side = [](float ratio) { return ratio < 0 ? -1.0f : 1.0f; };
+  scaleAbout({0, 0, 0}, scene.normals, {0, 0, 0}, 1,
+             {side(options.ratio.x), side(options.ratio.y), side(options.ratio.z)});
   return scene;
 }
