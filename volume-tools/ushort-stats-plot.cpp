@@ -166,7 +166,8 @@ int main(int argc, char **argv) {
                    }),
         "size of the voxels for -l, in mm", textOf(&s.spacing.x, &s.spacing.y, &s.spacing.z)},
        {followedBy(partialOption('h', &s.percentage, &s.threshold), mode(Settings::histogram)),
-        "show the histogram up to this percentile, of the voxels above the second number",
+        "show the histogram up to this percentile, of the voxels above the second number; its "
+        "window needs the package gnuplot-x11",
         {"<float,int>", ""}},
        {Option('o',
                [&](const char *value) {

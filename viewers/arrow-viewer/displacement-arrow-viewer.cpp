@@ -33,7 +33,7 @@ enum { noButton, left, middle, right } wBut = noButton;
 int xCor, yCor;
 
 constexpr char usage[] = "USAGE: " PROGRAM R"(
-	 -I <string>            : bare field file; default: )" DEFAULT_FIELD R"(
+	 -I <string>            : field file; default: )" DEFAULT_FIELD R"(
 	 -D <int,int>           : columns and rows of a slice; default: 256,256
 	 -R <float,float,float> : sides of a voxel: along columns, rows, slices; default: 0.9766,0.9766,1.5
 	 -T                     : the vectors are displacements, not places
@@ -44,7 +44,9 @@ constexpr char usage[] = "USAGE: " PROGRAM R"(
 	 -Z <float>             : zoom of the arrows; default: 1.5
 	 -t <float>             : shorter arrows become points; default: 0
 	 -H                     : print this
-In the window the space bar toggles between grid and arrows, h prints all keys, and Escape ends.
+In the window the space bar toggles between grid and arrows, 'b' shows or hides the box, '.' and ',' zoom
+in and out, 'h' prints more keys, and Escape ends. The left mouse button, dragged, turns the volume, the
+right one turns it about the line of sight.
 )";
 
 constexpr char help[] =

@@ -21,9 +21,14 @@ struct Settings {
   DisplaySettings display;
 };
 
+constexpr char names[] =
+    "<input_file> <output_file>\n"
+    "\tOnly Operation > Angleresample writes <output_file>. The File menu saves reslicedImage and\n"
+    "\tangles.deg in the working folder, over those of the subject before.";
+
 Settings readSettings(int argc, char **argv) {
   Settings s;
-  readOptionLines(argc, argv, 2, "<input_file> <output_file>",
+  readOptionLines(argc, argv, 2, names,
                   {{'w', "columns of a slice", &s.width},
                    {'h', "rows of a slice", &s.height},
                    {'x', "width of a voxel", &s.resolution.x},
