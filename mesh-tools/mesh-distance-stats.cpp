@@ -207,7 +207,10 @@ int main(int argc, char **argv) {
         &fromEdges, false},
        {'s', "measure from the edges to the surfaces; the first mesh comes first", &fromEdges}});
   for (float scale : {scales.Zscale, scales.WholeScale})
-    if (!(scale > 0)) showUsage(usage.c_str(), 'p', scale);
+    if (!(scale > 0)) {
+      fprintf(stderr, "option -p: %g is not a value it takes\n", scale);
+      showUsage(usage.c_str());
+    }
   printf("\n\nmax_nbr=%d\nZscale=%f\nWholeScale=%f\n\n\n", max_nbr, scales.Zscale,
          scales.WholeScale);
   printf("%s\n%s\n", argv[1], argv[2]);

@@ -12,7 +12,7 @@ struct TagGrid {
   int image_size = 256;
 
   OptionLines options() {
-    return {{separatedOption<'x'>('V', &ratioX, &ratioY, &ratioZ),
+    return {{Option('V', numbersFor<'x'>('V', 3, &ratioX, &ratioY, &ratioZ)),
              "voxel size in millimetres: width, height, slice distance",
              {"<float>x<float>x<float>", "0.9375x0.9375x1.5"}},
             {'X', "side of the slices, in voxels", &image_size, 1}};

@@ -33,7 +33,10 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
   const std::string usage =
       readOptionLines(argc, argv, 2, "<edge volume> <scan, which changes nothing>" + slicesOf256,
                       joined({options, ignoredOptions("x:y:z:")}));
-  if (!takesThreshold && fit.MaxNeighborSize == 0) showUsage(usage.c_str(), 'v', 0);
+  if (!takesThreshold && fit.MaxNeighborSize == 0) {
+    fputs("option -v: 0 is not a value it takes\n", stderr);
+    showUsage(usage.c_str());
+  }
   char more[200];
   snprintf(more, sizeof more, " carvedV=%d\n flashNum=%d\n scale=%f\n", display_carved,
            display_flashNum, display_scale);

@@ -262,12 +262,8 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   requireWritten(part.newFile(), image.GetBufferPointer(), bytes);
   forgetFolder(part.newFile());
   // A new header does not take the voxels of this run's input, which another one names.
-  const auto isInput = [&](const fs::path &file) {
-    return inputs.count(fs::weakly_canonical(fs::path(name).replace_filename(file.filename())));
-  };
-  part.handOver(
-      fs::exists(name) || fs::exists(pairFile(name, ".hdr")) ||
-      std::none_of(fs::directory_iterator(part.path()), fs::directory_iterator(), isInput));
+  const bool isNew = !fs::exists(name) && !fs::exists(pairFile(name, ".hdr"));
+  part.handOver(isNew ? inputs : std::set<fs::path>());
 }
 
 // Compiled here once, since that takes seconds each. A new image type gets a line of its own.

@@ -25,24 +25,8 @@ template bool readNext(const char *&, long long *);
 template bool readNext(const char *&, float *);
 template bool readNext(const char *&, double *);
 
-Option::Option(char letter, int *target, int atLeast)
-    : Option(letter, [=](const char *value) {
-        if (readNumbers(value, target) != 1 || *target < atLeast) failForOption(letter, value);
-      }) {}
-Option::Option(char letter, std::string *target)
-    : Option(letter, [=](const char *value) { *target = value; }) {}
-Option::Option(char letter, bool *target, bool value)
-    : letter(letter), value(""), apply([=](const char *) { *target = value; }) {}
-Option::Option(char letter, std::function<void(const char *value)> action)
-    : letter(letter), value(":"), apply(std::move(action)) {}
-
-Option::Option(char letter, std::function<void()> action)
-    : letter(letter), value(""), apply([=](const char *) { action(); }) {}
-
 Option ignoredOption(char letter, bool takesValue) {
-  Option option(letter, [](const char *) {});
-  option.value = takesValue ? ":" : "";
-  return option;
+  return takesValue ? Option(letter, [](const char *) {}) : Option(letter, [] {});
 }
 
 Option switchWithValue(char letter, bool *target) {
@@ -67,11 +51,6 @@ void failForOption(char letter, const char *value) {
 void showUsage(const char *usage) {
   fputs(usage, stdout);
   exit(1);
-}
-
-void showUsage(const char *usage, char letter, double value) {
-  fprintf(stderr, "option -%c: %g is not a value it takes\n", letter, value);
-  showUsage(usage);
 }
 
 void readCommandLine(int argc, char **argv, int names, const char *usage,

@@ -82,11 +82,17 @@ auto numbersFor(char letter, int least, Number *...targets) {
 }
 
 struct Option {
-  Option(char letter, int *target, int atLeast);
-  Option(char letter, std::string *target);
-  Option(char letter, bool *target, bool value = true);
-  Option(char letter, std::function<void(const char *value)> action);
-  Option(char letter, std::function<void()> action);
+  Option(char letter, int *target, int atLeast)
+      : Option(letter, [=](const char *value) {
+          if (readNumbers(value, target) != 1 || *target < atLeast) failForOption(letter, value);
+        }) {}
+  Option(char letter, std::string *target)
+      : Option(letter, [=](const char *value) { *target = value; }) {}
+  Option(char letter, bool *target, bool value = true) : Option(letter, [=] { *target = value; }) {}
+  Option(char letter, std::function<void(const char *value)> action)
+      : letter(letter), value(":"), apply(std::move(action)) {}
+  Option(char letter, std::function<void()> action)
+      : letter(letter), value(""), apply([=](const char *) { action(); }) {}
 
   // One number or several, separated by commas: all must be given.
   template <class... Number, class = std::enable_if_t<(std::is_arithmetic_v<Number> && ...)>>
@@ -104,12 +110,6 @@ Option ignoredOption(char letter, bool takesValue);
 
 // A switch behind which some people put a value all the same. It says nothing.
 Option switchWithValue(char letter, bool *target);
-
-// An option with several numbers that something else than commas separates: separatedOption<'x'>.
-template <char separator, class... Number>
-Option separatedOption(char letter, Number *...targets) {
-  return {letter, numbersFor<separator>(letter, sizeof...(targets), targets...)};
-}
 
 // An option with several numbers whose last ones may be missing: those keep their values.
 template <class... Number>
@@ -131,8 +131,6 @@ Option followedBy(Option option, std::function<void()> action);
 
 // For programs that need more arguments than their names.
 [[noreturn]] void showUsage(const char *usage);
-// The same for a number that an option cannot have; the error stream names them.
-[[noreturn]] void showUsage(const char *usage, char letter, double value);
 
 // Fewer than `names` names, and --help, print the usage text and end the program. Options are
 // looked for behind the last name, and applied one by one in their order. A letter that is not in

@@ -1,10 +1,24 @@
 // Text files that list names, separated by white space.
 #pragma once
 
-#include <string>
-#include <vector>
+#include <sstream>
 
-std::vector<std::string> readWords(const std::string &path);
+#include "lib/program/files.h"
+
+inline std::vector<std::string> readWords(const std::string &path) {
+  const std::vector<char> text = readItems<char>(path);
+  std::istringstream stream({text.begin(), text.end()});
+  std::vector<std::string> words;
+  for (std::string word; stream >> word;) words.push_back(word);
+  return words;
+}
 
 // The names of an image list file. Prints them; a file that cannot be opened ends the program.
-std::vector<std::string> ReadFileList(const std::string &listFile);
+inline std::vector<std::string> ReadFileList(const std::string &listFile) {
+  announceOpenFailure(listFile, "r", "Could not open file list:" + listFile + "\n");
+  const std::vector<std::string> names = readWords(listFile);
+  puts("files in the list.................");
+  for (const std::string &name : names) puts(name.c_str());
+  fflush(stdout);
+  return names;
+}

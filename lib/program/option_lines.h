@@ -22,17 +22,14 @@ template <class... Target>
 ValueText textOf(Target... targets) {
   std::ostringstream form, initial;
   const auto add = [&](auto target) {
-    if constexpr (std::is_pointer_v<decltype(target)>) {
-      using Setting = std::remove_pointer_t<decltype(target)>;
-      if constexpr (!std::is_same_v<Setting, bool>) {
-        form << (form.tellp() == 0 ? "<" : ",")
-             << (std::is_same_v<Setting, char>       ? "char"
-                 : std::is_integral_v<Setting>       ? "int"
-                 : std::is_floating_point_v<Setting> ? "float"
-                                                     : "string");
-        initial << (initial.tellp() == 0 ? "" : ",");
-        initial << *target;
-      }
+    using Setting = std::remove_pointer_t<decltype(target)>;
+    if constexpr (std::is_pointer_v<decltype(target)> && !std::is_same_v<Setting, bool>) {
+      form << (form.tellp() == 0 ? "<" : ",")
+           << (std::is_same_v<Setting, char>       ? "char"
+               : std::is_integral_v<Setting>       ? "int"
+               : std::is_floating_point_v<Setting> ? "float"
+                                                   : "string");
+      initial << (initial.tellp() == 0 ? "" : ",") << *target;
     }
   };
   (add(targets), ...);

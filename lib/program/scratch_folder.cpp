@@ -91,7 +91,7 @@ ScratchFolder::~ScratchFolder() {
   fs::remove_all(path_, ignored);
 }
 
-void ScratchFolder::handOver(bool replaces) {
+void ScratchFolder::handOver(const std::set<fs::path> &protectedFiles) {
   const SignalsWait wait;
   std::vector<fs::directory_entry> files;
   for (const fs::directory_entry &entry : fs::directory_iterator(path_))
@@ -111,7 +111,7 @@ void ScratchFolder::handOver(bool replaces) {
                              "/" + file.filename().string());
   };
   for (const fs::path &file : files) {
-    errno = !replaces && fs::is_regular_file(place(file)) ? EEXIST : 0;
+    errno = protectedFiles.count(fs::weakly_canonical(place(file))) ? EEXIST : 0;
     if (errno || isReadOnly(place(file))) failFor(file);
   }
   for (const fs::path &file : files) {

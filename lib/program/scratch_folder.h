@@ -1,6 +1,8 @@
 // Folders for files that are not ready for others to see.
 #pragma once
 
+#include <filesystem>
+#include <set>
 #include <string>
 
 // What goes wrong throws std::runtime_error with the file and the reason.
@@ -18,9 +20,9 @@ class ScratchFolder {
 
   // Its files take their places, in the working folder or where the new file belongs. An older one
   // is replaced at once where that can be, so that nobody reads half of it. Links, rights and
-  // further names stay. A file that finds no place, or would replace one when none may be replaced,
-  // stays here, and the message says so.
-  void handOver(bool replaces = true);
+  // further names stay. A file that finds no place, or only that of a protected one, stays here,
+  // and the message says so.
+  void handOver(const std::set<std::filesystem::path> &protectedFiles = {});
 
  protected:
   ScratchFolder(const std::string &name, const std::string &told, const std::string &destination);
