@@ -1,5 +1,5 @@
 // Image files through ITK. The name's ending chooses the form: MetaImage, NIfTI and others; .hdr
-// and .img are Analyze 7.5 pairs. What goes wrong throws itk::ExceptionObject.
+// and .img are Analyze 7.5 pairs. What goes wrong throws; see guard.h.
 #pragma once
 
 #include <itkImage.h>

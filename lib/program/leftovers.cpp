@@ -38,14 +38,14 @@ void removeLeftovers() {
 }
 
 std::atomic<pid_t> self{0}, atWork[256];
-std::atomic<int> holds{0}, held{0};
+std::atomic<int> waits{0}, received{0};
 thread_local int depth = 0;
 
 // The signal has its usual effect afterwards: shells end their loops when a program dies of Ctrl-C.
 void stop(int signal, siginfo_t *sender, void *) {
   if (getpid() != self) _exit(128 + signal);  // a child that is about to become another program
-  held = signal;  // first: a thread that begins to wait either sees it or is seen
-  if (holds > 0 && signal != SIGABRT) {
+  received = signal;  // first: a thread that begins to wait either sees it or is seen
+  if (waits > 0 && signal != SIGABRT) {
     // Scripts let an interruption wait. What comes from the keyboard reaches them anyway.
     for (const pid_t program : atWork)
       if (program > 0 && sender->si_code != SI_KERNEL) kill(program, SIGTERM);
@@ -59,7 +59,7 @@ void stop(int signal, siginfo_t *sender, void *) {
 
 struct End {
   ~End() {
-    if (held) raise(held);  // what has failed only missed files that are gone already
+    if (received) raise(received);  // what has failed only missed files that are gone already
     removeLeftovers();
   }
 } end;
@@ -85,13 +85,13 @@ void removeAtEnd(const std::string &path) {
 }
 
 static void letGo() {
-  if (--holds == 0 && held) raise(held);
+  if (--waits == 0 && received) raise(received);
 }
 
 SignalsWait::SignalsWait() {
   if (depth++ > 0) return;
-  holds++;
-  if (!held) return;
+  waits++;
+  if (!received) return;
   letGo();
   while (true) pause();  // the program is ending: nothing new begins
 }
@@ -101,10 +101,10 @@ SignalsWait::~SignalsWait() {
 }
 
 bool SignalsWait::isStopped() {
-  return held;
+  return received;
 }
 
 void SignalsWait::handOnTo(pid_t program) {
   atWork[omp_get_thread_num() % std::size(atWork)] = program;
-  if (program > 0 && held) kill(program, SIGTERM);  // it came in between
+  if (program > 0 && received) kill(program, SIGTERM);  // it came in between
 }
