@@ -117,7 +117,7 @@ void requireDimensions(const std::string &name, const itk::ImageIOBase &form) {
 bool hasBytes(const fs::path &name, long long count) {
   znzFile file = znzopen(name.c_str(), "rb", nifti_is_gzfile(name.c_str()));
   char last;
-  const bool found = file && znzseek(file, count - 1, SEEK_SET) >= 0 && znzread(&last, 1, 1, file);
+  bool found = file && znzseek(file, count - 1, SEEK_SET) >= 0 && znzread(&last, 1, 1, file) == 1;
   znzclose(file);
   return found;
 }

@@ -116,10 +116,16 @@ TEST(ImageFiles, WhatIsNotAWholeImageIsRefused) {
   for (const auto &c : cases)
     EXPECT_NE(attempt(c.code).out.find(c.message), std::string::npos) << attempt(c.code).out;
 
-  for (const std::string name : {"a.mha", "b.nii", "c.nii.gz", "d.img", "big-endian.nii"}) {
+  for (const std::string name :
+       {"a.mha", "b.nii", "c.nii.gz", "d.img", "big-endian.nii", "damaged.nii.gz"}) {
     writeImage(name, image);
     if (name == "big-endian.nii") makeBigEndian(name);
-    std::filesystem::resize_file(name, std::filesystem::file_size(name) - 100);
+    std::string bytes = readText(name);
+    if (name == "damaged.nii.gz")
+      bytes[bytes.size() / 2] ^= 255;
+    else
+      bytes.resize(bytes.size() - 100);
+    writeText(name, bytes);
     EXPECT_NE(
         attempt([&] { readImage<Volume3>(name); }).out.find(name + ": the file ends too early"),
         std::string::npos);
