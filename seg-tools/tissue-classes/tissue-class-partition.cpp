@@ -158,10 +158,10 @@ void findSliceRange(Settings &settings, const Labels &foreground) {
   printf("First slice found: %d   Last slice: %d\n", settings.First, settings.Last);
 }
 
-// The labels of data/a lie in a folder of their own, ml_data/a. Steps up get the prefix, too: they
-// would lead back among the scans.
+// The labels of data/a lie in a folder of their own, ml_data/a. Of scripts/../data/a
+// comes no folder ml_scripts: through it, ml_scripts/../data/a would be the scan itself.
 std::string resultName(const std::string &prefix, std::string scan) {
-  for (size_t at; (at = scan.find("/../")) != scan.npos;) scan.insert(at + 1, prefix);
+  for (size_t at; (at = scan.find("/../")) != scan.npos;) scan[at] = '_';
   return prefix + scan;
 }
 

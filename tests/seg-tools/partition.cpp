@@ -197,7 +197,7 @@ TEST(TissueClassPartition, TellsWhichSlicesItTakes) {
 TEST(TissueClassPartition, ALoopKeepsItsScans) {
   WorkingFolder folder;
   const std::string scan(400, 'a');
-  for (const char *name : {"data", "data/deep"}) std::filesystem::create_directory(name);
+  for (const char *name : {"data", "data/deep", "scripts"}) std::filesystem::create_directory(name);
   for (const char *name : {"data/a", "data/deep/b", "c", "next"}) writeText(name, scan);
   const auto classify = [](const std::string &name, const std::string &input) {
     return run("tissue-class-partition", {"-r1", "-d", "10", "10", "-Z", "4", name}, input).status;
@@ -207,10 +207,11 @@ TEST(TissueClassPartition, ALoopKeepsItsScans) {
                                      {"data/a", "data/a"},
                                      {"data/deep/b", "data/deep/b"},
                                      {path + "/c", path + "/c"},
-                                     {"data/../c", "data/Adpml_../c"}}) {
+                                     {"scripts/../c", "scripts_../c"}}) {
     EXPECT_EQ(classify(name, "next\n"), 0) << name;
     EXPECT_EQ(readText("Adpml_" + result), std::string(400, 83)) << name;
   }
+  EXPECT_FALSE(exists("Adpml_scripts/../c"));
   // No folder can be made: another name is asked for, and no scan is one.
   writeText("ml_blocked", "");
   std::filesystem::create_directory("blocked");
