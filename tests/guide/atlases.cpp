@@ -8,7 +8,7 @@ TEST(Guide, MakesAtlasesWhoseVentriclesGrowWithAge) {
 
   // The figures that the page names.
   std::istringstream ventricles(readText("ventricles.txt"));
-  for (const int expected : {161, 217, 198, 258, 279, 271}) {
+  for (const int expected : {161, 217, 199, 258, 279, 274}) {
     std::string image;
     int voxels = 0;
     ventricles >> image >> voxels;

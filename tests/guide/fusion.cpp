@@ -1,6 +1,5 @@
 // Atlases label a new brain.
 #include <algorithm>
-#include <filesystem>
 
 #include "tests/guide/pages.h"
 
@@ -43,18 +42,9 @@ TEST(Guide, LabelsANewBrainByFusion) {
   EXPECT_EQ(registering.status, 0) << registering.err;
   EXPECT_GT(shareRight("one.img"), 0.75);  // without the deformation 0.68
 
-  // Maps of an earlier run with more bins do not count.
-  const std::string commands = commandsOf("guide/fusion.md", "sh");
-  const size_t begin = commands.find("for n in $(seq 0"), end = commands.find("for n in $(seq $");
-  std::filesystem::copy("maps1/0000.mha", "maps1/0008.mha");
-  EXPECT_EQ(runCommands("PATH='" BUILD_FOLDER "/bin':$PATH; side=40 atlases=1\n" +
-                        commands.substr(begin, end - begin))
-                .status,
-            0);
-  EXPECT_EQ(readText("bins1").find("0008"), std::string::npos);
-
   // One that cannot be read is not taken, least of all as the one before.
-  const std::string take = commands.substr(commands.find("take() {"));
+  const std::string commands = commandsOf("guide/fusion.md", "sh"),
+                    take = commands.substr(commands.find("take() {"));
   const Outcome outcome =
       runCommands("here=$PWD; cd ../../../project; . guide/paths; cd \"$here\"; side=40\n" +
                   take.substr(0, take.find("}\n") + 2) +

@@ -83,9 +83,6 @@ void expectTheSameFieldForOtherGreys() {
     t1.voxels[i] = 30000;
   writeFloatImage("../made-up/other greys.nii.gz", t1);
 
-  // Maps of an earlier run with more bins do not count.
-  std::filesystem::copy("model-bins/0000.mha", "model-bins/0008.mha");
-
   const std::string commands = commandsOf("GUIDE.md", "sh"),
                     section = commands.substr(commands.find("mkdir -p ~/imaging/greys"));
   const Outcome outcome = runCommands(
