@@ -27,7 +27,7 @@ TEST(Study, RegistersEverySubjectAndTellsWhichFailed) {
   const std::string commands = commandsOf("guide/study.md", "sh");
   const Outcome again =
       runCommands("here=$PWD; cd ../../../project; . guide/paths; cd \"$here\"\n" +
-                  commands.substr(commands.rfind("side=")));
+                  commands.substr(commands.rfind("eval ")));
   EXPECT_EQ(again.status, 0) << again.err;
   expectFigures("change.txt", {-23.6, -1.2}, 0.3);
 
