@@ -28,8 +28,8 @@ int main(int argc, char **argv) {
                        {'M', "samples", &Num_Prostates, 1},
                        reader.option(),
                        {'R',
-                        "voxels that a needle takes out to each side; 2 tests with 5 x 5 x 5, "
-                        "where plans count on 5 x 5 x 3",
+                        "voxels that a needle takes out to each side; with 2, plans count on "
+                        "5 x 5 x 3 and tests on 5 x 5 x 5",
                         &NeedleRadius},
                        {'B', "number of the first sample", &OrderOfBeginning},
                        {'h', "print this text", &help}});

@@ -15,8 +15,8 @@ int main(int argc, char **argv) {
                    {'M', "samples", &Num_Prostates, 1},
                    reader.option(),
                    {'R',
-                    "radius of a needle, in voxels; 2 plans with 5 x 5 x 3, "
-                    "but tests with 5 x 5 x 5",
+                    "radius of a needle, in voxels; with 2, plans count on 5 x 5 x 3 "
+                    "and tests on 5 x 5 x 5",
                     &NeedleRadius},
                    {'S', "smooth the samples first, for a plan that also suits others",
                     &SmoothProbabilityFunction}});

@@ -198,8 +198,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "sure to keep amounts",
        textOf(&s.voxelSize.x, &s.voxelSize.y, &s.voxelSize.z)},
       {'b',
-       "the first input times the second, a bias field of floats, without fractions; bytes wrap "
-       "above 255, shorts above 32767",
+       "the first input times the second, a bias field of floats; cuts off fractions, and bytes "
+       "wrap above 255, shorts above 32767",
        [&] { chooseBiasCorrection(s); }},
       {chooseWith(Operation::meanUnderMask, lenientOption('R', &s.maskedValue)),
        "print the mean of the first input where the second has this value", integer},
