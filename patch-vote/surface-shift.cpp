@@ -5,7 +5,7 @@
 #include "patch-vote/point_alignment.h"
 
 int main(int argc, char **argv) {
-  printForHelp("For the points of rectum-crest-finder rows must run from back to front");
+  printForHelp("For the points of a rectum's crest rows must run from back to front");
   requireArguments(argc, argv, 5,
                    "Arguments Missing. \nUsage:  " PROGRAM
                    "   fixedPointsFile  "

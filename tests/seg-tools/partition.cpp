@@ -3,9 +3,10 @@
 #include <filesystem>
 #include <random>
 
+#include "lib/program/start_program.h"
 #include "seg-tools/tissue-classes/adaptive_kmean.h"
 #include "seg-tools/tissue-classes/option_scanner.h"
-#include "tests/guide/pages.h"
+#include "tests/support/support.h"
 
 namespace {
 
@@ -223,8 +224,10 @@ TEST(TissueClassPartition, ALoopKeepsItsScans) {
     EXPECT_EQ(readText(name), scan) << name;
 
   // A scan that is asked for leaves the others to the loop.
-  runCommands("printf 'absent\\ndata/a\\nc\\nnext\\n' | while read scan; do " BUILD_FOLDER
-              "/bin/tissue-class-partition -r1 -d 10 10 -Z 4 -z 1 4 $scan; done");
+  startProgram({"sh", "-c",
+                "printf 'absent\\ndata/a\\nc\\nnext\\n' | while read scan; do "
+                "\"$0\" -r1 -d 10 10 -Z 4 -z 1 4 $scan; done",
+                PROGRAM_FOLDER "/tissue-class-partition"});
   EXPECT_TRUE(exists("Adpml_c") && exists("Adpml_next"));
 }
 

@@ -42,20 +42,19 @@ TEST(Start, AParentThatIgnoresItsChildrenHidesNoSuccess) {
   EXPECT_EQ(outcome.status, 0) << outcome.err;
 }
 
-// The terminal of a job in the background is gone when its user has logged out. A closed stream is
-// open again, or the next file would take its place.
+// As when a job's terminal is gone, because its user has logged out. A closed stream is open again,
+// or the next file would take its place.
 TEST(Start, LinesThatNobodyCanReadAreNoFailure) {
   WorkingFolder folder;
   writeText("field", std::string(12 * 16, '\0'));
   writeText("volume", "0123456789abcdef");
   for (const char *result : {"out", "/dev/stdout"}) {
     const Outcome outcome = runHere([&] {
-      const int keyboard = posix_openpt(O_RDWR | O_NOCTTY);
-      if (grantpt(keyboard) != 0 || unlockpt(keyboard) != 0) abort();
-      const int screen = open(ptsname(keyboard), O_RDWR | O_NOCTTY);
-      close(keyboard);
-      *result == 'o' ? dup2(screen, STDOUT_FILENO) : close(STDOUT_FILENO);
-      close(screen);
+      signal(SIGPIPE, SIG_IGN);
+      int ends[2];
+      if (pipe(ends) != 0) abort();
+      *result == 'o' ? dup2(ends[1], STDOUT_FILENO) : close(STDOUT_FILENO);
+      for (int end : ends) close(end);
       execl(PROGRAM_FOLDER "/warp-apply-byte", "warp", "field", "volume", result, "-v", "4", "-s",
             "4", nullptr);
     });
