@@ -168,8 +168,8 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
     if ((status != 0 || hasInput || results[i].wasThere()) &&
         !(results[i].isNew() && isThere(makes[i])))
       problem = "this command left no " + makes[i];
-  // The last line of a script may fail when its work is done: then the files serve all the same.
-  if (status > 125 ||
+  // A script whose work is done may end with any status, also -1: the files serve all the same.
+  if ((status > 128 && status < 255) ||
       (status != 0 && (makes.empty() || !problem.empty() || SignalsWait::isStopped())))
     problem = "this command failed";
   else if (status != 0)

@@ -123,6 +123,11 @@ TEST(CommandSequence, OldFilesAreNoResults) {
        {{{"sh", "-c", "cp in a; exit 1"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
        "this command made its files, but ended with status 1: sh -c cp in a; exit 1\n",
        "new new old "},
+      {"one that does not know a command, and one that returns -1",
+       {{{"sh", "-c", "cp in a; missing 2>&-"}, {"a"}}, {{"sh", "-c", "cp a b; exit 255"}, {"b"}}},
+       "this command made its files, but ended with status 127: sh -c cp in a; missing 2>&-\n"
+       "this command made its files, but ended with status 255: sh -c cp a b; exit 255\n",
+       "new new old "},
       {"a program that does half of it",
        {{{"sh", "-c", "cp in a; exit 1"}, {"a", "b"}}},
        "this command failed: sh -c cp in a; exit 1\n",
