@@ -1,11 +1,9 @@
 // Aligns the treatment scans to the planning scan by their bones. Built for MetaImage scans, which
 // are converted for the time of their resampling, and for Analyze scans.
 #include <filesystem>
-#include <fstream>
 
 #include "lib/program/arguments.h"
 #include "lib/program/fail.h"
-#include "lib/program/files.h"
 #include "lib/program/leftovers.h"
 #include "patch-vote/subject_images.h"
 
@@ -47,25 +45,13 @@ void requireNoPairs(int count) {
   for (const std::string &name : names) removeAtEnd(name);
 }
 
-// The planning scan's pair stays, and every run makes it anew. The last word of its header names
-// its voxels.
-void keepVoxelsOf(const std::string &planningScan, const std::string &pairImage) {
-  std::ifstream scan(planningScan);
-  std::string word;
-  while (scan >> word) continue;
-  keepInputs({word.substr(word.find('=') + 1)}, {pairImage});
-}
-
 }  // namespace
 
 int main(int argc, char **argv) {
   printForHelp("Bone is what lies above 1200: add 1024 to scans in Hounsfield units");
   const SubjectImages images(argc, argv,
                              "Current Subject ID: ", "Total Number of Imgaes for this Subject: ");
-  if (converts) {
-    requireNoPairs(images.number);
-    keepVoxelsOf("img1.mhd", "img1.img");
-  }
+  if (converts) requireNoPairs(images.number);
   const Loop treatments = images.treatments();
   std::vector<Step> steps = {
       {heading("Binary Thresholding"),

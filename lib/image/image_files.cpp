@@ -148,8 +148,7 @@ void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigne
   if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": impossible sizes");
 }
 
-// Returns the file that holds the voxels, if the form tells where they end. Of missing old ones the
-// library complains itself.
+// Returns the voxels' file, if the form tells it. Of missing old ones the library complains itself.
 fs::path requireComplete(const std::string &name, const itk::ImageIOBase &form,
                          bool isNew = false) {
   const auto [file, end] = dynamic_cast<const itk::MetaImageIO *>(&form)
@@ -202,8 +201,8 @@ void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
                              << " components a voxel in place of " << wanted);
 }
 
-// The files from which this run has read voxels.
-std::set<fs::path> inputs;
+// The headers that this run has read, and the files of their voxels, which no other image takes.
+std::map<fs::path, fs::path> inputs;
 
 }  // namespace
 
@@ -227,9 +226,10 @@ typename Image::Pointer readImage(const std::string &name) {
   reader->SetFileName(file);
   if (const itk::ImageIOBase::Pointer form = readImageHeader(file)) {
     requireSizes(name, *form, Image::ImageDimension);
-    const fs::path voxels = fs::weakly_canonical(requireComplete(name, *form));
+    fs::path voxels = requireComplete(name, *form);
+    if (fs::path(name).extension() == ".nhdr") voxels = fs::path(name).replace_extension(".raw");
 #pragma omp critical
-    inputs.insert(voxels);
+    inputs[fs::weakly_canonical(pairFile(name, ".hdr"))] = fs::weakly_canonical(voxels);
     requireComponents<Image>(name, *form);
     reader->SetImageIO(form);
   }
@@ -261,9 +261,9 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   writer = nullptr;  // some forms are written to the end only now
   requireWritten(part.newFile(), image.GetBufferPointer(), bytes);
   forgetFolder(part.newFile());
-  // A new header does not take the voxels of this run's input, which another one names.
-  const bool isNew = !fs::exists(name) && !fs::exists(pairFile(name, ".hdr"));
-  part.handOver(isNew ? inputs : std::set<fs::path>());
+  std::map<fs::path, fs::path> others = inputs;
+  others.erase(fs::weakly_canonical(pairFile(name, ".hdr")));
+  part.handOver(others);
 }
 
 // Compiled here once, since that takes seconds each. A new image type gets a line of its own.

@@ -91,7 +91,7 @@ ScratchFolder::~ScratchFolder() {
   fs::remove_all(path_, ignored);
 }
 
-void ScratchFolder::handOver(const std::set<fs::path> &protectedFiles) {
+void ScratchFolder::handOver(const std::map<fs::path, fs::path> &inputs) {
   const SignalsWait wait;
   std::vector<fs::directory_entry> files;
   for (const fs::directory_entry &entry : fs::directory_iterator(path_))
@@ -102,17 +102,17 @@ void ScratchFolder::handOver(const std::set<fs::path> &protectedFiles) {
   const auto place = [&](const fs::path &file) {
     return fileBehindLinks(fs::path(destination_) / file.filename());
   };
-  const auto failFor = [&](const fs::path &file) {
-    const std::string reason = strerror(errno);
+  const auto failFor = [&](const fs::path &file, int error = errno) {
     std::string kept = path_ + ".kept";
     kept.erase(kept.rfind('/') + 1, 1);
     fs::rename(path_, kept);
-    throw std::runtime_error(place(file) + ": " + reason + "; the new content stays in " + kept +
-                             "/" + file.filename().string());
+    throw std::runtime_error(place(file) + ": " + strerror(error) + "; the new content stays in " +
+                             kept + "/" + file.filename().string());
   };
   for (const fs::path &file : files) {
-    errno = protectedFiles.count(fs::weakly_canonical(place(file))) ? EEXIST : 0;
-    if (errno || isReadOnly(place(file))) failFor(file);
+    for (const auto &[header, voxels] : inputs)
+      if (std::error_code none; fs::equivalent(voxels, place(file), none)) failFor(file, EEXIST);
+    if (isReadOnly(place(file))) failFor(file);
   }
   for (const fs::path &file : files) {
     const std::string old = place(file);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include <filesystem>
-#include <set>
+#include <map>
 #include <string>
 
 // What goes wrong throws std::runtime_error with the file and the reason.
@@ -20,9 +20,9 @@ class ScratchFolder {
 
   // Its files take their places, in the working folder or where the new file belongs. An older one
   // is replaced at once where that can be, so that nobody reads half of it. Links, rights and
-  // further names stay. A file that finds no place, or only that of a protected one, stays here,
-  // and the message says so.
-  void handOver(const std::set<std::filesystem::path> &protectedFiles = {});
+  // further names stay. A file that finds no place, or only that of voxels which another header
+  // names, stays here, and the message says so.
+  void handOver(const std::map<std::filesystem::path, std::filesystem::path> &inputs = {});
 
  protected:
   ScratchFolder(const std::string &name, const std::string &told, const std::string &destination);

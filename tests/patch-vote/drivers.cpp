@@ -348,9 +348,6 @@ TEST_F(Drivers, KeepTheUsersPairs) {
     EXPECT_EQ(outcome.err.find(message), 0u) << outcome.err;
     EXPECT_EQ(logged(), "");
   };
-  writeText("img1.mhd", "NDims = 3\nElementDataFile = img1.img\r\n");
-  writeText("img1.img", "the scan");
-  expectRefusal("img1.img: this run itself writes img1.img");
   std::filesystem::create_directory("img2_pro.img");
   expectRefusal("img2_pro.img is in the way");
   std::filesystem::create_symlink("gone", "img2_pro.hdr");

@@ -184,24 +184,39 @@ TEST(ImageFiles, AFieldMayBeAPair) {
   }
 }
 
-// Only what this run itself reads is safe from a new header: make removes old ones before it
-// repeats a step.
-TEST(ImageFiles, ANewHeaderTakesNoVoxelsOfTheInput) {
+// Only what this run itself reads is safe: make removes old headers before it repeats a step.
+TEST(ImageFiles, NoImageTakesTheVoxelsOfAnInputWithAnotherHeader) {
   WorkingFolder folder;
-  for (const auto &[name, raw] : {std::pair("a.mhd", "a.raw"), {"b.hdr", "b.img"}}) {
+  const std::string line = "NDims = 1\nDimSize = 3\nElementType = MET_FLOAT\nElementDataFile = ";
+  const struct {
+    const char *name, *raw, *input;
+    std::string header;
+  } cases[] = {
+      {"a.mhd", "a.raw", "./scan.mhd", line + "a.raw\n"},
+      {"b.hdr", "b.img", "./scan.mhd", line + "b.img\n"},
+      {"c.mhd", "c.raw", "./scan.mhd", line + "same.raw\n"},  // a further name
+      {"d.mhd", "d.raw", "d.nhdr",
+       "NRRD0004\ntype: float\ndimension: 1\nsizes: 3\nencoding: raw\nendian: little\n"
+       "data file: d.raw\n\n"},
+  };
+  for (const auto &[name, raw, input, header] : cases) {
     writeText(raw, "an earlier run");
     writeLine(name, {1, 2, 3});
+    EXPECT_EQ(attempt([name = name] { writeLine(name, voxels(name)); }).out, "");  // in place
     EXPECT_EQ(voxels(name), (std::vector<float>{1, 2, 3}));
 
-    writeText("scan.mhd", std::string("NDims = 1\nDimSize = 3\nElementType = MET_FLOAT\n") +
-                              "ElementDataFile = " + raw + "\n");
-    std::filesystem::remove(name);
-    const Outcome outcome = attempt([name = name] { writeLine(name, voxels("./scan.mhd")); });
-    EXPECT_EQ(outcome.out.find(raw + std::string(": File exists; the new content stays in part-")),
-              0u)
-        << outcome.out;
-    EXPECT_EQ(voxels("scan.mhd"), (std::vector<float>{1, 2, 3}));
-    EXPECT_FALSE(exists(name));
+    writeText(input, header);
+    if (header.find("same") != header.npos) std::filesystem::create_hard_link(raw, "same.raw");
+    for (const bool isNew : {false, true}) {
+      if (isNew) std::filesystem::remove(name);
+      const Outcome outcome =
+          attempt([name = name, input = input] { writeLine(name, voxels(input)); });
+      EXPECT_EQ(
+          outcome.out.find(raw + std::string(": File exists; the new content stays in part-")), 0u)
+          << outcome.out;
+      EXPECT_EQ(voxels(input), (std::vector<float>{1, 2, 3}));
+      EXPECT_EQ(exists(name), !isNew);
+    }
   }
 }
 
