@@ -21,7 +21,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Returns the status as a shell tells it: above 125 for a program that did not start or was killed.
+// Returns the status as a shell tells it: above 128 for a program that was killed.
 // Where nothing is to be redirected, `output` is standard output itself.
 int startAndWait(const std::vector<std::string> &words, int output, const std::string &folder) {
   std::vector<char *> arguments;
