@@ -96,7 +96,7 @@ std::vector<unsigned> parseUIntVector(const std::string &text) {
 void help_callback() {
   stop("\n" PROGRAM
        " registers images by their soft histograms, with diffeomorphic demons.\n"
-       "The histogram fields are lists of images, one for each bin.\n"
+       "The histogram fields are lists of images: one for each bin, or the scans themselves.\n"
        "Images are read and written with the Insight Toolkit.");
 }
 
