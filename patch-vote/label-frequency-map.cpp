@@ -9,7 +9,7 @@ int main(int argc, char **argv) {
   requireArguments(argc, argv, 3, "Usage: \n%s NumberOfAtlas AtlasSegNameList OutputImageName \n");
   const int atlases = toInteger(argv[1]);
   if (atlases < 1) fail("NumberOfAtlas: %s is below 1", argv[1]);
-  std::ifstream list = openText(argv[2]);
+  std::istringstream list = openText(argv[2]);
   std::vector<std::string> names;
   for (std::string name; int(names.size()) < atlases; names.push_back(name))
     if (!std::getline(list, name)) fail("%s names fewer than %d images", argv[2], atlases);

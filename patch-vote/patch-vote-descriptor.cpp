@@ -5,7 +5,6 @@ int main(int argc, char **argv) {
   VoteSettings vote;
   vote.without5And7 = true;
   vote.comparesChannels = true;
-  vote.preselection = VoteSettings::byDistance;
   vote.fixedScale = true;
   vote.maps = {"FProbSlice"};
   readArguments(argc, argv,

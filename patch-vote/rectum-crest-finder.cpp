@@ -6,7 +6,7 @@
 
 // The first numbers of the list's lines; what the list lacks is 0.
 static std::vector<float> readColumns(const char *name, int count) {
-  std::ifstream list = openText(name);
+  std::istringstream list = openText(name);
   std::vector<float> columns(size_t(std::max(0, count)));
   for (float &x : columns) {
     float y;

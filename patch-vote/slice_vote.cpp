@@ -55,7 +55,7 @@ void SliceVote::compare(Row &row, const PatchRow &atlas,
   const int a = from - target.from, b = from + shift - atlas.from;
   const auto measure = [&] { measureDistances(target, a, atlas, b, count, distances_); };
   const auto isBelow = [&](float distance) { return distance + 1e-6f < settings_.threshold; };
-  if (settings_.preselection == VoteSettings::byDistance) {
+  if (settings_.comparesChannels) {
     measure();
     std::transform(&distances_[0], &distances_[count], passed_, isBelow);
   } else {

@@ -1,21 +1,14 @@
 #include "patch-vote/text_files.h"
 
-#include <cerrno>
-#include <cstring>
-#include <filesystem>
+#include "lib/program/files.h"
 
-#include "lib/program/fail.h"
-
-std::ifstream openText(const std::string &name) {
-  std::ifstream file(name);
-  // The system opens folders, too.
-  if (file && std::filesystem::is_directory(name)) fail("%s: %s", name.c_str(), strerror(EISDIR));
-  if (!file) fail("%s: %s", name.c_str(), strerror(errno));
-  return file;
+std::istringstream openText(const std::string &name) {
+  const auto text = readItems<char>(name);
+  return std::istringstream({text.begin(), text.end()});
 }
 
 std::vector<Point> readPoints(const std::string &name, bool countsUnfinished) {
-  std::ifstream file = openText(name);
+  std::istringstream file = openText(name);
   std::vector<Point> points;
   for (Point p; file >> p[0] >> p[1] >> p[2];)
     if (countsUnfinished || !file.eof()) points.push_back(p);

@@ -2,12 +2,12 @@
 #pragma once
 
 #include <array>
-#include <fstream>
+#include <sstream>
 #include <string>
 #include <vector>
 
 // Ends the program when the file cannot be read.
-std::ifstream openText(const std::string &name);
+std::istringstream openText(const std::string &name);
 
 using Point = std::array<float, 3>;
 

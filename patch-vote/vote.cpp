@@ -79,7 +79,7 @@ struct Box {
 };
 
 Box readBox() {
-  std::ifstream file = openText(boxFile);
+  std::istringstream file = openText(boxFile);
   Box box;
   if (!(file >> box.x >> box.y >> box.width >> box.height))
     fail("%s: the box takes four integers: x y width height", boxFile);

@@ -35,7 +35,7 @@ struct VoteSettings {
   int patchSide = 1;
   bool standardised = true;
   bool comparesChannels = false;  // the feature maps' values in place of patches
-  enum { bySimilarity, byMoments, byDistance } preselection = bySimilarity;
+  enum { bySimilarity, byMoments } preselection = bySimilarity;  // of patches
   float threshold = 0, varianceThreshold = 0;
   bool fixedScale = false;  // twice the number of values compared, in place of weightScale
   float weightScale = 1;
