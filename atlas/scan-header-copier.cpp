@@ -11,7 +11,7 @@ int main(int argc, char **argv) {
                          {"X and Y Size: ", &side, 1},
                          {"Z Size: ", &slices, 1}});
   const std::vector<SubjectFolder> subjects = findSubjects(count);
-  const std::vector<int> scans = readScanCounts(subjects, 1);
+  const std::vector<int> scans = readScanCounts(subjects);
   const long long bytes = 1LL * side * side * slices;
   for (size_t n = 0; n < subjects.size(); n++)
     for (int k = 1; k <= scans[n]; k++) {

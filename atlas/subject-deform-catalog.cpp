@@ -7,7 +7,7 @@ int main(int argc, char **argv) {
   readLabelledArguments(argc, argv, "Wrong Number of Parameters! ",
                         {{"Number of Subjects: ", &count, 1}});
   const std::vector<SubjectFolder> subjects = findSubjects(count);
-  const std::vector<int> scans = readScanCounts(subjects, 0);
+  const std::vector<int> scans = readScanCounts(subjects);
   for (size_t n = 0; n < subjects.size(); n++) {
     const SubjectFolder &subject = subjects[n];
     const auto scan = [&](int k) { return subject.scanName(k) + ".img"; };

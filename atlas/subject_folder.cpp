@@ -1,31 +1,24 @@
 #include "atlas/subject_folder.h"
 
-#include <cerrno>
 #include <climits>
-#include <cstring>
-#include <filesystem>
-#include <fstream>
+#include <sstream>
 
 #include "lib/program/files.h"
 
 std::vector<SubjectFolder> findSubjects(int count, const std::string &parent) {
   std::vector<SubjectFolder> subjects;
-  for (int n = 1; n <= count; n++) {
-    subjects.emplace_back(parent, n);
-    const std::string folder = subjects.back().file("");
-    if (!std::filesystem::is_directory(folder)) fail("%s: there is no such folder", folder.c_str());
-  }
+  for (int n = 1; n <= count; n++) subjects.emplace_back(parent, n);
   return subjects;
 }
 
 // Reads entries with `next` until it finds none, or as many as are wanted.
 template <class Entry, class Next>
 static std::vector<Entry> readEntries(const std::string &path, int count, Next next) {
-  std::ifstream file(path);
-  if (!file) fail("%s: %s", path.c_str(), strerror(errno));
+  const auto text = readItems<char>(path);
+  std::istringstream file({text.begin(), text.end()});
   std::vector<Entry> entries;
   for (Entry entry; int(entries.size()) != count && next(file, entry);) entries.push_back(entry);
-  if (file.bad() || (count == toTheEnd && !file.eof()))
+  if (count == toTheEnd && !file.eof())
     fail("%s: cannot be read behind %zu entries", path.c_str(), entries.size());
   if (int(entries.size()) < count)
     fail("%s: %zu entries in place of %d", path.c_str(), entries.size(), count);
@@ -45,14 +38,10 @@ int readCount(const std::string &path) {
   return int(count);
 }
 
-std::vector<int> readScanCounts(const std::vector<SubjectFolder> &subjects, int atLeast) {
+std::vector<int> readScanCounts(const std::vector<SubjectFolder> &subjects) {
   std::vector<int> counts;
-  for (const SubjectFolder &subject : subjects) {
-    const std::string path = subject.ownFile("NumImg.txt");
-    counts.push_back(readCount(path));
-    if (counts.back() < atLeast)
-      fail("%s: subject %s has no scan", path.c_str(), subject.name().c_str());
-  }
+  for (const SubjectFolder &subject : subjects)
+    counts.push_back(readCount(subject.ownFile("NumImg.txt")));
   return counts;
 }
 

@@ -26,7 +26,7 @@ class SubjectFolder {
   std::string name_, path_;
 };
 
-// The folders of subjects 1 to `count`. Ends the program when one is missing.
+// The folders of subjects 1 to `count`.
 std::vector<SubjectFolder> findSubjects(int count, const std::string &parent = "./");
 
 // The readers end the program when a file is missing or holds less than asked for.
@@ -35,7 +35,7 @@ int readCount(const std::string &path);
 // A list that is read to its end holds a number at least.
 std::vector<double> readNumbersOf(const std::string &path, int count = toTheEnd);
 // How many scans each subject has.
-std::vector<int> readScanCounts(const std::vector<SubjectFolder> &subjects, int atLeast);
+std::vector<int> readScanCounts(const std::vector<SubjectFolder> &subjects);
 // Names, one a line: an empty line is an error, a line break after the last name none.
 std::vector<std::string> readNames(const std::string &path, int count = toTheEnd);
 

@@ -2,6 +2,7 @@
 #include "atlas/commands.h"
 #include "atlas/subject_folder.h"
 #include "lib/program/arguments.h"
+#include "lib/program/fail.h"
 
 int main(int argc, char **argv) {
   int count, side, slices;
@@ -12,7 +13,9 @@ int main(int argc, char **argv) {
                          {"Kernel Bandwidth: "},
                          {"Cutoff Point wrt Bandwidth: "}});
   const std::vector<SubjectFolder> subjects = findSubjects(count);
-  const std::vector<int> scans = readScanCounts(subjects, 1);
+  const std::vector<int> scans = readScanCounts(subjects);
+  for (size_t n = 0; n < subjects.size(); n++)
+    if (scans[n] == 0) fail("%s: no scan", subjects[n].ownFile("NumImg.txt").c_str());
   const std::string sideText = std::to_string(side), slicesText = std::to_string(slices);
   VolumeCommands commands(sideText, slicesText);
   for (size_t n = 0; n < subjects.size(); n++) {
