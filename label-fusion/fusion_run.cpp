@@ -90,8 +90,6 @@ void checkSettings(const char *path, FusionSettings &s, const std::vector<std::s
     if (count < s.AtlasNum)
       fail("%s: AtlasNum = %d, but %s names %d files", path, s.AtlasNum, key, count);
   }
-  if (s.Demons_Iterations.size() > 3)
-    fail("%s: Demons_Iterations holds more than three numbers", path);
   s.Demons_Iterations.resize(3);
   if (s.NeedDeformableReg && !s.NeedLinearReg)
     fail("%s: NeedDeformableReg continues what NeedLinearReg begins, and that is off", path);

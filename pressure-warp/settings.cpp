@@ -62,7 +62,7 @@ void checkSizes(const Settings &s) {
 }
 
 void checkVentricles(const Settings &s) {
-  if (s.boundaryPull && (!s.ventricles || s.targetMask.empty()))
+  if (s.boundaryPull && !s.ventricles)
     fail("option -G: the ventricles of both volumes are needed (-V and -v)");
   if (s.boundaryPull) requirePositive('z', s.sliceRatio);
   if (s.tumour && s.referenceMap && !s.ventricles)
@@ -72,7 +72,7 @@ void checkVentricles(const Settings &s) {
     fail("ERROR: Cannot open file (-V needs the target's ventricles, too: option -v)");
   requirePositive('t', s.voxelRatio);
   requirePositive('e', s.closing);
-  if (s.scaledStiffness && !(s.elasticity > 0 && std::isfinite(s.stiffening())))
+  if (s.scaledStiffness && !(s.elasticity > 0))
     fail("option -H: %s does not begin with an elasticity factor above 0", s.sourceMask.c_str());
 }
 

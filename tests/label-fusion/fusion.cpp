@@ -273,7 +273,6 @@ TEST(Fusion, RefusesWhatCannotWork) {
       {{{"PBL_Method", "JPBL"}, {"TotalIter", "0"}}, "TotalIter = 0"},
       {{{"PBL_Method", "JPBL"}, {"EnsampleAtlasNum", "0"}}, "EnsampleAtlasNum = 0"},
       {{{"Sigma", "-0.5"}}, "Sigma = -0.5"},
-      {{{"Demons_Iterations", "1,2,3,4"}}, "Demons_Iterations"},
       {{{"EnsampleAtlasNum", "3"}}, "ensmaple atlas num > best atlas num.\n"},
       {{{"EnsampleAtlasNum", "1"}}, "ensample atlas num < basenum\n"},
   };

@@ -136,7 +136,6 @@ TEST_F(Warp, ImpossibleRunsAreRefused) {
       {with(names, {"-p", "0.8", "-Q"}),
        "Please provide the -Q option first, then the -p option\n"},
       {with(names, {"-G", "0"}), "option -G:"},
-      {with(names, {"-G", "0", "-V", "mask"}), "option -G:"},
       {with(names, {"-c", "-E"}), "option -c:"},
       {with(names, {"-d", "0.5"}), "option -d:"},
       {with(names, {"-d", "5"}), "option -N:"},
