@@ -26,7 +26,7 @@ int main(int argc, char **argv) {
       "<VectorField> <transformed VectorField>\n\tThe field leads onto a subject that was aligned "
       "by GlobalTransformation.Affine, which lies in the working folder. The result leads onto the "
       "subject as it was.",
-      {{Option('v', &bareSide, 1),
+      {{Option('v', &bareSide),
         "slice side of a field file without sizes, in voxels",
         {"<int>", ""}},
        {'I', "the model was aligned, not the subject: the result leads from the model as it was",

@@ -68,7 +68,7 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3, "<VectorField_subj2Mdl> <segmented subject> <output img>",
       joined(
-          {{{Option('v', &settings.label, 0),
+          {{{Option('v', &settings.label),
              "the label to map, such as 250 for white matter, 150 grey matter, 50 ventricles, 10 "
              "CSF; must be given",
              {"<int>", ""}}},

@@ -17,7 +17,7 @@ struct Carrying {
 
 inline OptionLines carryOptions(Carrying &c) {
   return {{switchWithValue('h', &c.header), "the field file begins with its sizes"},
-          {'s', "along each axis a voxel is carried in 2 s + 1 pieces", &c.s, 0},
+          {'s', "along each axis a voxel is carried in 2 s + 1 pieces", &c.s},
           {'H', "pieces go to the nearest voxel as a whole, not in shares to those around", &c.soft,
            false},
           {'X', "side of the slices, in voxels", &c.side}};

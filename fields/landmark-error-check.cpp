@@ -67,7 +67,7 @@ int main(int argc, char **argv) {
   std::string OutPfilename;
   readOptionLines(
       argc, argv, 3, "<VectorField> <point list> <list of where they should end>",
-      {{Option('v', &bareSide, 1),
+      {{Option('v', &bareSide),
         "slice side of a field file without sizes, in voxels",
         {"<int>", ""}},
        {'O', "write the errors to this file, at the landmarks' voxels: 255 for ten voxels and more",

@@ -118,7 +118,7 @@ int main(int argc, char **argv) {
       argc, argv, 4, "<img A> <img B> <Deformation B to A> <output img base name>",
       {{'m', "steps from A to B, which are the first and the last image written", &last, 0},
        {'s', "side of the slices, in voxels", &side},
-       {'r', "along each axis a voxel is carried in 2 r + 1 pieces", &s, 0}});
+       {'r', "along each axis a voxel is carried in 2 r + 1 pieces", &s}});
   printf("NumofImgsToInterp=%d\nSampleNum=%d\n", last, s);
 
   const Image a = ReadImg<unsigned char>(argv[1], side, side);

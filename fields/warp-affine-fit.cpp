@@ -162,7 +162,7 @@ void roundDisplacements(Volume<Fvector3d> &field) {
 int main(int argc, char **argv) {
   Settings settings;
   readOptionLines(argc, argv, 3, "<VectorField> <segmented brain> <output affine file>",
-                  {{Option('v', &settings.bareSide, 1),
+                  {{Option('v', &settings.bareSide),
                     "slice side of a field file without sizes, in voxels",
                     {"<int>", ""}},
                    {'R', "fit a rotation only", &settings.RotationOnly},

@@ -1,7 +1,6 @@
 #include <omp.h>
 
 #include <algorithm>
-#include <climits>
 #include <cmath>
 
 #include "lib/field/field_files.h"
@@ -115,14 +114,13 @@ int main(int argc, char **argv) {
   bool header = false;
   readOptionLines(argc, argv, 2, "<VectorField> <output-reversed-field>",
                   {{switchWithValue('h', &header), "the field file begins with its sizes"},
-                   {'s', "along each axis a voxel is carried in 2 s + 1 pieces", &s, 0},
+                   {'s', "along each axis a voxel is carried in 2 s + 1 pieces", &s},
                    {'z', "slices of the result, if more than the field has", &slices},
                    {'X', "side of the slices, in voxels", &side}});
 
   const auto field = header ? ReadSizedField(argv[1]) : ReadField(argv[1], side);
   if (header) printf("image_size=%d z_size=%d\n", field.rows(), field.slices());
   printf("vector field size: image_size=%d  z_size=%d\n", field.rows(), field.slices());
-  if (slices > INT_MAX / 2) fail("option -z: %d slices are too many", slices);
   slices = std::max(slices, field.slices());
   printf("Your required slice number is %d\n", slices);
   if (header) printSizeWords(argv[1]);

@@ -6,7 +6,7 @@ int main(int argc, char **argv) {
   int oldSide = 256, side = 256;
   readOptionLines(
       argc, argv, 2, "<input VectorField> <output VectorField>",
-      {{'v', "side of the slices, in voxels", &oldSide, 1},
+      {{'v', "side of the slices, in voxels", &oldSide},
        {'o', "the same for the result, whose number of slices changes in proportion", &side, 1}});
   printf("Orig_image_size=%d, Output_image_size=%d\n", oldSide, side);
   const auto old = ReadField(argv[1], oldSide);

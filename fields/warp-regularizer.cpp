@@ -12,7 +12,7 @@ int main(int argc, char **argv) {
       "<VectorField.Subj2Mdl> <Segmented.Subj.img> <output VectorField.Subj2Mdl.smoothed>\n\tThe "
       "tissue with the layer around it goes to cap.img.",
       {{'s', "side of the slices, in voxels", &side},
-       {'t', "smoothing passes", &settings.passes, 0},
+       {'t', "smoothing passes", &settings.passes},
        {'C', "how much tissue boundaries, and all else, hold to the field as it was, 0 to 1",
         &settings.BoundaryConfd, &settings.NonBndConfd},
        {'a', "how far a pass moves a vector towards the mean around it, 0 to 1",

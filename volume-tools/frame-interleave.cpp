@@ -6,7 +6,7 @@ int main(int argc, char **argv) {
   int rows = 256, columns = 256, slices = 124;
   readOptionLines(argc, argv, 2, "<input> <output>",
                   {{'d', "rows, columns and slices of a frame", &rows, &columns, &slices}});
-  requirePositive('d', rows, columns, slices);
+  requirePositive('d', slices);
   const char *input = argv[1], *output = argv[2];
   printf("Stack on Z\nInput image size: (%d,%d,%d);    ", rows, columns, slices);
 

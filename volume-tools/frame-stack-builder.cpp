@@ -13,7 +13,7 @@ int main(int argc, char **argv) {
       "<frame> <output>, which collects slice 40 of the files <frame>1, <frame>2 and so on",
       {{'s', "side of the slices and their number in a frame", &side, &slices},
        {'t', "number of frames", &frames, 1}});
-  requirePositive('s', side, slices);
+  requirePositive('s', side);
   const std::string prefix = argv[1];
   printf("image_size=%d  z_size=%d  t_size=%d\n", side, slices, frames);
   if (slices <= collectedSlice)

@@ -137,7 +137,7 @@ OptionLines optionsFor(Settings &s) {
        {{'w', "grey value of white matter", &s.white},
         {'g', "grey value of grey matter", &s.gray},
         {'c', "grey value of fluid", &s.csf},
-        {'r', "up to so many voxels from the middle, white and grey matter differ less", &s.r, 0},
+        {'r', "up to so many voxels from the middle, white and grey matter differ less", &s.r},
         {'A', "shading: how much brighter each row is than the one before", &s.A},
         {'B', "the same for columns", &s.B},
         {'C', "the same for slices, times 1.6", &s.C},

@@ -38,10 +38,7 @@ Settings readSettings(int argc, char **argv) {
        {'P', "-G works in polar coordinates around the probe, on the rows above it",
         &s.usesPolarCoordinates}});
   s.bank.removesMean = s.meanFlag == 1;
-  requirePositive('S', s.rows, s.columns);
   requirePositive('e', s.edgeSigma);
-  if (!std::isfinite(s.centre.x) || !std::isfinite(s.centre.y))
-    fail("option -C: a centre at (%f,%f) is not possible", s.centre.x, s.centre.y);
   if (s.bank.halfWidth < 0) fail("option -w: a half size of %d is not possible", s.bank.halfWidth);
   if (s.longAxis < 0 || s.shortAxis < 0)
     fail("option -M: axes of %d and %d are not possible", s.longAxis, s.shortAxis);

@@ -13,13 +13,12 @@ int main(int argc, char **argv) {
                     "are empty, and so is 0,0",
                     &start, &end},
                    {'v', "side of the slices", &image_size}});
-  if (end < start) fail("option -c: the range ends at slice %d, before its start %d", end, start);
+  const long long slices = (long long)end - start + 1;
+  if (slices < 1 || slices > INT_MAX) fail("option -c: %d,%d is no range of slices", start, end);
   const char *input = argv[1], *output = argv[2];
   printf(" start=%d\n end=%d\n image_size=%d\n", start, end, image_size);
 
   const auto volume = ReadImg<unsigned char>(input, image_size, image_size);
-  const long long slices = (long long)end - start + 1;
-  if (slices > INT_MAX) fail("option -c: %lld slices are too many", slices);
   printf("z_size_Output=%lld\n", slices);
   // An end of 0 keeps nothing, not even slice 0.
   if (end <= 0) puts("Notice: end slice is 0!");

@@ -49,8 +49,8 @@ int main(int argc, char **argv) {
   int w = 1, rows = 256, columns = 256;
   readOptionLines(argc, argv, 2, "<input> <output>",
                   {{'w', "reach to each side, in voxels; as many at the rim become 0", &w, 0},
-                   {'x', "rows of a slice", &rows, 1},
-                   {'y', "columns of a slice", &columns, 1},
+                   {'x', "rows of a slice", &rows},
+                   {'y', "columns of a slice", &columns},
                    ignoredOption('Z', false)},
                   UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];

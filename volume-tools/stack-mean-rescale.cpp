@@ -11,8 +11,8 @@ int main(int argc, char **argv) {
   readOptionLines(argc, argv, 2, "<volumes> <mean>",
                   {{'s', "factor for the mean", &scale},
                    {'z', "slices of a volume", &slices, 1},
-                   {'x', "rows of a slice", &rows, 1},
-                   {'y', "columns of a slice", &columns, 1},
+                   {'x', "rows of a slice", &rows},
+                   {'y', "columns of a slice", &columns},
                    ignoredOption('Z', false)},
                   UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];

@@ -103,12 +103,10 @@ void writeHistogram(const std::vector<int> &counts, int percentile, int largest)
 
 // Shows the histogram file until a key is pressed.
 void plot() {
-  if (access(GNUPLOT, X_OK) != 0)
-    fail("%s cannot be started; the histogram is in %s", GNUPLOT, histogramFile);
   // A plotter that ends early is seen in its status: writing to it must not end this program.
   signal(SIGPIPE, SIG_IGN);
-  FILE *plotter = popen("'" GNUPLOT "' >dump1", "w");
-  if (!plotter) fail("%s cannot be started", GNUPLOT);
+  FILE *plotter = access(GNUPLOT, X_OK) == 0 ? popen("'" GNUPLOT "' >dump1", "w") : nullptr;
+  if (!plotter) fail("%s cannot be started; the histogram is in %s", GNUPLOT, histogramFile);
   for (const char *command : {"set terminal x11;set title 'histgrams of the input image volume'\n",
                               "set xlabel 'Intensity';set ylabel 'Points'\n", "set autoscale y\n",
                               "plot 'hist.dat' with impulses,'hist.dat' with lines"}) {
@@ -147,8 +145,8 @@ int main(int argc, char **argv) {
   auto mode = [&](Settings::Mode mode) { return [&s, mode] { s.mode = mode; }; };
   readOptionLines(
       argc, argv, 1, "<input>",
-      {{'x', "rows of a slice", &s.x, 1},
-       {'y', "columns of a slice", &s.y, 1},
+      {{'x', "rows of a slice", &s.x},
+       {'y', "columns of a slice", &s.y},
        {Option('z', &s.z, 1), "slices; what the file holds before them is a header", {"<int>", ""}},
        {'S', "print how many voxels are not 0", mode(Settings::count)},
        {'s', "print the sum of the voxels", mode(Settings::sum)},

@@ -15,7 +15,7 @@ int main(int argc, char **argv) {
   readOptionLines(argc, argv, 1, "<input>",
                   {{'d', "rows, columns and slices", &rows, &columns, &slices},
                    {'t', "0 for bytes, 1 for unsigned 16-bit voxels", &type, 0}});
-  requirePositive('d', rows, columns, slices);
+  requirePositive('d', slices);
   if (type > 1) fail("option -t: there is no voxel type %d", type);
   (type == 0 ? printSpan<unsigned char> : printSpan<unsigned short>)(argv[1], rows, columns,
                                                                      slices);

@@ -26,7 +26,7 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3, "<left> <right> <output>",
       pair.options({{'w', "margin around the left volume's content; with 0 its last row is cut off",
-                     &Width, 0}}));
+                     &Width}}));
   pair.printSettings();
   puts("");
   pair.read(argv[1], argv[2]);

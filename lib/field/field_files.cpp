@@ -134,9 +134,8 @@ SequenceFieldFile::SequenceFieldFile(const std::string &path) : file_(path) {
   file_.readAll(words_, 3);
   requireField(file_, side(), slices(), sizeof words_);
   const long long frame = (long long)sizeof(Fvector3d) * side() * side() * slices();
-  if (frames() < 1) fail("%s: %d is not the number of frames of a field", path.c_str(), frames());
-  if ((file_.length() - (long long)sizeof words_) / frame < frames())
-    fail("%s: the file is shorter than the %d frames that it announces", path.c_str(), frames());
+  if (frames() < 1 || (file_.length() - (long long)sizeof words_) / frame < frames())
+    fail("%s: the file does not hold the %d frames that it announces", path.c_str(), frames());
 }
 
 Volume<Fvector3d> SequenceFieldFile::frame(int t) {

@@ -37,6 +37,6 @@ Volume<unsigned char> Cubic_edgeDetectionBythree2DcannyMethod(const Volume<unsig
 }
 
 void requireEdgeSigma(char option, double sigma) {
-  if (!(sigma > 0) || !std::isfinite(EdgeKernel(sigma).derivative[1]))
+  if (!std::isfinite(EdgeKernel(sigma).derivative[1]))
     fail("option -%c: a Gaussian of %g pixels is too narrow to find edges", option, sigma);
 }

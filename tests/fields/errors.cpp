@@ -34,7 +34,7 @@ TEST(FieldTools, RefuseWhatTheyCannotUse) {
       {"density-preserve-func", {"field", "values", "out", "-X", "8"}, {"-s", "-1"}},
       {"density-preserve-map", {"field", "image", "out", "-X", "8", "-v", "250"}, {"-X", "0"}},
       {"external-affine-convert", {"flirt", "out"}, {"-r", "1,0,1"}},
-      {"landmark-error-check", {"sized", "points", "points", "-O", "out"}, {"-v", "0"}},
+      {"landmark-error-check", {"sized", "points", "points", "-O", "out"}, {"-v", "-8"}},
       {"moment-pose-align", {"large", "large", "out"}, {"-t", "100"}},
       {"moment-pose-i386", {"large", "large", "out"}, {"-x", "0,256"}},
       {"sparse-warp-apply", {"points", "points", "image", "out", "-v", "8"}, {"-v", "0"}},

@@ -192,7 +192,7 @@ TEST(OrientedFilterEdges, RefuseImpossibleSizes) {
   const struct {
     const char *option, *value, *message;
   } cases[] = {
-      {"-S", "0,4", "option -S: 0 is not above 0\n"},
+      {"-S", "0,4", "in: a slice of 0 x 4 voxels is not possible\n"},
       {"-e", "x", "option -e: 0 is not above 0\n"},
       {"-C", "1,nan", "option -C: '1,nan' is not a value it takes\n"},
       {"-w", "-1", "option -w: a half size of -1 is not possible\n"},

@@ -122,8 +122,8 @@ TEST(SequenceField, RefusesWhatItCannotHold) {
       {{4, -1, 1},
        "field: 4 x 4 x -1 is not the size of a field; a field without sizes in front needs an "
        "option for them\n"},
-      {{2, 3, 0}, "field: 0 is not the number of frames of a field\n"},
-      {{2, 3, 3}, "field: the file is shorter than the 3 frames that it announces\n"},
+      {{2, 3, 0}, "field: the file does not hold the 0 frames that it announces\n"},
+      {{2, 3, 3}, "field: the file does not hold the 3 frames that it announces\n"},
       {{2, 8, 1}, "field: the file is shorter than the 2 x 2 x 8 vectors that it announces\n"},
       {{2}, "field: the file ends too early\n"},
   };
