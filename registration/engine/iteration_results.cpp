@@ -43,24 +43,23 @@ void SaveCurrentWarpingResultOnOriginalObjImg(const Volume<unsigned char> &volum
   WriteImg(resultName("Warped.OriginalImg.sample", stage), warpVolume(volume, field, true));
 }
 
-bool ReadModelSurfVer(const std::string &path, ModelSurface &surface) {
-  printf("%s: max_nbr=%d\n\n\n", path.c_str(), surface.max_nbr);
+MeshVertices ReadModelSurfVer(const std::string &path, int max_nbr) {
+  printf("%s: max_nbr=%d\n\n\n", path.c_str(), max_nbr);
   if (!canOpen(path)) {
     puts(
         "\n\nThis is invalidate surface model. \n"
         "Program will not output any deformation result on the surface model.\n");
     fprintf(stderr, "%s cannot be opened: no surface is moved\n", path.c_str());
-    return false;
+    return {};
   }
-  surface.mesh = readMeshVertices(path, surface.max_nbr);
-  return true;
+  return readMeshVertices(path, max_nbr);
 }
 
-void SaveDeformedModelSurfVer(const ModelSurface &surface, const Volume<Fvector3d> &field,
+void SaveDeformedModelSurfVer(const MeshVertices &surface, const Volume<Fvector3d> &field,
                               const Stage &stage) {
-  std::vector<Fvector3d> moved = surface.mesh.positions;
+  std::vector<Fvector3d> moved = surface.positions;
   for (Fvector3d &v : moved)
     if (const Fvector3d *displacement = nearestVoxel(field, v)) v = v + *displacement;
   writeMeshVertices(resultName("SurfaceMdl.Deformed.ver.norm.nbr.sample", stage), moved,
-                    surface.mesh.normals, surface.mesh.neighbours);
+                    surface.normals, surface.neighbours);
 }

@@ -42,14 +42,9 @@ void SaveCurrentWarpingResultOnSegmentedObj(const Volume<unsigned char> &subject
 void SaveCurrentWarpingResultOnOriginalObjImg(const Volume<unsigned char> &volume,
                                               const Volume<Fvector3d> &field, const Stage &stage);
 
-struct ModelSurface {
-  int max_nbr = 13;
-  MeshVertices mesh;
-};
-
-// Without the file messages say so, and the result is false.
-bool ReadModelSurfVer(const std::string &path, ModelSurface &surface);
+// Without the file messages say so, and the surface has no vertices.
+MeshVertices ReadModelSurfVer(const std::string &path, int max_nbr);
 
 // Writes the surface with its vertices moved by the field at their nearest voxels.
-void SaveDeformedModelSurfVer(const ModelSurface &surface, const Volume<Fvector3d> &field,
+void SaveDeformedModelSurfVer(const MeshVertices &surface, const Volume<Fvector3d> &field,
                               const Stage &stage);

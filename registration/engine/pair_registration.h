@@ -154,8 +154,7 @@ class PairRegistration {
     if (original_.size()) puts("\n\n^^^^  Original object image input!");
     if (!settings_.surface.empty() && settings_.XYZres == 1) {
       puts("\n\n^^^^  Surface model input!");
-      surface_.max_nbr = settings_.statistics.max_nbr;
-      hasSurface_ = ReadModelSurfVer(settings_.surface, surface_);
+      surface_ = ReadModelSurfVer(settings_.surface, settings_.statistics.max_nbr);
     }
     if (settings_.EstimateTransformOrNot) {
       EstimatingScalingAndShiftOf3DSurfaceFromImg(run_, program_.degreeName, program_.beyondVolume);
@@ -192,7 +191,7 @@ class PairRegistration {
     if (volumes) program_.saveWarped(run_, stage);
     if (volumes && original_.size())
       SaveCurrentWarpingResultOnOriginalObjImg(original_, run_.field, stage);
-    if (hasSurface_) SaveDeformedModelSurfVer(surface_, run_.field, stage);
+    if (surface_.count()) SaveDeformedModelSurfVer(surface_, run_.field, stage);
   }
 
   Program program_;
@@ -201,6 +200,5 @@ class PairRegistration {
   typename Program::Input model_, subject_;
   Volume<unsigned char> original_;
   Volume<Fvector3d> previousField_;
-  ModelSurface surface_;
-  bool hasSurface_ = false;
+  MeshVertices surface_;
 };
