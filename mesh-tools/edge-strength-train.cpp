@@ -70,7 +70,6 @@ int main(int argc, char **argv) {
 
   std::vector<float> strengths;
   NeighbourRows neighbours;
-  int slices = 0;
   for (int sample = 0; sample < TrainingNum; sample++) {
     const std::string number = std::to_string(sample), meshPath = argv[1] + number,
                       edgePath = argv[2] + number;
@@ -78,16 +77,10 @@ int main(int argc, char **argv) {
     const MeshVertices mesh = readMeshVertices(meshPath, max_nbr);
     puts(edgePath.c_str());
     const auto edges = ReadImg<unsigned char>(edgePath, side, side);
-    if (sample == 0) {
-      strengths.resize(mesh.count());
-      slices = edges.slices();
-    }
+    if (sample == 0) strengths.resize(mesh.count());
     if (mesh.count() != int(strengths.size()))
       fail("%s: has %d vertices, but the first sample has %d", meshPath.c_str(), mesh.count(),
            int(strengths.size()));
-    if (edges.slices() != slices)
-      fail("%s: has %d slices, but the first sample has %d", edgePath.c_str(), edges.slices(),
-           slices);
     CalculateStatisticalBoundaryClearnessKnowlege(TrainingNum, strengths, mesh.positions, edges);
     neighbours = mesh.neighbours;
   }

@@ -197,7 +197,7 @@ int main(int argc, char **argv) {
   int max_nbr = 10;
   Scales scales;
   bool fromEdges = false;
-  const std::string usage = readOptionLines(
+  readOptionLines(
       argc, argv, 3, "Tulv.ver.norm.nbr1 Tulv.ver.norm.nbr2 img.edg.bin" + slicesOf256,
       {{'h', "neighbours for which the meshes have room", &max_nbr},
        {'p',
@@ -206,11 +206,7 @@ int main(int argc, char **argv) {
        {'d', "measure from the vertices to the edges, as by default; the second mesh comes first",
         &fromEdges, false},
        {'s', "measure from the edges to the surfaces; the first mesh comes first", &fromEdges}});
-  for (float scale : {scales.Zscale, scales.WholeScale})
-    if (!(scale > 0)) {
-      fprintf(stderr, "option -p: %g is not a value it takes\n", scale);
-      showUsage(usage.c_str());
-    }
+  requirePositive('p', scales.Zscale, scales.WholeScale);
   printf("\n\nmax_nbr=%d\nZscale=%f\nWholeScale=%f\n\n\n", max_nbr, scales.Zscale,
          scales.WholeScale);
   printf("%s\n%s\n", argv[1], argv[2]);

@@ -23,7 +23,6 @@ int main(int argc, char **argv) {
        Option('c', [&](const char *value) {  // only for the log
          readNumbers<'x'>(value, &center.x, &center.y, &center.z);
        })});
-  requirePositive('s', scaling);
   printf("\n\n max_nbr=%d\n center (%f,%f,%f)\n scaling=%f\n identical=%d\n\n", max_nbr, center.x,
          center.y, center.z, scaling, identical);
 
@@ -41,7 +40,7 @@ int main(int argc, char **argv) {
     p = {center.x + (p.x - side / 2) / scaling, center.y + (p.y - side / 2) / scaling,
          center.z + (p.z - volume.slices() / 2) / scaling / 2};
   const std::string output = std::string(argv[2]) + (identical ? "" : ".transf");
-  checkPositions(output, mesh.positions);
+  checkPositions(output, mesh.positions, "; is option -s too small?");
   writeMeshVertices(output, mesh);
   printf("\n\n%s saved\n", output.c_str());
   return 0;

@@ -31,7 +31,6 @@ int main(int argc, char **argv) {
         &tools.GrowingOnPlan}});
   if (operation < 0) showUsage(usage.c_str());
   if (operation >= operations) fail("option -t: there is no operation %d", operation);
-  requirePositive('d', rows, columns);
   if (operation == growRegions)
     requirePositive('m', tools.nbrSize);
   else

@@ -17,8 +17,6 @@ int main(int argc, char **argv) {
                        {'C', "make the mask tighter by so many voxels; -1 and -2 make it looser",
                         &OneVoxelContraction, -2},
                        {'X', "side of the slices, in voxels", &image_size, 1}});
-  if (OneVoxelContraction > INT_MAX - 3)
-    fail("option -C: %d voxels are too many", OneVoxelContraction);
 
   printf("image_size=%d\n", image_size);
   GreyVolume volume = run.readInput(image_size), grey = volume.copy();
@@ -70,7 +68,7 @@ int main(int argc, char **argv) {
   complement();
   tools.erode(mask, 5);
   printf("OneVoxelContraction=%d\n", OneVoxelContraction);
-  tools.dilate(mask, OneVoxelContraction + 3);
+  tools.dilate(mask, std::min(OneVoxelContraction, INT_MAX - 3) + 3);
   complement();
   tools.FillConcaveRegionsInBinary3DImageBy2dViews(mask, 3, 0.6);
 

@@ -10,7 +10,6 @@ int main(int argc, char **argv) {
   if (!SEALS) extend = Option('T', [&](const char *value) { readNumbers(value, &extension); });
   readOptionLines(argc, argv, 2, "<input_file> <output_file>" + slicesOf256,
                   {{'n', "dilate and erode by one voxel less than this", &radius, 1}, extend});
-  if (SEALS && extension == INT_MAX) fail("option -T: %d voxels are too many", extension);
   printf("nbrSize=%d    OutExtend=%d\n", radius, extension);
 
   auto mask = ReadImg<unsigned char>(argv[1], 256, 256);
@@ -20,7 +19,7 @@ int main(int argc, char **argv) {
   if (SEALS) {
     tools.dilate(mask, radius);
     tools.erode(mask, radius);
-    tools.dilate(mask, extension + 1);
+    tools.dilate(mask, std::min(extension, INT_MAX - 1) + 1);
   } else {
     tools.erode(mask, radius);
     tools.dilate(mask, radius);

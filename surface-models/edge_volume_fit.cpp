@@ -30,13 +30,9 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
            "mesh without that part only shrinks",
            &fit.EstimateTransformOrNot},
           {'w', "edge value that the smaller parts need, 0 to 255", &fit.Edge_threshold}}});
-  const std::string usage =
-      readOptionLines(argc, argv, 2, "<edge volume> <scan, which changes nothing>" + slicesOf256,
-                      joined({options, ignoredOptions("x:y:z:")}));
-  if (!takesThreshold && fit.MaxNeighborSize == 0) {
-    fputs("option -v: 0 is not a value it takes\n", stderr);
-    showUsage(usage.c_str());
-  }
+  readOptionLines(argc, argv, 2, "<edge volume> <scan, which changes nothing>" + slicesOf256,
+                  joined({options, ignoredOptions("x:y:z:")}));
+  if (!takesThreshold && fit.MaxNeighborSize == 0) failForOption('v', "0");
   char more[200];
   snprintf(more, sizeof more, " carvedV=%d\n flashNum=%d\n scale=%f\n", display_carved,
            display_flashNum, display_scale);

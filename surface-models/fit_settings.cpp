@@ -8,7 +8,7 @@ OptionLines fitOptions(FitSettings &s) {
       {'l', "number of the first result", &s.last_order},
       {'r', "search range at first, in voxels: half of it to each side", &s.search_resolution, 0},
       {'i', "iterations", &s.iterations},
-      {'h', "neighbours for which the model's mesh has room", &s.max_nbr, 1},
+      {'h', "neighbours for which the model's mesh has room", &s.max_nbr},
       {'v', "rings of neighbours that move with a vertex at first", &s.MaxNeighborSize}};
 }
 

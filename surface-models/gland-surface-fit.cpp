@@ -36,8 +36,6 @@ Settings readSettings(int argc, char **argv) {
                Option('y', &s.yres),
                Option('w', &s.fit.Edge_threshold)},
               ignoredOptions("f:s:dI")}));
-  requirePositive('x', s.xres);
-  requirePositive('z', s.zres);
   s.zScale = s.zres / s.xres;
   if (!(s.zScale > 0 && std::isfinite(s.zScale)))
     fail("options -x and -z: %g and %g are no sizes of one voxel", s.xres, s.zres);

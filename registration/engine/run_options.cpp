@@ -42,7 +42,7 @@ OptionLines volumeOptions(RunSettings &s) {
          &s.StatisticsEmployedOrNot},
         {'b', "how much -d pulls, 0 to 1", &s.statistics.Statistical_factor},
         {'O', "the subject's grey values, to be warped as well", &s.originalObject},
-        {'h', "neighbours for which the model's mesh has room", &s.statistics.max_nbr, 0},
+        {'h', "neighbours for which the model's mesh has room", &s.statistics.max_nbr},
         ignoredOption('l', true),
         Option('t', &s.AddMthdOfAvoidingContraction)}});
 }

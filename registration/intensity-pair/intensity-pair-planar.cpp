@@ -119,8 +119,7 @@ struct PlanarPair final : GreyPair {
   Volume<Fvector3d> readField() const override {
     InputFile file(fieldFile);
     const int side = file.value<int>();
-    if (side < 1) fail("%s: %d is not the side of a field", fieldFile, side);
-    if (file.length() != 4 + 8LL * side * side)
+    if (side < 1 || file.length() != 4 + 8LL * side * side)
       fail("%s: not a field of %d x %d pairs", fieldFile, side, side);
     // With the slice twice, positions in it are between slices as others are.
     Volume<Fvector3d> field(side, side, 2);

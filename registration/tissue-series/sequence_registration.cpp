@@ -28,11 +28,7 @@ void FrameFiles::print() const {
 
 OptionLines sequenceOptions(RunSettings &s) {
   return joined({volumeOptions(s),
-                 {{followedBy({'T', &s.t_size, 1},
-                              [&s] {
-                                if (s.t_size > 100) fail("option -T: more than 100 frames");
-                              }),
-                   "frames; their numbers from 1 on stand behind the names", textOf(&s.t_size)},
+                 {{'T', "frames; their numbers from 1 on stand behind the names", &s.t_size, 1},
                   {'Y', "write warped volumes after every iteration", &s.OutputTemporayResults},
                   Option('V', &s.SigmaT_Initial)}});
 }

@@ -107,7 +107,7 @@ TEST(RegistrationOptions, OfEdges) {
       {{"intensity-pair-edges",
         pair,
         "",
-        {"-P", "0.26", "-G", "1.5", "-M", "0.25", "-A", "0.65"},
+        {"-P", "0.26", "-G", "1.5", "-M", "0.25", "-A", "0.65", "-h", "-7"},
         {{"-P", "0.5"}, {"-G", "1"}, {"-M", "0.9"}, {"-A", "0.05"}, {"-E", "1"}, {"-N"}}}});
   expectRegard(Kind::planar,
                {{"intensity-pair-planar",

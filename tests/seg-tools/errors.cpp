@@ -9,22 +9,18 @@ TEST(SegmentationTools, RefuseWhatTheyCannotUse) {
     std::vector<std::string> names;  // all but "out" exist
     std::vector<Options> options;    // each ends the run
   } programs[] = {
-      {"binary-morph-suite",
-       {"in", "out"},
-       {{"-t", "6"}, {"-t", "-1"}, {"-d", "0,9"}, {"-v", "0"}}},
+      {"binary-morph-suite", {"in", "out"}, {{"-t", "6"}, {"-t", "-1"}, {"-v", "0"}}},
       {"biopsy-plan-greedy", {"in"}, {{"-K", "-1"}, {"-M", "0"}}},
       {"biopsy-plan-packed", {"in"}, {{"-K", "-1"}, {"-M", "0"}}},
       {"biopsy-track-raster", {"in", "out"}, {{"-d", "0,1,1"}}},
-      {"brain-mask-cleanup",
-       {"in", "out"},
-       {{"-n", "0"}, {"-C", "-3"}, {"-C", "2147483647"}, {"-X", "0"}}},
+      {"brain-mask-cleanup", {"in", "out"}, {{"-n", "0"}, {"-C", "-3"}, {"-X", "0"}}},
       {"edge-flow-field", {"in", "out"}, {{"-s", "0"}}},
       {"elderly-mask-cleanup", {"in", "out"}, {{"-n", "0"}}},
       {"foreground-region-mask", {"in", "out"}, {{"-X", "0"}, {"-n", "0"}}},
       {"label-overlap-score", {"in", "in"}, {{"-s", "0"}}},
       {"label-refine-tissue", {"in", "in", "out"}, {{"-X", "0"}}},
       {"lesion-trend-detect", {"in"}, {{"-X", "0"}, {"-f", "3"}}},
-      {"mask-gap-seal", {"in", "out"}, {{"-n", "0"}, {"-T", "2147483647"}, {"-T", "-1"}}},
+      {"mask-gap-seal", {"in", "out"}, {{"-n", "0"}, {"-T", "-1"}}},
       {"mask-majority-smooth", {"in", "out"}, {{"-s", "-1"}, {"-s", "50000"}}},
       {"mask-rim-extract", {"in", "out"}, {}},
       {"mask-spur-trim", {"in", "out"}, {{"-n", "0"}}},
@@ -63,6 +59,7 @@ TEST(SegmentationTools, TakeAnyValueThatHasNoEffect) {
   } cases[] = {
       {"binary-morph-suite", {"in", "out", "-t", "0"}, {"-m", "0"}},
       {"binary-morph-suite", {"in", "out", "-t", "2"}, {"-v", "0"}},
+      {"brain-mask-cleanup", {"in", "out", "-C", "1000"}, {"-C", "2147483647"}},
       {"edge-flow-field", {"in", "out", "-r", "1", "-i", "0"}, {"-s", "0", "-i", "-1"}},
       {"mask-spur-trim", {"in", "out"}, {"-T", "-1"}},
       {"mask-spur-trim", {"in", "out"}, {"-T", "2147483647"}},

@@ -195,6 +195,10 @@ TEST(MaskGapSeal, ExtendsTheMask) {
   EXPECT_EQ(std::count(result.begin(), result.end(), 255), 7);
   EXPECT_EQ(countAround(result, 1, 100, 100, {1, 0, 0}, isForeground), 3);
   EXPECT_EQ(countAround(result, 1, 100, 100, {0, 0, 1}, isForeground), 3);
+  // To all ends of the volume.
+  ASSERT_EQ(run("mask-gap-seal", {"in", "out", "-T", "2147483647"}).status, 0);
+  const Mask farthest = read("out", mask);
+  EXPECT_EQ(std::count(farthest.begin(), farthest.end(), 255), 256 + 255 + 2);
 }
 
 TEST(MaskMajoritySmooth, TakesTheVotesOfTheBall) {

@@ -302,14 +302,13 @@ TEST(IntensityPair, ErrorsNameTheirCauseAndLeaveNothing) {
        {"-F"},
        "DeformationField.float.img: 0 x 0 x 5 is not the size of a field; a field without sizes in "
        "front needs an option for them\n"},
-      {planar, "", {"-F"}, "DeformationField.float.img: 0 is not the side of a field\n"},
+      {planar, "", {"-F"}, "DeformationField.float.img: not a field of 0 x 0 pairs\n"},
       {planar, "", {"-s", "0"}, "option -s: 0 is not above 0\n"},
       {elastic, "", {"-s", "x"}, "option -s: 'x' is not a value it takes\n"},
       {edges,
        "",
        {"-G", "0.03"},
        "option -G: a Gaussian of 0.03 pixels is too narrow to find edges\n"},
-      {edges, "", {"-h", "-7"}, "option -h: '-7' is not a value it takes\n"},
   };
   for (const auto &c : cases) {
     WorkingFolder folder;
