@@ -88,7 +88,7 @@ int main(int argc, char **argv) {
        {'c', "grey values of the triangles from Boundary.Strong.Color", &s.colours},
        {'z', "enlarge both, within slices and across them", &s.XY_Enlarge, &s.Z_THICKINK},
        {'d', "leave out triangles within a slice, and points between voxels", &s.removeJumps},
-       {'x', "side of the slices, in voxels", &s.image_size, 1}});
+       {'x', "side of the slices, in voxels", &s.image_size}});
   requirePositive('r', s.reduce);
   requirePositive('z', s.XY_Enlarge, s.Z_THICKINK);
   printf("SorV=%d\nmax_nbr=%d\nreduce=%f\nCarveValue=%d\nXY_Enlarge=%f\nZ_THICKINK=%f\n", s.SorV,

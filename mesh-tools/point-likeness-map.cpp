@@ -104,7 +104,7 @@ int main(int argc, char **argv) {
       argc, argv, 2, "<model.original.image> <obj.original.image>",
       {{'s', "sampling rate: along each axis one of so many voxels counts", &XYZres},
        {'D', "folder of the model, with a / at its end", &MdlDirtory},
-       {'X', "side of the slices, in voxels", &Img_XY, 1},
+       {'X', "side of the slices, in voxels", &Img_XY},
        {'n', "radius of the surroundings, in sampled voxels", &scale, 0},
        {'P', "the point of the model: row, column, slice, in sampled voxels", &s.x, &s.y, &s.z}});
   requirePositive('s', XYZres);

@@ -15,7 +15,7 @@ struct TagGrid {
     return {{Option('V', numbersFor<'x'>('V', 3, &ratioX, &ratioY, &ratioZ)),
              "voxel size in millimetres: width, height, slice distance",
              {"<float>x<float>x<float>", "0.9375x0.9375x1.5"}},
-            {'X', "side of the slices, in voxels", &image_size, 1}};
+            {'X', "side of the slices, in voxels", &image_size}};
   }
   // For after the options have been read.
   void check() const {

@@ -16,7 +16,7 @@ int main(int argc, char **argv) {
                        {'Y', "young subject: little fluid around the brain", &young},
                        {'C', "make the mask tighter by so many voxels; -1 and -2 make it looser",
                         &OneVoxelContraction, -2},
-                       {'X', "side of the slices, in voxels", &image_size, 1}});
+                       {'X', "side of the slices, in voxels", &image_size}});
 
   printf("image_size=%d\n", image_size);
   GreyVolume volume = run.readInput(image_size), grey = volume.copy();

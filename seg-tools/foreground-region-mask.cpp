@@ -19,7 +19,7 @@ int main(int argc, char **argv) {
        {'n', "voxels at most so far apart belong to one region", &tools.nbrSize, 1},
        {'R', "regions of a slice with fewer voxels go", &RegionPointNum},
        {'O', "write the result only, not the steps towards it", &temporary.areWritten, false},
-       {'X', "side of the slices, in voxels", &image_size, 1},
+       {'X', "side of the slices, in voxels", &image_size},
        {'B', "extend the region at last, by one voxel less than this", &extension, 0}});
   printf("\n\nRegionPointNum_FG_Z=%d\n\n", RegionPointNum);
   printf("image_size=%d\nOpeningSizeInFinalExtraction=%d\n", image_size, extension);

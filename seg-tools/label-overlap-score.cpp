@@ -100,7 +100,7 @@ int main(int argc, char **argv) {
   Mask[150] = true;
   readOptionLines(
       argc, argv, 2, "<inputed_data1> <inputed_data2>",
-      {{'s', "side of the slices, in voxels", &settings.image_size, 1},
+      {{'s', "side of the slices, in voxels", &settings.image_size},
        {'h', "bytes in front of the first one's voxels", &settings.head_data1, 0},
        {'t', "bytes in front of the second one's voxels", &settings.head_data2, 0},
        {'e', "slices to leave out at either end", &settings.end_bias},

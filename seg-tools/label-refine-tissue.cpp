@@ -73,7 +73,7 @@ int main(int argc, char **argv) {
   int image_size = 256;
   bool SmoothAll = false;
   readOptionLines(argc, argv, 3, "<Label_Img> <Segmented_img> <output_Refined_Label_image>",
-                  {{'X', "side of the slices, in voxels", &image_size, 1},
+                  {{'X', "side of the slices, in voxels", &image_size},
                    {'S', "label a single layer of voxels, but also CSF (10)", &SmoothAll}});
   printf(" image_size=%d\n SmoothAll=%d\n", image_size, SmoothAll);
   auto labels = ReadImg<unsigned char>(argv[1], image_size, image_size);

@@ -178,7 +178,7 @@ int main(int argc, char **argv) {
       "<front part of image file names, AE for AE01_qmv.img.iso_y1>\n\tThe fields "
       "Field.1.img.1to2 and so on carry the later scans onto the first one.\n\tResults: ResImg.1 "
       "grey before the step, .2 its time, .3 the drop, the last one grey after it.",
-      {{'X', "side of the slices, in voxels", &image_size, 1},
+      {{'X', "side of the slices, in voxels", &image_size},
        {'f', "scans, at least 4", &t_size},
        Option('D', &MdlDirtory),
        ignoredOption('O', false)});

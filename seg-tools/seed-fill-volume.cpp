@@ -10,7 +10,7 @@ int main(int argc, char **argv) {
                    {'z', "the same across slices", &Z_nbrSize, 0},
                    {'g', "only brighter voxels belong to regions", &threshold},
                    {'t', "regions with fewer voxels become 0", &minimum},
-                   {'X', "side of the slices, in voxels", &image_size, 1},
+                   {'X', "side of the slices, in voxels", &image_size},
                    ignoredOption('s', true)});
   printf(" nbrSize=%d\n Greythreshold=%d\n RegionPointNum=%d\n \n", nbrSize, threshold, minimum);
   printf("Z_nbrSize=%d\nimage_size=%d\nnbrSize=%d\n", Z_nbrSize, image_size, nbrSize);

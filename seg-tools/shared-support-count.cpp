@@ -15,7 +15,7 @@ int CompareTwoImgs(const char *name1, const char *name2, int side) {
 int main(int argc, char **argv) {
   int image_size = 256;
   readOptionLines(argc, argv, 3, "<image1> <image2> <result.txt>",
-                  {{'s', "side of the slices, in voxels", &image_size, 1}});
+                  {{'s', "side of the slices, in voxels", &image_size}});
   printf(" image_size=%d\n", image_size);
   const int shared = CompareTwoImgs(argv[1], argv[2], image_size);
   printf("NumOfNonzeroVoxels=%d    %d\n", shared, shared > 0);

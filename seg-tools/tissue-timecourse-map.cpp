@@ -57,7 +57,7 @@ int main(int argc, char **argv) {
       argc, argv, 1,
       "<front part of image file name, Left.byte for Left.byte.1 and so on>\n\tThe result, "
       "map.img, is 255 times the standard deviation by the mean; up to 0.2 it is 0.",
-      {{'v', "side of the slices, in voxels", &image_size, 1},
+      {{'v', "side of the slices, in voxels", &image_size},
        {'t', "volumes", &times, 1},
        Option('p', [&](const char *value) { readNumbers(value, &point.x, &point.y, &point.z); })});
   printf("image_size=%d\n(sx,sy,sz)=(%d,%d,%d)\n", image_size, point.x, point.y, point.z);

@@ -21,7 +21,7 @@ OptionLines searchOptions(RunSettings &s) {
       {'m', "how well surroundings must fit to move a voxel, 0 to 1",
        &s.MatchingDegreeOfMdlOnImgEdge},
       {'c', "how much a voxel's neighbours hold it back, 0 to 1", &s.smoothFactor},
-      {'X', "side of the slices, in voxels", &s.Img_XY, 1},
+      {'X', "side of the slices, in voxels", &s.Img_XY},
       {'D', "folder of the model, with a / at its end", &s.statistics.MdlDirtory},
       {'F', "begin with the field of a coarser run, DeformationField.float.img",
        &s.readsPreviousField},
