@@ -173,9 +173,10 @@ void AffinDeform3D(Registration<Attribute> &run, const Rules &rules, int resolut
                      run.Start_Search_Point);
 
   run.updatePositions();
-  const DenseMatrix map = affineMovement(startPositions, run.MdlVer.positions, rules.dimensions);
-  Mat_Print(map);
-  pullTowardsAffineMap(run.field, run.startField, map, rules.localShare(ratio), rules.localDivisor);
+  run.Transform = affineMovement(startPositions, run.MdlVer.positions, rules.dimensions);
+  Mat_Print(run.Transform);
+  pullTowardsAffineMap(run.field, run.startField, run.Transform, rules.localShare(ratio),
+                       rules.localDivisor);
 
   rules.smoothAfterStep(run);
   run.updatePositions();

@@ -87,6 +87,7 @@ template <class Attribute>
 struct Registration : Frame<Attribute> {
   float ratio_iteration = 0;   // the share of the iterations already begun
   int Start_Search_Point = 0;  // the driving voxel that the next step visits first
+  DenseMatrix Transform;       // the affine part of the last step
 };
 
 // exp(-d^2 / (2 sigma^2)), the square of the distance in single precision.
