@@ -213,9 +213,14 @@ TEST(Orientation, failuresLeaveNoFile) {
             "Angles not final. \nRotated image not produced yet.\nAngles not final. \n");
   Orientation o(Volume<unsigned char>(8, 8, 8), {1, 1, 1});
   o.alignImage(0);
-  o.form_matrix();
+  turn(o, transverse, 30);
   o.save2disk();  // older than the rotation
   EXPECT_TRUE(folderContents().empty());
+
+  o.alignImage(0);
+  o.form_matrix();  // turns no further
+  o.save2disk();
+  EXPECT_FALSE(folderContents().empty());
 }
 
 TEST(Lines, crossAPicture) {

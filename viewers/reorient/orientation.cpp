@@ -103,7 +103,7 @@ void Orientation::form_matrix() {
                           {0, -cr * sy * cp + sr * sp, sr * sy * cp + cr * sp, cy * cp}};
   // The points were picked in views that R had turned already.
   R = sqmatmult(4, R, M);
-  got_final_angles = reslicedIsCurrent = false;
+  got_final_angles = false;
   data = {};
   rotation = true;
 }
@@ -224,7 +224,7 @@ void Orientation::alignImage(int mode) {
     fflush(stdout);
     reslice(nearest);
   }
-  imageRotated = reslicedIsCurrent = true;
+  rotationOfResliced = R;
   puts("Done reslicing image.");
 }
 
@@ -261,9 +261,9 @@ void Orientation::save_angles() const {
 }
 
 void Orientation::save2disk() const {
-  if (!reslicedIsCurrent) {
-    puts(imageRotated ? "Rotated since it was resliced: reslice the image again."
-                      : "Rotated image not produced yet.");
+  if (rotationOfResliced != R) {
+    puts(rotationOfResliced.empty() ? "Rotated image not produced yet."
+                                    : "Rotated since it was resliced: reslice the image again.");
     return;
   }
   if (save("reslicedImage", "failed to open file to write", rotatedImage.data(),
@@ -308,7 +308,7 @@ void Orientation::triplane_rotate() {
 }
 
 bool Orientation::viewReslicedImage() {
-  if (!imageRotated) {
+  if (rotationOfResliced.empty()) {
     puts("Rotated image not produced yet.");
     return false;
   }
@@ -322,7 +322,8 @@ void Orientation::swapImageBack() {
 }
 
 void Orientation::restart() {
-  reslicedImageViewed = imageRotated = reslicedIsCurrent = rotation = got_final_angles = false;
+  reslicedImageViewed = rotation = got_final_angles = false;
+  rotationOfResliced.clear();
   final_angles = {};
   R = identity();
   for (auto &set : pointflag) std::fill(std::begin(set), std::end(set), false);

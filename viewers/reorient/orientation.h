@@ -85,10 +85,9 @@ class Orientation {
   Volume<unsigned char> image, rotatedImage;
   Fvector3d resolution, centroid[2];
   SquareMatrix R;
+  SquareMatrix rotationOfResliced;  // empty without a resliced volume
   Angles data, final_angles;
-  bool got_final_angles = false, rotation = false, imageRotated = false,
-       reslicedImageViewed = false;
-  bool reslicedIsCurrent = false;  // no rotation has come after it
+  bool got_final_angles = false, rotation = false, reslicedImageViewed = false;
   Fvector2d landmarks[2][3] = {};
   bool pointflag[2][3] = {};
 };
