@@ -227,6 +227,7 @@ typename Image::Pointer readImage(const std::string &name) {
   if (const itk::ImageIOBase::Pointer form = readImageHeader(file)) {
     requireSizes(name, *form, Image::ImageDimension);
     fs::path voxels = requireComplete(name, *form);
+    // The library does not tell where a .nhdr has its own: as a rule beside it.
     if (fs::path(name).extension() == ".nhdr") voxels = fs::path(name).replace_extension(".raw");
 #pragma omp critical
     inputs[fs::weakly_canonical(pairFile(name, ".hdr"))] = fs::weakly_canonical(voxels);
@@ -261,7 +262,9 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   writer = nullptr;  // some forms are written to the end only now
   requireWritten(part.newFile(), image.GetBufferPointer(), bytes);
   forgetFolder(part.newFile());
-  std::map<fs::path, fs::path> others = inputs;
+  std::map<fs::path, fs::path> others;
+#pragma omp critical
+  others = inputs;
   others.erase(fs::weakly_canonical(pairFile(name, ".hdr")));
   part.handOver(others);
 }

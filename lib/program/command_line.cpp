@@ -62,7 +62,7 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
   char *const lastName = std::exchange(argv[names], argv[0]);
   int found;
   while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1) {
-    if (found == '?') unknown();
+    if (found == '?' && unknown) unknown();
     for (const Option &option : options)
       if (option.letter == found) option.apply(optarg);
   }

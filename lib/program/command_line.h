@@ -136,9 +136,8 @@ Option followedBy(Option option, std::function<void()> action);
 // looked for behind the last name, and applied one by one in their order. A letter that is not in
 // the table is reported and skipped, unless the program does more about it; a value that does not
 // begin with the number asked for ends the program.
-void readCommandLine(
-    int argc, char **argv, int names, const char *usage, const std::vector<Option> &options,
-    const std::function<void()> &unknown = [] {});
+void readCommandLine(int argc, char **argv, int names, const char *usage,
+                     const std::vector<Option> &options, const std::function<void()> &unknown = {});
 
 // For sizes, steps and rates: ends the program unless all numbers that the option gave are above 0.
 template <class... Number>

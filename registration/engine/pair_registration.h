@@ -103,7 +103,7 @@ class PairRegistration {
   static_assert(std::is_final_v<Program>, "the loops would call its rules one by one");
 
  public:
-  int run(int argc, char **argv) {
+  void run(int argc, char **argv) {
     letWaitingThreadsSleep(argv);
     readOptionLines(argc, argv, 2, program_.files, program_.options());
     program_.printSettings();
@@ -122,7 +122,7 @@ class PairRegistration {
     for (int i = 0; i < settings_.iterations; i++) iterate(i);
     program_.smoothField(run_);
     if (settings_.XYZres >= 1) program_.writeField(run_);
-    return finishRun(settings_.XYZres);
+    finishRun(settings_.XYZres);
   }
 
  private:

@@ -58,7 +58,6 @@ void writeFields(const FieldFrames &fields, float rate, float coarsestSeparate) 
   if (rate <= coarsestSeparate) WriteDeformationField_AsSeparate(fieldFile, fields);
 }
 
-int finishRun(float rate) {
+void finishRun(float rate) {
   printf("Deformation step on scale %d has been finished!\n", int(rate));
-  return 0;
 }

@@ -57,5 +57,5 @@ constexpr char fieldFile[] = "DeformationField.float.img";
 // Those of all frames. Up to a rate each frame's field has a file of its own, too.
 void writeFields(const FieldFrames &fields, float rate, float coarsestSeparate);
 
-// The last line of a run, and its exit status.
-int finishRun(float rate);
+// The last line of a run.
+void finishRun(float rate);

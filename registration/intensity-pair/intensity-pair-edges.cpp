@@ -42,5 +42,5 @@ struct EdgesPair final : GreyPair {
 };
 
 int main(int argc, char **argv) {
-  return PairRegistration<EdgesPair>().run(argc, argv);
+  PairRegistration<EdgesPair>().run(argc, argv);
 }

@@ -49,5 +49,5 @@ struct EntropyPair final : GreyPair {
 };
 
 int main(int argc, char **argv) {
-  return PairRegistration<EntropyPair>().run(argc, argv);
+  PairRegistration<EntropyPair>().run(argc, argv);
 }

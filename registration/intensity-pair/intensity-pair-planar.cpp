@@ -256,5 +256,5 @@ struct PlanarPair final : GreyPair {
 };
 
 int main(int argc, char **argv) {
-  return PairRegistration<PlanarPair>().run(argc, argv);
+  PairRegistration<PlanarPair>().run(argc, argv);
 }

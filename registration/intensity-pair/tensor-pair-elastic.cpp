@@ -170,5 +170,5 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
 
 int main(int argc, char **argv) {
   printMatricesInFull();
-  return PairRegistration<ElasticPair>().run(argc, argv);
+  PairRegistration<ElasticPair>().run(argc, argv);
 }

@@ -6,5 +6,5 @@ struct SeriesAlignCerebrum final : TissueAlignment {
 };
 
 int main(int argc, char **argv) {
-  return registerSeries<SeriesAlignCerebrum>(argc, argv, alignForward<SeriesAlignCerebrum>);
+  registerSeries<SeriesAlignCerebrum>(argc, argv, alignForward<SeriesAlignCerebrum>);
 }

@@ -31,5 +31,5 @@ void alignCycle(const SeriesAlignHeart &rules, Series &series, int resolution) {
 }
 
 int main(int argc, char **argv) {
-  return registerSeries<SeriesAlignHeart>(argc, argv, alignCycle);
+  registerSeries<SeriesAlignHeart>(argc, argv, alignCycle);
 }

@@ -13,5 +13,5 @@ struct SeriesAlignMamma final : TissueAlignment {
 };
 
 int main(int argc, char **argv) {
-  return registerSeries<SeriesAlignMamma>(argc, argv, alignForward<SeriesAlignMamma>);
+  registerSeries<SeriesAlignMamma>(argc, argv, alignForward<SeriesAlignMamma>);
 }

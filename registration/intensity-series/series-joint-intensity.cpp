@@ -30,5 +30,5 @@ void registerJointly(const SeriesJointIntensity &rules, Series &series, int reso
 }
 
 int main(int argc, char **argv) {
-  return registerSeries<SeriesJointIntensity>(argc, argv, registerJointly);
+  registerSeries<SeriesJointIntensity>(argc, argv, registerJointly);
 }

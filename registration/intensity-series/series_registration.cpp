@@ -57,7 +57,7 @@ void SeriesProgram::smoothAfterStep(Series &series) const {
   for (int i = 0; i < settings.series.SmoothingTimes; i++) smoothFields(series);
 }
 
-int SeriesRun::run(const std::string &prefix) {
+void SeriesRun::run(const std::string &prefix) {
   const RunSettings &s = settings_;
   printf(
       "\n\n search_resolution=%d\n iter=%d\n Deform_RATE=%f\n Statistical_factor=%f\n "
@@ -92,7 +92,7 @@ int SeriesRun::run(const std::string &prefix) {
   for (int i = 0; i < s.iterations; i++) iterate(i, edges);
   program_.smoothFields(series_);
   writeFields(series_.allFields(), s.XYZres, 4);
-  return finishRun(s.XYZres);
+  finishRun(s.XYZres);
 }
 
 // All files are read before the first one is written.

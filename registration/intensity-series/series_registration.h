@@ -84,7 +84,7 @@ class SeriesRun {
 
   SeriesRun(SeriesProgram &program, Step step)
       : program_(program), settings_(program.settings), step_(step) {}
-  int run(const std::string &prefix);
+  void run(const std::string &prefix);
 
  private:
   void readInput(const std::string &prefix);
@@ -105,12 +105,12 @@ class SeriesRun {
 
 // `step` is called with the program, the series and a search radius.
 template <class Program, class Step>
-int registerSeries(int argc, char **argv, Step step) {
+void registerSeries(int argc, char **argv, Step step) {
   static_assert(std::is_final_v<Program>, "the loops would call its rules one by one");
   letWaitingThreadsSleep(argv);
   Program program;
   readOptionLines(argc, argv, 1, "<seq*>", program.options());
-  return SeriesRun(program,
-                   [&](Series &series, int resolution) { step(program, series, resolution); })
-      .run(argv[1]);
+  SeriesRun(program, [&](Series &series, int resolution) {
+    step(program, series, resolution);
+  }).run(argv[1]);
 }

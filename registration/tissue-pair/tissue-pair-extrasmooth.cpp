@@ -83,5 +83,5 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
 };
 
 int main(int argc, char **argv) {
-  return PairRegistration<ExtraSmooth>().run(argc, argv);
+  PairRegistration<ExtraSmooth>().run(argc, argv);
 }

@@ -10,5 +10,5 @@ struct Snapshots final : RasterSearch<TissuePair> {
 };
 
 int main(int argc, char **argv) {
-  return PairRegistration<Snapshots>().run(argc, argv);
+  PairRegistration<Snapshots>().run(argc, argv);
 }

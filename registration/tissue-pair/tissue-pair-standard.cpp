@@ -4,5 +4,5 @@
 struct Standard final : TissuePair {};
 
 int main(int argc, char **argv) {
-  return PairRegistration<Standard>().run(argc, argv);
+  PairRegistration<Standard>().run(argc, argv);
 }

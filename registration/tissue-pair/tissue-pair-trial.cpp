@@ -33,5 +33,5 @@ struct Trial final : RasterSearch<TissuePair> {
 };
 
 int main(int argc, char **argv) {
-  return PairRegistration<Trial>().run(argc, argv);
+  PairRegistration<Trial>().run(argc, argv);
 }

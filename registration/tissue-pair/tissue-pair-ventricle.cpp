@@ -166,5 +166,5 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
 };
 
 int main(int argc, char **argv) {
-  return PairRegistration<VentriclePair>().run(argc, argv);
+  PairRegistration<VentriclePair>().run(argc, argv);
 }

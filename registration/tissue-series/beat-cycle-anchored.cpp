@@ -91,5 +91,5 @@ struct AnchoredCycle final : HeartCycle {
 };
 
 int main(int argc, char **argv) {
-  return registerSequence<AnchoredCycle>(PROGRAM, argc, argv);
+  registerSequence<AnchoredCycle>(PROGRAM, argc, argv);
 }

@@ -20,5 +20,5 @@ struct ChainedCycle final : HeartCycle {
 };
 
 int main(int argc, char **argv) {
-  return registerSequence<ChainedCycle>(PROGRAM, argc, argv);
+  registerSequence<ChainedCycle>(PROGRAM, argc, argv);
 }

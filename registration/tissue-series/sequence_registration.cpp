@@ -97,7 +97,7 @@ void correctPositions(const Frames<ImgAttribute> &frames,
   printf("statistics information %s!\n\n\n", shape ? "added" : "not added");
 }
 
-int SequenceRun::run(char **argv) {
+void SequenceRun::run(char **argv) {
   program_.printSettings();
   readInput(argv);
   describe(model_, Role::model);
@@ -117,7 +117,7 @@ int SequenceRun::run(char **argv) {
   for (int i = 0; i < settings_.iterations; i++) iterate(i, area);
   program_.smoothFields(sequence_);
   writeFields(sequence_.fields(), settings_.XYZres, program_.coarsestSeparateFields);
-  return finishRun(settings_.XYZres);
+  finishRun(settings_.XYZres);
 }
 
 // All files are read before the first one is written.

@@ -126,7 +126,7 @@ class SequenceRun {
 
   SequenceRun(SequenceProgram &program, Step step)
       : program_(program), settings_(program.settings), step_(step) {}
-  int run(char **argv);
+  void run(char **argv);
 
  private:
   void readInput(char **argv);
@@ -213,15 +213,13 @@ void AffinDeform3D(Sequence &sequence, const Program &rules, const SearchArea &a
 }
 
 template <class Program>
-int registerSequence(const char *name, int argc, char **argv) {
+void registerSequence(const char *name, int argc, char **argv) {
   static_assert(std::is_final_v<Program>, "the loops would call its rules one by one");
   letWaitingThreadsSleep(argv);
   puts(name);
   Program program;
   readOptionLines(argc, argv, program.names, program.files, program.options());
-  return SequenceRun(program,
-                     [&](Sequence &sequence, const SearchArea &area, int resolution) {
-                       AffinDeform3D(sequence, program, area, resolution);
-                     })
-      .run(argv);
+  SequenceRun(program, [&](Sequence &sequence, const SearchArea &area, int resolution) {
+    AffinDeform3D(sequence, program, area, resolution);
+  }).run(argv);
 }

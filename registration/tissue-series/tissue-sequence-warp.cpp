@@ -29,5 +29,5 @@ struct SequenceWarp final : BrainSequence {
 };
 
 int main(int argc, char **argv) {
-  return registerSequence<SequenceWarp>(PROGRAM, argc, argv);
+  registerSequence<SequenceWarp>(PROGRAM, argc, argv);
 }

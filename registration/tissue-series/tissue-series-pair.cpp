@@ -17,5 +17,5 @@ struct SeriesPair final : BrainSequence {
 };
 
 int main(int argc, char **argv) {
-  return registerSequence<SeriesPair>(PROGRAM, argc, argv);
+  registerSequence<SeriesPair>(PROGRAM, argc, argv);
 }
