@@ -7,34 +7,35 @@
 #include <variant>
 #include <vector>
 
-// Ends the program with its usage text when there are fewer arguments. %s in the text stands for
-// the program's name as it was started. --help leaves out the complaint that stands before "Usage".
+// Prints the usage text and ends the program if there are fewer than `count` arguments. The first
+// %s in the text becomes the program's name. With --help, the text before "Usage" is left out.
 void requireArguments(int argc, char **argv, int count, const char *usage, int status = 1,
                       FILE *stream = stderr);
 
-// What only --help tells, ahead of a usage text that scripts know as it is.
+// Prints a note before the usage text, with --help only: scripts may rely on the usage text itself.
 void printForHelp(const char *note);
 
-// The whole number with which an argument begins; without one the program ends.
+// The whole number at the start of the argument. Ends the program if there is none.
 int toInteger(const char *argument);
 
-// An argument and where its value goes; without a target it is accepted and changes nothing.
+// An argument and where its value goes. Without a target the value is not stored.
 struct Argument {
   const char *name;
   std::variant<std::monostate, std::string *, int *, float *, double *> target = {};
-  int atLeast = INT_MIN;  // for integers, also those that are kept as text
+  int atLeast = INT_MIN;  // minimum for integers, also for those kept as text
 };
 
 std::vector<Argument> joined(std::vector<Argument> first, const std::vector<Argument> &more);
 
-// The usage text lists the arguments' names. More arguments than these are ignored.
+// Prints the arguments' names and ends the program if one is missing. Surplus arguments are
+// ignored.
 void readArguments(int argc, char **argv, const std::vector<Argument> &arguments);
 
-// The same for programs that print the names on standard output, a line each, below a complaint.
+// The same, but prints the complaint and one name per line on standard output.
 void readLabelledArguments(int argc, char **argv, const char *complaint,
                            const std::vector<Argument> &arguments);
 
-// The last of these arguments says how many more follow, at least one. They are returned.
+// The last of `arguments` is the number of arguments that follow, at least one. Returns those.
 std::vector<std::string> readCountedArguments(int argc, char **argv, const char *complaint,
                                               const std::vector<Argument> &arguments,
                                               const char *moreName);

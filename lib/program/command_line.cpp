@@ -30,7 +30,8 @@ Option ignoredOption(char letter, bool takesValue) {
 }
 
 Option switchWithValue(char letter, bool *target) {
-  // A word that stands alone belongs to no option, and the parser passes over it.
+  // With "::", getopt does not take the next word for the value: it belongs to no option and is
+  // skipped.
   Option option(letter, target);
   option.value = "::";
   return option;
@@ -58,7 +59,7 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
   if (argc - 1 < names || isHelpWanted) showUsage(usage);
   std::string letters;
   for (const Option &option : options) letters += option.letter + std::string(option.value);
-  // The parser takes its first argument for the program's name, which its messages begin with.
+  // getopt takes its first argument for the program's name, with which its messages begin.
   char *const lastName = std::exchange(argv[names], argv[0]);
   int found;
   while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1) {

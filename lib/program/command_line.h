@@ -7,8 +7,8 @@
 //       {'o', &settings.output},                                      // takes a text
 //       {'I', &settings.nearest},                                     // a switch, sets true
 //       {'N', &settings.forces, false},                               // a switch, sets false
-//       {'p', &settings.coefficient, &settings.times},                // takes 0.5,3, not less
-//       partialOption('q', &settings.rows, &settings.columns),        // the last may be missing
+//       {'p', &settings.coefficient, &settings.times},                // takes 0.5,3; both required
+//       partialOption('q', &settings.rows, &settings.columns),        // only the first is required
 //       {'a', [&](const char *value) { ... }},                        // anything else with a value
 //       {'r', [&] { ... }},                                           // or without
 //   });
@@ -26,14 +26,14 @@
 
 [[noreturn]] void failForOption(char letter, const char *value);
 
-// The step of readNumbers: reads what the text begins with, a `char`, `long long`, `float` or
-// `double`, and moves the text behind it.
+// Helper of readNumbers: parses a `char`, `long long`, `float` or `double` at the start of the text
+// and moves the text past it.
 template <class Target>
 bool readNext(const char *&text, Target *target);
 
-// Reads numbers with a separator between them, each in the type of its target; a `char` takes any
-// character. Returns how many were given, or -1 when one does not fit its type, is "nan" or "inf".
-// What is missing keeps its value.
+// Reads separated numbers, each as the type of its target; a `char` takes any character. Returns
+// how many it has read, or -1 if one is out of range, "nan" or "inf". Missing numbers leave their
+// targets unchanged.
 template <char separator = ',', class... Target>
 int readNumbers(const char *text, Target *...targets) {
   int given = 0;
@@ -60,8 +60,8 @@ int readNumbers(const char *text, Target *...targets) {
   return given;
 }
 
-// For values in which scripts leave numbers out or write something else: what is missing keeps its
-// value. A number that does not fit its type ends the program all the same.
+// For values in which scripts leave numbers out or write something else: missing numbers leave
+// their targets unchanged. Only a number that does not fit its type ends the program.
 template <class... Target>
 void readGivenNumbers(char letter, const char *value, Target *...targets) {
   if (readNumbers(value, targets...) < 0) failForOption(letter, value);
@@ -73,7 +73,7 @@ Number numberOrZero(char letter, const char *value) {
   return number;
 }
 
-// Reads an option's numbers, of which at least so many must be given.
+// Action of an option: reads its numbers and ends the program if there are fewer than `least`.
 template <char separator = ',', class... Number>
 auto numbersFor(char letter, int least, Number *...targets) {
   return [=](const char *value) {
@@ -94,30 +94,29 @@ struct Option {
   Option(char letter, std::function<void()> action)
       : letter(letter), value(""), apply([=](const char *) { action(); }) {}
 
-  // One number or several, separated by commas: all must be given.
+  // One number or several, separated by commas. All are required.
   template <class... Number, class = std::enable_if_t<(std::is_arithmetic_v<Number> && ...)>>
   Option(char letter, Number *...targets)
       : Option(letter, numbersFor(letter, sizeof...(targets), targets...)) {}
 
   char letter;
-  const char
-      *value;  // as getopt marks it: "" for none, ":" for one, "::" for one behind the letter
+  const char *value;  // getopt's mark: "" no value, ":" a value, "::" an optional, attached one
   std::function<void(const char *value)> apply;
 };
 
-// An option that is accepted, with a value when it takes one, and changes nothing.
+// An option that is accepted, with its value if it takes one, and ignored.
 Option ignoredOption(char letter, bool takesValue);
 
-// A switch behind which some people put a value all the same. It says nothing.
+// A switch that ignores a value attached to it, as in -I1.
 Option switchWithValue(char letter, bool *target);
 
-// An option with several numbers whose last ones may be missing: those keep their values.
+// An option with several numbers, of which only the first is required.
 template <class... Number>
 Option partialOption(char letter, Number *...targets) {
   return {letter, numbersFor(letter, 1, targets...)};
 }
 
-// The same for scripts that leave numbers out or write something else: a single number is 0 then.
+// The same, but even the first may be missing: a single target is then set to 0.
 template <class... Number>
 Option lenientOption(char letter, Number *...targets) {
   return {letter, [=](const char *value) {
@@ -126,20 +125,20 @@ Option lenientOption(char letter, Number *...targets) {
           }};
 }
 
-// An option that is followed by a check of its value, or by more to set.
+// Adds an action to an option, such as a check of its value.
 Option followedBy(Option option, std::function<void()> action);
 
-// For programs that need more arguments than their names.
+// Prints the usage text on standard output and ends the program with status 1.
 [[noreturn]] void showUsage(const char *usage);
 
-// Fewer than `names` names, and --help, print the usage text and end the program. Options are
-// looked for behind the last name, and applied one by one in their order. A letter that is not in
-// the table is reported and skipped, unless the program does more about it; a value that does not
-// begin with the number asked for ends the program.
+// Prints the usage text and ends the program if there are fewer than `names` names, or with --help.
+// Applies the options after the last name in their order. Unknown letters and missing values are
+// reported and skipped; then `unknown` is called. A value that does not start with the number
+// required ends the program.
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, const std::function<void()> &unknown = {});
 
-// For sizes, steps and rates: ends the program unless all numbers that the option gave are above 0.
+// For sizes, steps and rates: ends the program unless all numbers of the option are above 0.
 template <class... Number>
 void requirePositive(char letter, Number... numbers) {
   for (double number : {double(numbers)...})

@@ -1,5 +1,5 @@
 #pragma once
 
-// Prints the message as one line on the error stream and ends the program with status 1.
-// The message names the file or option at fault.
+// Prints the message as one line on the error stream and ends the program with status 1. The
+// message must name the file or option at fault.
 [[noreturn]] void fail(const char *format, ...) __attribute__((format(printf, 1, 2)));

@@ -1,4 +1,4 @@
-// Text files that list names, separated by white space.
+// Text files with names separated by white space.
 #pragma once
 
 #include <sstream>
@@ -13,7 +13,7 @@ inline std::vector<std::string> readWords(const std::string &path) {
   return words;
 }
 
-// The names of an image list file. Prints them; a file that cannot be opened ends the program.
+// Reads and prints the names in an image list file. Ends the program if it cannot be opened.
 inline std::vector<std::string> ReadFileList(const std::string &listFile) {
   announceOpenFailure(listFile, "r", "Could not open file list:" + listFile + "\n");
   const std::vector<std::string> names = readWords(listFile);

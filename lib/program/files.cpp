@@ -20,8 +20,8 @@ namespace {
   fail("%s: %s", path.c_str(), strerror(errno));
 }
 
-// Programs ask how long a file is, go back in it and open it twice. A pipe can do none of this, so
-// all that it holds is kept in memory under its name.
+// Programs ask for a file's length, seek back in it and open it twice. Pipes allow none of this, so
+// their whole content is kept in memory, by name.
 FILE *openPipeToRead(const std::string &path, const char *mode) {
   static std::mutex mutex;
   static std::map<std::string, std::string> kept;
@@ -39,8 +39,8 @@ FILE *openPipeToRead(const std::string &path, const char *mode) {
   return fopen(kept[path].c_str(), mode);
 }
 
-// Null with errno when the file cannot be opened. The system opens folders, too, but cannot read
-// them and gives them a length beyond all memory.
+// Returns null and sets errno if the file cannot be opened. Folders are refused: fopen accepts
+// them, but they cannot be read, and their length exceeds all memory.
 FILE *openFile(const std::string &path, const char *mode) {
   std::error_code none;
   if (mode[0] == 'r' && std::filesystem::is_fifo(path, none)) return openPipeToRead(path, mode);
@@ -112,7 +112,7 @@ OutputFile::OutputFile(const std::string &path, const char *mode, const char *co
   struct stat status;
   const bool isPlain =
       !path.empty() && (stat(path.c_str(), &status) != 0 || S_ISREG(status.st_mode));
-  // What is in /proc is open already, such as standard output that goes to a file.
+  // Files in /proc are already open, for example standard output redirected to a file.
   if (mode[0] == 'w' && isPlain && fileBehindLinks(path).compare(0, 6, "/proc/") != 0) {
     try {
       part_.emplace(path);
@@ -127,7 +127,7 @@ OutputFile::OutputFile(const std::string &path, const char *mode, const char *co
 }
 
 OutputFile::~OutputFile() {
-  // After an exception what is there is not all.
+  // After an exception the file is incomplete.
   if (stream_) std::uncaught_exceptions() ? drop() : close();
 }
 
@@ -141,7 +141,7 @@ void OutputFile::print(const char *format, ...) {
 
 void OutputFile::close() {
   const bool hasFailed = ferror(stream_);
-  errno = EIO;  // nobody remembers why an earlier write has failed
+  errno = EIO;  // the errno of an earlier write is lost
   if (fclose(std::exchange(stream_, nullptr)) != 0 || hasFailed) abandon();
   try {
     if (part_) part_->handOver();
@@ -157,11 +157,11 @@ void OutputFile::drop() {
 
 void OutputFile::abandon(std::string reason) {
   if (reason.empty()) reason = path_ + ": " + strerror(errno);
-  // What is still in the buffer must not follow at the program's end.
+  // Flush the buffer now, not at exit: the file is cut back below.
   if (stream_) fclose(std::exchange(stream_, nullptr));
   struct stat status;
   if (!part_ && stat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode)) {
-    // A log keeps the entries it had, and the links in /dev stay.
+    // A log keeps its earlier entries. Of a link only the target is removed: it may be one in /dev.
     if (truncate(path_.c_str(), keep_) != 0 || keep_ == 0) unlink(fileBehindLinks(path_).c_str());
   }
   fputs(complaint_, stdout);

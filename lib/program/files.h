@@ -1,6 +1,6 @@
-// Opening, reading and writing files, with the one rule for failures: a message that names the
-// file, and status 1. A file gets its new content all at once: until then, and after a failure, the
-// old one stays. Named and unnamed pipes serve as files.
+// Opening, reading and writing files. On failure a message names the file, and the program ends
+// with status 1. An old file is only replaced once the new content is complete. Named and unnamed
+// pipes work like files.
 #pragma once
 
 #include <cstdio>
@@ -11,20 +11,19 @@
 #include "lib/program/fail.h"
 #include "lib/program/scratch_folder.h"
 
-// Never returns a failed stream.
+// Ends the program if the file cannot be opened.
 FILE *myopen(const std::string &path, const char *mode);
 
-// Whether myopen would succeed. Mode "a" answers for a file to be written, without touching one
-// that exists.
+// Whether myopen would succeed. With modes "a" and "w", nothing is created or changed.
 bool canOpen(const std::string &path, const char *mode = "r");
 
-// For results of long work: ends the program when the file may not be written.
+// For long runs: ends the program if the result could not be written.
 void requireWritable(const std::string &path);
 
-// Prints the notice when the file cannot be opened. Opening it then names the reason.
+// Prints the notice if the file cannot be opened. Opening it afterwards reports the reason.
 void announceOpenFailure(const std::string &path, const char *mode, const std::string &notice);
 
-// Ends the program when it would write over one of its own inputs, by whatever name.
+// Ends the program if a result is the same file as an input, even under another name.
 void keepInputs(const std::vector<std::string> &inputs, const std::vector<std::string> &results);
 
 class InputFile {
@@ -39,10 +38,10 @@ class InputFile {
   FILE *stream() { return stream_; }
   void seek(long long offset);
 
-  // Reads up to this many bytes and returns how many the file still held.
+  // Reads up to this many bytes and returns how many it got.
   size_t read(void *data, size_t bytes);
 
-  // Reads whole items; ends the program when the file holds fewer.
+  // Reads whole items. Ends the program if the file holds fewer.
   template <class T>
   void readAll(T *items, size_t count) {
     if (read(items, count * sizeof(T)) != count * sizeof(T))
@@ -61,7 +60,7 @@ class InputFile {
   long long length_;
 };
 
-// Every whole item of a file that holds nothing else.
+// The whole file as an array. An incomplete last item is ignored.
 template <class T>
 std::vector<T> readItems(const std::string &path) {
   InputFile file(path);
@@ -70,10 +69,10 @@ std::vector<T> readItems(const std::string &path) {
   return items;
 }
 
-// Create it only after all input has been read: people name one file twice.
+// Create it only after all input has been read: users give the same name twice.
 class OutputFile {
  public:
-  // When writing fails, the complaint is printed before the system's message.
+  // If writing fails, `complaint` is printed on standard output before the system's message.
   explicit OutputFile(const std::string &path, const char *mode = "wb", const char *complaint = "");
   ~OutputFile();
   OutputFile(const OutputFile &) = delete;
@@ -89,15 +88,15 @@ class OutputFile {
   }
   void print(const char *format, ...) __attribute__((format(printf, 2, 3)));
   void close();
-  void drop();  // the old file stays
+  void drop();  // keeps the old file
   int number() const { return fileno(stream_); }
 
  private:
   [[noreturn]] void abandon(std::string reason = "");
 
   std::string path_;
-  std::optional<PartFolder> part_;  // none for pipes, devices and files that grow
+  std::optional<PartFolder> part_;  // none for pipes, devices and appending
   FILE *stream_;
-  long long keep_ = 0;  // what a file that grows has held before
+  long long keep_ = 0;  // length before appending
   const char *complaint_;
 };

@@ -4,8 +4,8 @@
 
 #include <climits>
 
-// For programs that want the same large blocks again and again: they stay with the program, since
-// fresh ones from the system cost more than a pass over them.
+// Keeps freed memory in the process. For programs that allocate the same large blocks repeatedly:
+// fresh memory from the system costs more than a pass over it.
 inline void keepFreedMemory() {
   mallopt(M_MMAP_MAX, 0);
   mallopt(M_TRIM_THRESHOLD, INT_MAX);

@@ -10,16 +10,17 @@
 
 namespace {
 
-// A signal may come at any moment. So entries are never changed or freed, only put in front.
+// A signal handler may read the list at any moment: entries are only prepended, never changed or
+// freed.
 struct Leftover {
   const std::string path;
   Leftover *next;
 };
 std::atomic<Leftover *> newest{nullptr};
 
-// Calls only what a signal's handler may call.
+// Async-signal-safe.
 void removeTree(const char *path) {
-  // The programs that write into it are being stopped, too, but may need a moment.
+  // Programs that still write into it are being stopped as well, but may need a moment.
   for (int tries = 0; tries < 20 && access(path, F_OK) == 0; tries++) {
     usleep(tries * 10'000);
     const pid_t child = vfork();
@@ -41,12 +42,13 @@ std::atomic<pid_t> self{0}, atWork[256];
 std::atomic<int> waits{0}, received{0};
 thread_local int depth = 0;
 
-// The signal has its usual effect afterwards: shells end their loops when a program dies of Ctrl-C.
+// After cleaning up, the program dies of the signal itself: otherwise shells would continue their
+// loops after Ctrl-C.
 void stop(int signal, siginfo_t *sender, void *) {
-  if (getpid() != self) _exit(128 + signal);  // a child that is about to become another program
-  received = signal;  // first: a thread that begins to wait either sees it or is seen
+  if (getpid() != self) _exit(128 + signal);  // a child that has not started its program yet
+  received = signal;  // before reading `waits`: a new SignalsWait sees it, or is counted there
   if (waits > 0 && signal != SIGABRT) {
-    // Scripts let an interruption wait. What comes from the keyboard reaches them anyway.
+    // Send SIGTERM, as shell scripts defer SIGINT. Signals from the keyboard reach them anyway.
     for (const pid_t program : atWork)
       if (program > 0 && sender->si_code != SI_KERNEL) kill(program, SIGTERM);
     return;
@@ -54,12 +56,12 @@ void stop(int signal, siginfo_t *sender, void *) {
   removeLeftovers();
   ::signal(signal, SIG_DFL);
   raise(signal);
-  _exit(128 + signal);  // the first process of a container outlives the signal
+  _exit(128 + signal);  // process 1 of a container survives the signal
 }
 
 struct End {
   ~End() {
-    if (received) raise(received);  // what has failed only missed files that are gone already
+    if (received) raise(received);  // later failures are only a result of the signal
     removeLeftovers();
   }
 } end;
@@ -71,10 +73,10 @@ void handleSignals() {
   for (int signal :
        {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ, SIGXCPU, SIGABRT, SIGUSR1, SIGUSR2}) {
     struct sigaction action;
-    // Who ignores one, as nohup does, goes on ignoring it.
+    // Signals that are ignored, as under nohup, stay ignored.
     if (sigaction(signal, nullptr, &action) != 0 || action.sa_handler != SIG_DFL) continue;
     action.sa_sigaction = stop;
-    action.sa_flags = SA_SIGINFO | SA_NODEFER;  // so that it can end by the same signal
+    action.sa_flags = SA_SIGINFO | SA_NODEFER;  // lets the handler raise the signal again
     sigaction(signal, &action, nullptr);
   }
 }
@@ -93,7 +95,7 @@ SignalsWait::SignalsWait() {
   waits++;
   if (!received) return;
   letGo();
-  while (true) pause();  // the program is ending: nothing new begins
+  while (true) pause();  // the program is ending: start nothing new
 }
 
 SignalsWait::~SignalsWait() {
@@ -106,5 +108,5 @@ bool SignalsWait::isStopped() {
 
 void SignalsWait::handOnTo(pid_t program) {
   atWork[omp_get_thread_num() % std::size(atWork)] = program;
-  if (program > 0 && received) kill(program, SIGTERM);  // it came in between
+  if (program > 0 && received) kill(program, SIGTERM);  // it came before the program was registered
 }

@@ -1,17 +1,18 @@
-// Files and folders that must not outlive the program, however it ends: by itself, after a failure,
-// or because somebody stops it.
+// Removes files and folders that must not outlive the program, whether it ends normally, after a
+// failure or by a signal.
 #pragma once
 
 #include <sys/types.h>
 
 #include <string>
 
-void handleSignals();  // every program begins with it
-// It may be gone by then. What is to stay gets another name.
+void handleSignals();  // called before main in every program
+// The path need not exist any more by then. To keep a file, rename it.
 void removeAtEnd(const std::string &path);
 
-// Whoever stops this program waits while it lives: until finished files have their places, or until
-// a started program has ended and what it left half-done is gone. Then it ends by the same signal.
+// Defers signals while an object exists, so that finished files can be moved into place, or a
+// started program can end and its half-written files be removed. Then the program ends by the same
+// signal.
 class SignalsWait {
  public:
   SignalsWait();
@@ -20,6 +21,6 @@ class SignalsWait {
   SignalsWait &operator=(const SignalsWait &) = delete;
 
   static bool isStopped();
-  // The program that this thread waits for, or 0. It is to stop, too.
+  // The program that this thread waits for, or 0. A signal stops it as well.
   static void handOnTo(pid_t program);
 };

@@ -1,9 +1,9 @@
-// Options that bring along their lines of the usage text. What a value is, and the default, come
-// from the settings themselves: so text and program cannot part.
+// Options with their lines of the usage text. Value types and defaults are taken from the settings,
+// so that the text cannot get out of date.
 //
 //   readOptionLines(argc, argv, 2, "<labels> <result>",
-//                   {{'h', "neighbours for which the mesh has room", &max_nbr},
-//                    {'c', "colour its vertices as well", &colours}});
+//                   {{'h', "maximum number of neighbours", &max_nbr},
+//                    {'c', "colour the vertices", &colours}});
 #pragma once
 
 #include <algorithm>
@@ -12,12 +12,12 @@
 
 #include "lib/program/command_line.h"
 
-// What a usage text says of an option's settings: "<float,int>" and "0.5,1".
+// An option's value types and defaults in the usage text, such as "<float,int>" and "0.5,1".
 struct ValueText {
   std::string form, initial;
 };
 
-// Switches and all that is no setting leave it empty.
+// Both are empty for switches and actions.
 template <class... Target>
 ValueText textOf(Target... targets) {
   std::ostringstream form, initial;
@@ -48,18 +48,18 @@ struct OptionLine : Option {
   template <class... Target>
   OptionLine(char letter, const std::string &meaning, Target... targets)
       : OptionLine(Option(letter, targets...), meaning, textOf(targets...)) {}
-  // Followed by a check of the value, or by more to set.
+  // With an action after it, such as a check of the value.
   template <class Setting, class Action, class = std::enable_if_t<std::is_invocable_v<Action>>>
   OptionLine(char letter, const std::string &meaning, Setting *setting, Action action)
       : OptionLine(followedBy({letter, setting}, action), meaning, textOf(setting)) {}
-  // One that is accepted and changes nothing has no line.
+  // An option without a line of its own is listed as having no effect.
   OptionLine(Option option) : Option(std::move(option)) {}
 
   std::string line;
 };
 using OptionLines = std::vector<OptionLine>;
 
-// The lines of a partialOption and of a lenientOption.
+// Like partialOption and lenientOption.
 template <class... Number>
 OptionLine partialLine(char letter, const std::string &meaning, Number *...targets) {
   return {partialOption(letter, targets...), meaning, textOf(targets...)};
@@ -85,8 +85,8 @@ inline OptionLines without(const std::string &letters, OptionLines options) {
 
 enum class UnknownOption { skipped, showsUsage };
 
-// Like readCommandLine, for a usage text of the program's name, this list of names and the options.
-// Returns it.
+// Like readCommandLine. Builds the usage text from the program's name, `nameList` and the options,
+// and returns it.
 inline std::string readOptionLines(int argc, char **argv, int names, const std::string &nameList,
                                    const OptionLines &options,
                                    UnknownOption unknown = UnknownOption::skipped) {

@@ -1,4 +1,5 @@
-// Threads for loops that change a volume in place, whose results depend on the order of the voxels.
+// Parallel loops that change a volume in place although the result depends on the order of the
+// voxels.
 #pragma once
 
 #include <algorithm>
@@ -7,7 +8,7 @@
 #include <mutex>
 #include <vector>
 
-// How many rows of a slice are done.
+// The number of finished rows of a slice.
 class RowsDone {
  public:
   void set(int rows) {
@@ -17,7 +18,7 @@ class RowsDone {
     }
     changed_.notify_all();
   }
-  // As a rule the wait is short. On a busy machine it is not: then the thread sleeps.
+  // Spins first, as most waits are short, then sleeps.
   void waitFor(int rows) {
     for (int looks = 0; looks < 2000; looks++)
       if (rows_.load(std::memory_order_acquire) >= rows) return;
@@ -31,21 +32,19 @@ class RowsDone {
   std::condition_variable changed_;
 };
 
-// Calls work(volume, slice, row) for every row of several volumes, which have nothing in common. In
-// each of them this has the effect of doing slice after slice, row after row, provided that two
-// calls touch common voxels only when their rows are at most `lag` apart. Every thread makes its
-// own `work` with makeWork().
+// Calls work(volume, slice, row) for every row of several independent volumes. The result is that
+// of a sequential loop over slices and rows, provided that calls only touch common voxels if their
+// rows are at most `lag` apart. Each thread creates its own `work` with makeWork().
 //
-// A thread works on a slice of its own, and a row waits until the slice before is `lag` rows ahead:
-// then of two calls that touch each other, the one that comes first in the order is always made
-// first.
+// Each thread works on one slice. A row starts when the previous slice has finished the row `lag`
+// further on: so calls that touch common voxels run in sequential order.
 template <class MakeWork>
 void orderedPipelines(int volumes, int slices, int rows, int lag, MakeWork makeWork) {
   std::vector<RowsDone> done(size_t(volumes) * slices);
 #pragma omp parallel
   {
     auto work = makeWork();
-    // Slices start in ascending order, or a thread could wait for one that nobody has taken.
+    // Slices must start in ascending order, or a thread could wait for one that nobody has taken.
 #pragma omp for schedule(monotonic : dynamic, 1)
     for (int n = 0; n < volumes * slices; n++)
       for (int row = 0; row < rows; row++) {
@@ -56,7 +55,7 @@ void orderedPipelines(int volumes, int slices, int rows, int lag, MakeWork makeW
   }
 }
 
-// The same for a single volume: work(slice, row).
+// The same for one volume: work(slice, row).
 template <class MakeWork>
 void orderedPipeline(int slices, int rows, int lag, MakeWork makeWork) {
   orderedPipelines(1, slices, rows, lag, [&] {

@@ -1,4 +1,4 @@
-// Linked into every program: what all of them do before main begins and after it has ended.
+// Linked into every program: what runs before main and at exit.
 #include "lib/program/program_start.h"
 
 #include <fcntl.h>
@@ -15,38 +15,39 @@
 
 namespace {
 
-// Runs when the program has cleared up its own things, and before libraries do so.
+// Runs after the program's own destructors and before those of the libraries.
 void end(int status, void *) {
-  // For many programs the result is what they print: a full disk must not pass as success. But who
-  // has logged out wants no lines.
+  // Many programs print their result: a full disk must not pass as success. If the reader is gone,
+  // for example a closed terminal, there is nobody to tell.
   pollfd reader = {STDOUT_FILENO, 0, 0};
   if ((fflush(stdout) != 0 || ferror(stdout)) && poll(&reader, 1, 0) == 0) {
     fprintf(stderr, "standard output: %s\n", strerror(errno));
     _exit(1);
   }
   if (isHelpWanted) _exit(0);
-  // A program that fails early leaves threads of the image library that are just starting. They
-  // would crash when the library clears away what they are about to use.
+  // After an early failure, threads of the image library may still be starting. They would crash if
+  // the library cleaned up now.
   if (status != 0 || hasFailed) _exit(status != 0 ? status : 1);
 }
 
-// The priority lets this come before all objects of the program, and `end` after them.
+// The priority puts this before the program's constructors, and `end` after its destructors.
 __attribute__((constructor(101))) void start() {
   on_exit(end, nullptr);
-  // In place of a closed stream the first file opened would get what is printed.
+  // If one of these streams is closed, the first file opened would take its place and receive the
+  // output.
   for (int stream : {0, 1, 2})
     if (fcntl(stream, F_GETFD) == -1) open("/dev/null", O_RDWR);
-  // The image library has threads of its own, also in the programs that this one starts.
+  // ITK reads its number of threads from its own variable, also in programs started by this one.
   if (const char *const threads = getenv("OMP_NUM_THREADS"))
     setenv("ITK_GLOBAL_DEFAULT_NUMBER_OF_THREADS", threads, 0);
-  signal(SIGCHLD, SIG_DFL);  // whoever ignores it never learns how the programs end that he starts
+  signal(SIGCHLD, SIG_DFL);  // if ignored, the exit status of started programs is lost
   handleSignals();
 }
 
 }  // namespace
 
-// The linker puts this in front of every `main`. `program --help` prints what the program says when
-// it is started without arguments, and is no failure.
+// The linker puts this in place of `main`. `program --help` prints what the program prints without
+// arguments, on standard output and with status 0.
 extern "C" int __real_main(int argc, char **argv);
 extern "C" int __wrap_main(int argc, char **argv) {
   isHelpWanted = argc == 2 && strcmp(argv[1], "--help") == 0;

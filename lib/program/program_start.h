@@ -1,10 +1,10 @@
-// What holds for a program from its start to its end.
+// The state of a program from start to end.
 #pragma once
 
 #include <atomic>
 
-// For --help. The usage text stands alone then, without a complaint about the missing arguments.
+// Set by --help: the usage text is printed without a complaint about missing arguments.
 inline bool isHelpWanted = false;
 
-// Set when a command that the program started did. The program then ends with status 1, too.
+// Set when a command started by the program has failed. The program then ends with status 1.
 inline std::atomic<bool> hasFailed{false};

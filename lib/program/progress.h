@@ -1,10 +1,10 @@
-// A sign of life for steps that print nothing for a long time.
+// Progress display for steps that print nothing for a long time.
 //
 //   Progress progress("fusing", points);
 //   for (...) progress.step();
 //
-// Where the error stream is a terminal, it shows the share done about once a second, in a line that
-// vanishes at the end. Files and other streams see nothing. Threads may step at the same time.
+// On a terminal, the error stream shows the percentage done about once a second, in a line that is
+// erased at the end. Otherwise nothing is printed. Several threads may call step().
 #pragma once
 
 #include <unistd.h>

@@ -1,4 +1,4 @@
-// Text logs that grow by an entry a run.
+// Text logs that get one entry per run.
 #pragma once
 
 #include <filesystem>
@@ -7,7 +7,7 @@
 
 enum class SetOff { never, fromAnyLog, fromFilledLog };
 
-// Appends the entry, as a rule behind a line end that sets it off from what the log holds.
+// Appends the entry. `setOff`: when a line break separates it from the existing content.
 inline void appendResult(const std::string &log, SetOff setOff, const std::string &entry) {
   const bool exists = std::filesystem::exists(log);
   const bool setsOff =

@@ -28,7 +28,8 @@ bool isReadOnly(const std::string &file) {
   return access(file.c_str(), W_OK) != 0 && errno != ENOENT;
 }
 
-// Gives a new file the owner, the rights and the access list of the one that it is to replace.
+// Gives a new file the owner, permissions and access list of the one it replaces. Returns false if
+// the old one must be overwritten in place instead, for example because it has hard links.
 bool becomeLike(const std::string &old, const std::string &file) {
   struct stat status;
   if (stat(old.c_str(), &status) != 0) return errno == ENOENT;
@@ -44,13 +45,14 @@ bool becomeLike(const std::string &old, const std::string &file) {
   return chmod(file.c_str(), status.st_mode & 07777) == 0;
 }
 
-// Begins with what is longer than the old content, which stays when there is no room for that.
+// Writes the part beyond the old length first: if the disk is full, the old content is still
+// intact.
 bool copyInto(const std::string &from, const std::string &to) {
   const int create = access(to.c_str(), F_OK) == 0 ? 0 : O_CREAT;
   const int in = open(from.c_str(), O_RDONLY | O_CLOEXEC),
             out = open(to.c_str(), O_WRONLY | O_CLOEXEC | create, 0666);
   if (in == -1 || out == -1) return false;
-  // Devices and pipes have no length, and cannot be cut.
+  // Devices and pipes have no length and cannot be truncated.
   const off_t length = lseek(in, 0, SEEK_END), old = std::max(lseek(out, 0, SEEK_END), off_t(0));
   const auto copy = [&](off_t at, off_t end) {
     lseek(out, at, SEEK_SET);
@@ -69,7 +71,7 @@ bool copyInto(const std::string &from, const std::string &to) {
 std::string fileBehindLinks(const std::string &path) {
   fs::path target = path;
   std::error_code error;
-  // The links in /proc stand for what is open already, such as standard output.
+  // Links in /proc stand for files that are already open, such as standard output.
   for (int links = 0;
        links < 40 && fs::is_symlink(target, error) && target.native().compare(0, 6, "/proc/") != 0;
        links++)
@@ -81,7 +83,7 @@ ScratchFolder::ScratchFolder(const std::string &name, const std::string &told,
                              const std::string &destination)
     : path_(name + "-XXXXXX"), destination_(destination) {
   const SignalsWait wait;
-  path_.insert(path_.rfind('/') + 1, ".");  // hidden: after a kill people's lists go without it
+  path_.insert(path_.rfind('/') + 1, ".");  // hidden from `ls` and globs, in case of a SIGKILL
   if (!mkdtemp(path_.data())) throwSystemError(told);
   removeAtEnd(path_);
 }
@@ -96,7 +98,7 @@ void ScratchFolder::handOver(const std::map<fs::path, fs::path> &inputs) {
   std::vector<fs::directory_entry> files;
   for (const fs::directory_entry &entry : fs::directory_iterator(path_))
     if (!entry.is_symlink() && entry.is_regular_file()) files.push_back(entry);
-  // The largest first: where room is lacking, no new header stands over old voxels.
+  // Largest first: if the disk is full, no new header ends up with old voxels.
   std::sort(files.begin(), files.end(),
             [](const auto &a, const auto &b) { return a.file_size() > b.file_size(); });
   const auto place = [&](const fs::path &file) {
@@ -122,11 +124,11 @@ void ScratchFolder::handOver(const std::map<fs::path, fs::path> &inputs) {
 }
 
 std::string temporaryFolder() {
-  const char *const named = getenv("TMPDIR");  // perhaps a folder that only other machines have
+  const char *const named = getenv("TMPDIR");  // may exist on other machines only
   return named && access(named, W_OK) == 0 ? named : "/tmp";
 }
 
-// Beside the old file. Where that folder takes no new files, the old ones can still be written.
+// Next to the old file. If that folder is read-only, the file itself can still be overwritten.
 static fs::path placeForPart(const std::string &file) {
   const fs::path old = fileBehindLinks(file), folder = old.parent_path();
   if (isReadOnly(old)) throwSystemError(file);

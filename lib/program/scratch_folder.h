@@ -1,16 +1,16 @@
-// Folders for files that are not ready for others to see.
+// Folders for unfinished files.
 #pragma once
 
 #include <filesystem>
 #include <map>
 #include <string>
 
-// What goes wrong throws std::runtime_error with the file and the reason.
+// Failures throw std::runtime_error with the file and the reason.
 class ScratchFolder {
  public:
-  // In the working folder, for files through which the programs of one run meet: runs side by side
-  // would take each other's for their own. The folder's name begins with the purpose. It goes with
-  // all that it holds, also when the program ends early.
+  // Creates the hidden folder .PURPOSE-XXXXXX in the working folder, for files that the programs of
+  // one run exchange: concurrent runs would mix theirs up. It is removed with its content, even if
+  // the program ends early.
   explicit ScratchFolder(const std::string &purpose) : ScratchFolder(purpose, purpose, "") {}
   ~ScratchFolder();
   ScratchFolder(const ScratchFolder &) = delete;
@@ -18,10 +18,10 @@ class ScratchFolder {
 
   const std::string &path() const { return path_; }
 
-  // Its files take their places, in the working folder or where the new file belongs. An older one
-  // is replaced at once where that can be, so that nobody reads half of it. Links, rights and
-  // further names stay. A file that finds no place, or only that of voxels which another header
-  // names, stays here, and the message says so.
+  // Moves the files to the working folder, or to where the new file belongs. Old files are replaced
+  // atomically if possible; links, permissions and hard links are kept. If a file cannot be moved,
+  // or would overwrite the voxels of one of `inputs` (header, voxel file), the folder is kept as
+  // PURPOSE-XXXXXX.kept, and the exception says so.
   void handOver(const std::map<std::filesystem::path, std::filesystem::path> &inputs = {});
 
  protected:
@@ -31,11 +31,11 @@ class ScratchFolder {
   std::string path_, destination_;
 };
 
-// For a file's new content, and for the files that belong to it: on a full disk, or when the
-// program ends early, nobody loses what he had.
+// For the new content of a file and of those that belong to it: if the disk is full or the program
+// ends early, the old files are intact.
 class PartFolder : public ScratchFolder {
  public:
-  // Throws when the file may not be written.
+  // Throws if the file cannot be written.
   explicit PartFolder(const std::string &file);
 
   const std::string &newFile() const { return newFile_; }

@@ -21,8 +21,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Returns the status as a shell tells it: above 128 for a program that was killed.
-// Where nothing is to be redirected, `output` is standard output itself.
+// Returns the status as a shell does: 127 if the program did not start, 128 + signal if it was
+// killed. `output` is STDOUT_FILENO if nothing is redirected.
 int startAndWait(const std::vector<std::string> &words, int output, const std::string &folder) {
   std::vector<char *> arguments;
   for (const std::string &word : words) arguments.push_back(const_cast<char *>(word.c_str()));
@@ -30,8 +30,8 @@ int startAndWait(const std::vector<std::string> &words, int output, const std::s
 
   fflush(stdout);
   if (SignalsWait::isStopped()) return 127;
-  // The child borrows this process's memory until it becomes the program: gigabytes of volumes need
-  // not be copied, and its error number is seen here.
+  // vfork shares this process's memory until the program starts: gigabytes of volumes need not be
+  // copied, and the child's errno is visible here.
   volatile int error = 0;
   const pid_t child = vfork();
   if (child == 0) {
@@ -52,9 +52,9 @@ int startAndWait(const std::vector<std::string> &words, int output, const std::s
   return error ? 127 : WIFSIGNALED(state) ? 128 + WTERMSIG(state) : WEXITSTATUS(state);
 }
 
-// A file that a program should make, as it was before. Its date is set back by the least that there
-// is: whoever writes it sets another one, however fast. So nothing has to be removed to tell a new
-// file from an old one. What is not new gets its own date back.
+// Tells whether a program has written a file that may exist already. The file's modification time
+// is set back by 1 ns, so that any later write, however quick, changes it. If nothing is written,
+// the file gets its own time back.
 class ExpectedFile {
  public:
   explicit ExpectedFile(const std::string &path) : path_(path), before_(look()) {
@@ -85,7 +85,7 @@ class ExpectedFile {
   }
   void setDate(const timespec &date) const {
     const timespec times[] = {{0, UTIME_OMIT}, date};
-    // Somebody else's file keeps its date.
+    // Fails for files of other users, which keep their date.
     if (wasThere() && utimensat(AT_FDCWD, path_.c_str(), times, 0) != 0) errno = 0;
   }
 
@@ -114,7 +114,7 @@ std::string commandText(const std::vector<std::string> &words) {
 bool CommandSequence::run(const Command &command) {
   const SignalsWait wait;
   Files makes = command.makes, reads(command.words.begin() + 1, command.words.end());
-  // A file that is made is named once. Named twice, it is read as well.
+  // A file named once in the command is only written; named twice, it is also read.
   for (const std::string &file : makes) {
     const auto output = std::find(reads.begin(), reads.end(), file);
     if (output != reads.end()) reads.erase(output);
@@ -127,7 +127,7 @@ bool CommandSequence::run(const Command &command) {
     return true;
   }
   missing_.insert(makes.begin(), makes.end());
-  if (!SignalsWait::isStopped()) tell(problem, command);  // else the command is not to blame
+  if (!SignalsWait::isStopped()) tell(problem, command);  // otherwise the signal is to blame
   return false;
 }
 
@@ -151,8 +151,8 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
       return "not started for want of " + file;
   const std::string output = command.output.empty() ? "" : pathOf(command.output);
   if (!output.empty() && !canOpen(output, "a")) return output + ": " + strerror(errno);
-  // A program that finds nothing to read either fails or only shows how it is called: so a sequence
-  // can be tried without its programs.
+  // If no input file exists, a command may end with status 0 and make nothing: so a sequence can be
+  // tried out with stub programs.
   const auto isThere = [&](const std::string &file) {
     std::error_code none;
     return fs::is_regular_file(pathOf(file), none) && !fs::is_empty(pathOf(file), none);
@@ -168,14 +168,15 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
     if ((status != 0 || hasInput || results[i].wasThere()) &&
         !(results[i].isNew() && isThere(makes[i])))
       problem = "this command left no " + makes[i];
-  // A script whose work is done may end with any status, also -1: the files serve all the same.
+  // A script may return any status after doing its work, even -1: its files count. 129 to 254 means
+  // killed.
   if ((status > 128 && status < 255) ||
       (status != 0 && (makes.empty() || !problem.empty() || SignalsWait::isStopped())))
     problem = "this command failed";
   else if (status != 0)
     tell("this command made its files, but ended with status " + std::to_string(status), command);
   if (problem.empty()) return problem;
-  // What is half-done goes, unless it is what the command was given.
+  // Remove half-written results, except files that were also inputs.
   for (size_t i = 0; i < makes.size(); i++) {
     const std::string file = pathOf(makes[i]);
     std::error_code error;

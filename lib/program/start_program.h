@@ -1,51 +1,50 @@
-// Starting other programs. No shell takes part: every word arrives as it is, whatever it holds.
+// Starts other programs without a shell: every word is passed on unchanged.
 #pragma once
 
 #include <set>
 #include <string>
 #include <vector>
 
-// Starts the program named by the first word, looked for on the search path unless the name holds a
-// slash, waits for its end and says whether it ended with status 0. Standard output is flushed
-// before, so that what both print keeps its order. With an output file the program's standard
-// output goes there; after a failure the file is as it was. What the program cannot say itself (not
-// found, killed) is told on the error stream. Threads may start programs at the same time. With a
-// folder it is the program's working folder.
+// Runs the program named by the first word, searched in PATH unless it contains a slash, and
+// returns whether it ended with status 0. Standard output is flushed first, so that the output of
+// both stays in order. If the program cannot be started or is killed, a message goes to the error
+// stream. `outputFile` receives its standard output, and keeps its old content after a failure.
+// `folder` becomes its working folder. May be called by several threads at a time.
 bool startProgram(const std::vector<std::string> &words, const std::string &outputFile = "",
                   const std::string &folder = "");
 
-// The words with blanks between them: a command as people read it.
+// The words separated by blanks, for messages.
 std::string commandText(const std::vector<std::string> &words);
 
 struct Command {
   std::vector<std::string> words;
-  std::vector<std::string> makes = {};  // the files that others rely on
-  std::vector<std::string> reads = {};  // files that it needs beside those that its words name
-  std::string output = {};              // a file for its standard output, made as well
+  std::vector<std::string> makes = {};  // files that later steps need
+  std::vector<std::string> reads = {};  // input files that are not among its words
+  std::string output = {};              // file for its standard output; counts as made
 };
 
-// For programs that drive others through a fixed order of commands, which meet in files:
+// For programs that run a fixed sequence of commands, which exchange files:
 //
 //   CommandSequence commands;
 //   commands.run({{"warp-pair-chain", first, second, "Both"}, {"Both"}});
 //   commands.run({{"warp-inverter", "Both", "Back"}, {"Back"}});
 //
-// A file that lies there from earlier work never passes for the one that a command should make, and
-// stays when the command does not make it. After a failure the work goes on, but nothing is started
-// that needs a file which was not made. Where all files of a command are new, they serve, whatever
-// its status: the scripts around outside programs return odd ones.
+// Files of earlier runs are never mistaken for results, and are kept if a command does not write
+// them. After a failure the sequence continues, but skips commands that need a missing file. A
+// command that has made all its files is accepted whatever its exit status, as wrapper scripts
+// return odd ones; only if it was killed (129 to 254) has it failed.
 class CommandSequence {
  public:
-  // All names count from the folder in which the programs are started.
+  // File names are relative to `folder`, in which the programs run.
   explicit CommandSequence(const std::string &folder = "") : folder_(folder) {}
 
-  // Names a command that failed, left a file out or was not started on the error stream. Says
-  // whether it worked.
+  // Returns whether the command worked. If it failed, did not make one of its files or was skipped,
+  // a message on the error stream names it.
   bool run(const Command &command);
 
   using Files = std::vector<std::string>;
-  // The first of these files that should have been made and was not, or nothing. For what the
-  // program reads itself.
+  // The first of these files that a command should have made but did not, or "". For files that the
+  // calling program reads itself.
   std::string missingOf(const Files &files) const;
 
  private:

@@ -12,10 +12,10 @@
 void letWaitingThreadsSleep(char **argv) {
   const char *const policy = "OMP_WAIT_POLICY";
   if (isHelpWanted || omp_get_max_threads() == 1 || getenv(policy)) return;
-  // OpenMP looks at the policy only once, before main.
+  // OpenMP reads the policy only once, before main: start the program again.
   setenv(policy, "passive", 1);
-  // The link leads to the program, and its name stays in `ps`. Without an interpreter the dynamic
-  // loader was started itself, and the link leads there.
+  // Start the link's target, so that `ps` shows the program's name. AT_BASE is 0 if the program was
+  // started through the dynamic loader, to which the link then points.
   std::error_code error;
   if (getauxval(AT_BASE))
     execv(std::filesystem::read_symlink("/proc/self/exe", error).c_str(), argv);

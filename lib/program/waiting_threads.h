@@ -1,6 +1,6 @@
 #pragma once
 
-// Lets threads sleep while they wait for others. By default they keep their processor busy, so that
-// a program with many short parallel loops becomes several times slower on a machine that others
-// use as well. Call it first thing in main: the program may be started anew.
+// Lets threads sleep while they wait for each other. By default they spin, which makes programs
+// with many short parallel loops several times slower on a busy machine. Call it first in main: it
+// may start the program again.
 void letWaitingThreadsSleep(char **argv);

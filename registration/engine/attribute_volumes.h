@@ -1,22 +1,22 @@
-// Volumes of attributes: what a registration knows of each voxel.
+// Volumes of attributes, which describe each voxel to a registration.
 #pragma once
 
 #include <vector>
 
 #include "lib/volume/volume.h"
 
-// Those of a series, a frame each. A single volume is a series of one.
+// The attributes of a series, one volume per frame. A single volume is a series of one.
 template <class Attribute>
 using AttributeFrames = std::vector<const Volume<Attribute> *>;
 
-// The kind of edge that a voxel lies on, 0 for none. Attributes that don't call it Edge have their
-// own function of this name.
+// The kind of edge on which a voxel lies, 0 for none. Attribute types without a member Edge
+// overload it.
 template <class Attribute>
 unsigned char edgeOf(const Attribute &a) {
   return a.Edge;
 }
 
-// They are taken apart into byte volumes, and put together from them.
+// Copies of a single attribute, as byte volumes, and the way back.
 template <class Attribute>
 Volume<unsigned char> byteOf(const Volume<Attribute> &attributes, unsigned char Attribute::*byte) {
   auto bytes = Volume<unsigned char>::like(attributes);

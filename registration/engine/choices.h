@@ -1,5 +1,5 @@
-// What a search makes of the candidates that it meets. A choice names the degree of fit that the
-// next candidate needs, so that a comparison which cannot reach it is given up early.
+// How a search chooses among its candidates. needed() is the degree of agreement that the next one
+// must exceed, so that hopeless comparisons end early.
 #pragma once
 
 #include <cmath>
@@ -7,17 +7,17 @@
 
 #include "registration/engine/matching.h"
 
-// What a driving voxel does: the displacement found, and how well it fits.
+// The displacement found for a driving voxel, and how well it fits.
 struct Match {
   Fvector3d displacement;
   float degree;
-  // For the log, in which `none` leaves what stood there for the voxel before.
-  int goodEnough;    // how many candidates were, to take part or to end the search
-  float similarity;  // of the driving voxel and the last one that it was compared with
+  // For the log. `none` repeats the value of the voxel before.
+  int goodEnough;    // number of candidates good enough to count, or to end the search
+  float similarity;  // of the driving voxel and the last voxel it was compared with
   static constexpr int none = -1;
 };
 
-// The displacement that fits best, the first of equals. One that is good enough ends the search.
+// Keeps the best candidate; ties go to the first. One above `enough` ends the search.
 class BestCandidate {
  public:
   explicit BestCandidate(float enough = INFINITY) : enough_(enough) {}
@@ -43,8 +43,8 @@ inline float meanComponent(const Fvector3d &v) {
   return (std::abs(v.x) + std::abs(v.y) + std::abs(v.z)) / 3.0;
 }
 
-// The mean of all displacements that fit, weighted by how well they do and how short they are; or
-// the best of them.
+// The mean of all candidates above the least degree, weighted by how well they fit and how short
+// they are; or the best one.
 class MeanOfCandidates {
  public:
   MeanOfCandidates(int reach, float leastDegree, bool onlyBest = false)
@@ -78,15 +78,15 @@ class MeanOfCandidates {
   int goodEnough_ = 0;
 };
 
-// What a voxel of the subject does to the model: which driving voxel it pulls, and where to.
+// The pull of a subject voxel on one of the model's driving voxels.
 struct Pull {
-  int voxel;  // of the model's driving voxels
+  int voxel;  // index of that driving voxel
   Fvector3d force;
   float weight;
 };
 
-// A subject voxel pulls only the model voxel that fits best, the first of equals. One that is good
-// enough ends the search.
+// A subject voxel pulls only the model voxel that fits best; ties go to the first. One above
+// `enough` ends the search.
 class BestPull {
  public:
   explicit BestPull(float degreeToExceed, float enough = INFINITY)
@@ -110,7 +110,7 @@ class BestPull {
   Pull best_ = {};
 };
 
-// A subject voxel pulls every model voxel that fits, more when it fits better and is nearer.
+// A subject voxel pulls every model voxel that fits, more strongly if it fits better and is nearer.
 class PullsOnAll {
  public:
   PullsOnAll(int reach, float leastDegree) : reach_(reach), least_(leastDegree) {}

@@ -1,8 +1,8 @@
-// One iteration of a registration: driving voxels of the model find displacements and draw the
-// field around them along; then the field is held near an affine map and smoothed.
+// One iteration of a registration: driving voxels of the model search for displacements and pull
+// the field around them along. Then the field is pulled towards an affine map and smoothed.
 //
-// AffinDeform3D does this for a pair of volumes. A sequence puts its step together from the same
-// parts, which work on one frame each.
+// AffinDeform3D does this for a pair of volumes. Sequences combine the same parts, which work on
+// one frame each.
 #pragma once
 
 #include <cstdio>
@@ -16,7 +16,7 @@
 #include "registration/engine/local_field.h"
 #include "registration/engine/subject_forces.h"
 
-// The visit of driving voxels: everything that one thread needs for it.
+// Visits driving voxels. Each thread needs its own.
 template <class Attribute, class Rules>
 class Visitor {
  public:
@@ -61,11 +61,12 @@ class Visitor {
   LocalField local_;
 };
 
-// Visits driving voxels, whose numbers ascend, with the effect of one after the other.
+// Visits driving voxels in parallel, with the same result as one by one. Their numbers must be
+// ascending.
 template <class Attribute, class Rules>
 void visitAscending(const Frames<Attribute> &frames, const SearchPlan<Rules> &plan,
                     const std::vector<int> &voxels, Match *matches) {
-  // Where each row's driving voxels begin among them.
+  // The index in `numbers` at which each row's driving voxels start.
   const int rows = frames[0]->field.rows(), slices = frames[0]->field.slices();
   const auto ofFrames = splitByFrame(voxels, frames, &Frame<Attribute>::MdlVer);
   std::vector<int> starts(frames.size() * slices * rows + 1), numbers;
@@ -80,7 +81,7 @@ void visitAscending(const Frames<Attribute> &frames, const SearchPlan<Rules> &pl
     }
   std::partial_sum(starts.begin(), starts.end(), starts.begin());
 
-  // A visit changes vectors up to half the surroundings' side away and reads those one further.
+  // A visit changes vectors up to side / 2 voxels away and reads one voxel further.
   orderedPipelines(frames.size(), slices, rows, plan.around.side / 2 * 2 + 1, [&] {
     std::vector<Visitor<Attribute, Rules>> visitors;
     for (Frame<Attribute> *frame : frames) visitors.emplace_back(*frame, plan);
@@ -92,7 +93,7 @@ void visitAscending(const Frames<Attribute> &frames, const SearchPlan<Rules> &pl
   });
 }
 
-// The same for numbers that start once more from the beginning.
+// The same for numbers that wrap around once.
 template <class Attribute, class Rules>
 std::vector<Match> visitInOrder(const Frames<Attribute> &frames, const SearchPlan<Rules> &plan,
                                 const std::vector<int> &voxels) {
@@ -103,10 +104,10 @@ std::vector<Match> visitInOrder(const Frames<Attribute> &frames, const SearchPla
   return matches;
 }
 
-// Every third of n driving voxels, beginning where the last call ended.
+// Every third of n driving voxels, cyclically, starting with the last one of the previous call.
 std::vector<int> voxelsToVisit(int n, int &Start_Search_Point);
 
-// Prints how the visits went, of which each hundredth driving voxel tells.
+// Prints a report for visited driving voxels whose number is a multiple of 100.
 template <class Rules>
 void reportVisits(const Rules &rules, const Surroundings &around, int n,
                   const std::vector<int> &visited, std::vector<Match> matches) {
@@ -137,13 +138,12 @@ void visitDrivingVoxels(const Frames<Attribute> &frames, const SearchPlan<Rules>
   reportVisits(plan.rules, plan.around, n, visited, visitInOrder(frames, plan, visited));
 }
 
-// The affine map that fits a movement of points best. Points that span no volume, or with two
-// dimensions no area, end the program: their map would be made of rounding errors.
+// The affine map that best fits the movement of the points. Ends the program if they are coplanar
+// (in two dimensions: collinear), as the map would consist of rounding errors.
 DenseMatrix affineMovement(const std::vector<Fvector3d> &from, const std::vector<Fvector3d> &to,
                            int dimensions = 3);
 
-// Holds the field near an affine map of where it led at the start: it keeps a share of its
-// difference from that map, divided by `divisor`.
+// Pulls the field towards `map` applied to `startField`: share / divisor of the difference remains.
 void pullTowardsAffineMap(Volume<Fvector3d> &field, const Volume<Fvector3d> &startField,
                           const DenseMatrix &map, float share, double divisor = 1.2);
 

@@ -1,22 +1,22 @@
-// The search for the displacement under which a voxel's surroundings fit best.
+// Searches for the displacement under which a voxel's neighbourhood fits best.
 #pragma once
 
 #include <cstddef>
 
 #include "registration/engine/matching_rules.h"
 
-// What all searches of one iteration have in common. The rules have MatchingSettings as `settings`.
+// Shared by all searches of an iteration. The rules must have MatchingSettings named `settings`.
 template <class Rules>
 struct SearchPlan {
   const Rules &rules;
   const Surroundings &around;
   const Candidates &candidates;
-  float threshold;  // the least similarity of driving voxels
-  int reach;        // how far the candidates go
-  float ratio;      // of iterations done
+  float threshold;  // minimum similarity of driving voxels
+  int reach;        // longest displacement along an axis
+  float ratio;      // share of the iterations done
 };
 
-// Everything that one thread needs for it.
+// Each thread needs its own.
 template <class Attribute, class Rules>
 class DisplacementSearch {
  public:
@@ -25,10 +25,10 @@ class DisplacementSearch {
         models_(plan.around.samples.size()),
         targets_((plan.around.samples.size() + 1) * 3 * plan.candidates.steps.size()) {}
 
-  // Compares the surroundings of the voxel p in `model` with `subject`. `centre` is the position
-  // that the candidates lead away from, now(sample) that of a voxel around p. Positions are taken
-  // to the nearest voxel, and those around follow a displacement by their share. A position that is
-  // given as a voxel stays on voxels and follows it whole.
+  // Compares the neighbourhood of voxel p in `model` with `subject`. `centre` is the current
+  // position of p, now(sample) that of a voxel near it; the candidates are added to both. Real
+  // positions are rounded to the nearest voxel, and neighbours follow a displacement by their
+  // weight. With integer positions they follow it fully.
   template <class Position, class Now>
   Match operator()(const Volume<Attribute> &model, const Ivector3d &p, const Attribute &driving,
                    const Volume<Attribute> &subject, const Position &centre, Now now) {
@@ -77,8 +77,8 @@ class DisplacementSearch {
     }
   }
 
-  // A voxel moves along each axis on its own: for every step of the candidates the place where it
-  // arrives is worked out once, as its share of an index into the subject's data.
+  // The axes are independent: for each axis and step, the sample's target is computed once, as its
+  // part of the index into the subject's data.
   template <class Position>
   void setTargets(int sample, const Position &from, float weight,
                   const Volume<Attribute> &subject) {
@@ -95,13 +95,13 @@ class DisplacementSearch {
     const int index = nearestIndex(coordinate + step * weight, n);
     return index < 0 ? outside : index * stride;
   }
-  // Rounding would take voxel -1 for voxel 0.
+  // nearestIndex would turn voxel -1 into 0.
   static ptrdiff_t place(int voxel, float step, float, int n, ptrdiff_t stride) {
     const int index = voxel + int(step);
     return index < 0 || index >= n ? outside : index * stride;
   }
 
-  // Below 0 when the sample arrives outside the volume.
+  // Negative if the sample's target is outside the volume.
   ptrdiff_t target(int sample, const Ivector3d &e) const {
     const ptrdiff_t *places = &targets_[sample * 3 * plan_.candidates.steps.size()];
     return places[3 * e.x] + places[3 * e.y + 1] + places[3 * e.z + 2];
@@ -109,6 +109,6 @@ class DisplacementSearch {
   static constexpr ptrdiff_t outside = PTRDIFF_MIN / 4;
 
   const SearchPlan<Rules> plan_;
-  std::vector<const Attribute *> models_;  // of each sample; null outside the volume
-  std::vector<ptrdiff_t> targets_;         // of each sample, and of the centre
+  std::vector<const Attribute *> models_;  // one per sample; null outside the volume
+  std::vector<ptrdiff_t> targets_;         // for each sample, then for the centre
 };

@@ -1,4 +1,4 @@
-// The choice of driving voxels: one routine, each program with its own rule.
+// Selects driving voxels by a rule of the program.
 #pragma once
 
 #include <string>
@@ -6,8 +6,8 @@
 #include "lib/volume/volume_files.h"
 #include "registration/engine/matching.h"
 
-// The voxels that the rule chooses; it can also say how many times each counts. A volume that shows
-// them goes to the mask file: 255 at each, or one of its attributes.
+// Selects each voxel as many times as timesChosen says, or not at all. Writes a mask file with 255
+// at the selected voxels, or with their attribute `shown`.
 template <class Attribute, class Rule>
 DrivingVoxels<Attribute> selectDrivingVoxels(const Volume<Attribute> &attributes, Rule timesChosen,
                                              const std::string &maskFile,

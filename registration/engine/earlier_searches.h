@@ -1,22 +1,22 @@
-// An earlier form of the subject's search for model driving voxels to pull. Here a subject voxel
-// pulls the nearest one that is similar enough, and looks no further.
+// An earlier search for model driving voxels to pull: each subject voxel pulls the nearest one that
+// is similar enough.
 #pragma once
 
 #include <cstdio>
 
 #include "registration/engine/subject_forces.h"
 
-// The offsets that it tries, the nearest first.
+// The offsets to try, nearest first.
 struct SearchArea {
   explicit SearchArea(int search_resolution, const VoxelProportions &proportions = {});
 
   std::vector<Ivector3d> MyHood;
-  int pixelNumIn_MyHood;  // how many of them are in use
+  int pixelNumIn_MyHood;  // number of offsets in use
 };
 
-// What the visited driving voxels of the subject pull, trying every stride-th offset. accepts(k, m,
-// q) decides whether the subject's driving voxel k pulls the model's m, which the field has moved
-// to the voxel q.
+// The pulls of the visited subject voxels. Tries every stride-th offset. accepts(k, m, q) decides
+// whether driving voxel k of the subject pulls driving voxel m of the model, which the field has
+// moved to voxel q.
 template <class Attribute, class Accepts>
 std::vector<std::vector<Pull>> nearestPulls(const Frame<Attribute> &frame, const SearchArea &area,
                                             const std::vector<int> &visited, Accepts accepts,
@@ -37,10 +37,10 @@ std::vector<std::vector<Pull>> nearestPulls(const Frame<Attribute> &frame, const
   return pulls;
 }
 
-// Evenly spread driving voxels of the subject, fewer than 20000 of n.
+// Evenly spread indices below n, at most 20000.
 std::vector<int> everyFewVoxels(int n);
 
-// The threshold is the least similarity of two driving voxels.
+// `threshold` is the minimum similarity of two driving voxels.
 template <class Attribute, class Rules>
 void SearchTheNearestVertexForEachLandmark(const Frames<Attribute> &frames, const Rules &rules,
                                            const SearchArea &area, float threshold) {

@@ -58,7 +58,7 @@ float lowerThreshold(const ValueCounts &values, int least, float others, float n
 
 namespace {
 
-// The voxels on which the offsets fall, and how many on each.
+// The voxels at the offsets, and how many offsets fall on each.
 struct Place {
   ptrdiff_t voxel;
   int times;
@@ -118,7 +118,7 @@ void describeGreyValues(Volume<IntensityAttribute> &attributes,
         IntensityAttribute &a = attributes[k][i][j];
         if (!isMeant(a, background)) continue;
         const unsigned char *here = &grey[k][i][j];
-        // All sums are whole numbers.
+        // Sums of integers are exact.
         long long sum = 0, squares = 0;
         for (const Place &p : places) {
           const int value = here[p.voxel];

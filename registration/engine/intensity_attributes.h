@@ -1,7 +1,7 @@
-// The attributes of grey-level volumes: statistics of the values in a ball around each voxel, and
-// edge strengths; and the thresholds that make a wanted share of the voxels drive a registration.
+// Attributes of grey-level volumes: statistics of the values in a ball around each voxel, and edge
+// strengths. Thresholds select a given share of the voxels to drive the registration.
 //
-// The frames of a series are described together.
+// The frames of a series share their maxima and thresholds.
 #pragma once
 
 #include <cstdlib>
@@ -15,17 +15,17 @@
 struct IntensityAttribute {
   unsigned char grey;
   unsigned char mean, deviation, contrast;  // of the grey values in the ball
-  unsigned char edge;                       // its strength
+  unsigned char edge;                       // edge strength, 0 off edges
 };
 using IntensityFrames = AttributeFrames<IntensityAttribute>;
 
-// What counts as an edge to most rules is that grey values vary around the voxel.
+// Most rules take the deviation around the voxel for the edge strength.
 inline unsigned char edgeOf(const IntensityAttribute &a) {
   return a.deviation;
 }
 
-// Driving voxels can only match when both are on an edge or both are not, and their edges must not
-// differ too much in strength, given the least similarity asked for.
+// Driving voxels match only if both or neither are on an edge, and if their edge strengths differ
+// by less than the minimum similarity allows.
 inline bool sameEdgeClass(const IntensityAttribute &a, const IntensityAttribute &b) {
   return (a.edge == 0) == (b.edge == 0);
 }
@@ -34,7 +34,7 @@ inline bool similarEdges(const IntensityAttribute &a, const IntensityAttribute &
   return std::abs(a.edge - b.edge) < edgeDifference(threshold);
 }
 
-// Writes them under the names that the attributes of tissue have.
+// Writes the attributes to files named like those of tissue attributes.
 void WriteImgAttribute(const std::string &prefix, const Volume<IntensityAttribute> &attributes,
                        const std::string &frame = "");
 
@@ -47,41 +47,41 @@ struct IntensityThresholds {
   }
 };
 void printThresholds(const char *name, const IntensityThresholds &thresholds);
-// Before an iteration, with the share of voxels that are to drive.
+// Printed before an iteration. `share` is the share of voxels to select.
 void printSelection(float share, const IntensityThresholds &ofModel);
 
-// The value at which the weakest edges end that make up a share of all, 0 being no edge.
-// A series is counted in double precision.
+// The edge strength up to which this share of the edge voxels lies. Strength 0 is no edge. A series
+// is counted in double precision.
 unsigned char weakestEdgeKept(const ValueCounts &strengths, float share, bool inSeries = false);
 
-// Finds the highest threshold, not below `least`, for which the voxels above it and `others` are
-// more than a share of n, and returns how many are above it.
+// Sets the highest threshold, at least `least`, for which the voxels above it and `others` together
+// exceed share * n. Returns the number of voxels above it.
 float lowerThreshold(const ValueCounts &values, int least, float others, float n, float share,
                      unsigned char &threshold);
 
-// Most functions leave the background out: voxels of grey value 0.
+// Most functions ignore the background: voxels of grey value 0.
 enum class Background { leftOut, counts };
 
-// The mean, deviation and contrast of the grey values at the offsets around each voxel, but for the
-// margins. The contrast is the mean of the values above the mean less that of the others. Without
-// any above, it is negative and its low byte is kept; in a series it is then 0.
+// Computes the mean, deviation and contrast of the grey values at the offsets around each voxel,
+// except in the margins. The contrast is the mean of the values above the mean minus that of the
+// others. If there are none above, it is negative: a series stores 0, a pair the low byte.
 void describeGreyValues(Volume<IntensityAttribute> &attributes,
                         const std::vector<Fvector3d> &offsets, const Margins &margins,
                         Background background = Background::leftOut, bool inSeries = false);
 
-// The largest of each byte outside the margins, at least 1; and the attributes scaled so that it
-// becomes 255.
+// The maximum of each attribute outside the margins, at least 1. normaliseAttributes scales it to
+// 255.
 IntensityAttribute greatestAttributes(const IntensityFrames &frames, const Margins &margins);
 void normaliseAttributes(Volume<IntensityAttribute> &attributes, const Margins &margins,
                          const IntensityAttribute &greatest,
                          Background background = Background::leftOut);
 
-// Lowers the thresholds until more than a share of the voxels passes them: that for edges first,
-// but not below the weakest edge kept.
+// Lowers the thresholds until more than this share of the voxels exceeds them: first that of edges,
+// down to CannyMinimalRequiredEdgeValue, then that of the deviation.
 void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(
     const IntensityFrames &frames, IntensityThresholds &thresholds, float share,
     Background background = Background::leftOut);
 
-// The voxels on an edge as a share.
+// The share of voxels that lie on an edge.
 float CannyEdgePercentInImg(const IntensityFrames &frames,
                             Background background = Background::leftOut);

@@ -1,4 +1,4 @@
-// What registrations write to show their progress: attribute volumes, the warped subject, and the
+// Files that registrations write along the way: attribute volumes, the warped subject, and the
 // model's surface moved by the field.
 #pragma once
 
@@ -9,8 +9,8 @@
 #include "lib/volume/volume_files.h"
 #include "registration/engine/attribute_volumes.h"
 
-// Writes the attribute image set "prefix_Tissue", "prefix_Edge" and so on; of a sequence's frame
-// with its number behind. `bytes` tells what goes under these names.
+// Writes the attribute image set "prefix_Tissue", "prefix_Edge" and so on, in sequences followed by
+// the frame's number. `bytes` selects the attributes.
 template <class Attribute>
 void writeAttributes(const std::string &prefix, const Volume<Attribute> &attributes,
                      const std::string &frame,
@@ -21,7 +21,7 @@ void writeAttributes(const std::string &prefix, const Volume<Attribute> &attribu
 void WriteImgAttribute(const std::string &prefix, const Volume<ImgAttribute> &attributes,
                        const std::string &frame = "");
 
-// The end of a result's name. Results made before the first iteration have the number 999.
+// The end of a result's name. Results from before the first iteration have the number 999.
 struct Stage {
   int rate, iteration;
   int frame = -1;  // of a sequence, from 0
@@ -29,11 +29,11 @@ struct Stage {
 constexpr int beforeIterations = 999;
 std::string resultName(const std::string &stem, const Stage &stage);
 
-// The label for an interpolated value between two labels.
+// Maps an interpolated value back to a label.
 unsigned char tissueLabel(unsigned char value);
 
-// The subject's labels warped by the field: interpolated and made labels again, or taken from the
-// nearest voxel.
+// Writes the subject's labels warped by the field: interpolated and mapped back to labels, or taken
+// from the nearest voxel.
 void SaveCurrentWarpingResultOnSegmentedObj(const Volume<unsigned char> &subject,
                                             const Volume<Fvector3d> &field, const Stage &stage,
                                             bool interpolate = true,
@@ -42,9 +42,9 @@ void SaveCurrentWarpingResultOnSegmentedObj(const Volume<unsigned char> &subject
 void SaveCurrentWarpingResultOnOriginalObjImg(const Volume<unsigned char> &volume,
                                               const Volume<Fvector3d> &field, const Stage &stage);
 
-// Without the file messages say so, and the surface has no vertices.
+// If the file cannot be opened, prints messages and returns a surface without vertices.
 MeshVertices ReadModelSurfVer(const std::string &path, int max_nbr);
 
-// Writes the surface with its vertices moved by the field at their nearest voxels.
+// Writes the surface with each vertex moved by the field at its nearest voxel.
 void SaveDeformedModelSurfVer(const MeshVertices &surface, const Volume<Fvector3d> &field,
                               const Stage &stage);

@@ -1,5 +1,5 @@
-// The part of a field around a driving voxel, copied so that the loops over it are short and free
-// of border tests. Beyond the volume's border it is 0, which changes no sum.
+// A copy of the field around a driving voxel, which keeps the loops over it short and free of
+// border tests. Outside the volume it is 0, which changes no sum.
 #pragma once
 
 #include <vector>
@@ -9,7 +9,7 @@
 
 class LocalField {
  public:
-  // Holds the surroundings and the neighbours of each of their voxels.
+  // Covers the neighbourhood and the neighbours of each of its voxels.
   explicit LocalField(const Surroundings &around) : around_(around) {
     for (const Ivector3d &o : around.offsets)
       reach_ = std::max({reach_, std::abs(o.x) + 1, std::abs(o.y) + 1, std::abs(o.z) + 1});
@@ -37,8 +37,8 @@ class LocalField {
       }
   }
 
-  // Changes the surroundings' vectors one after the other. What is added to the i-th is step(i, way
-  // to the mean of its neighbours), of which some have changed already.
+  // Changes the vectors of the neighbourhood one by one: adds step(i, toMean) to the i-th. toMean
+  // is the difference from the mean of its neighbours, some of which have changed already.
   template <class Step>
   void update(const Volume<Fvector3d> &field, Step step) {
     for (size_t i = 0; i < places_.size(); i++) {
@@ -53,7 +53,7 @@ class LocalField {
     }
   }
 
-  // Puts the surroundings back into the field.
+  // Copies the neighbourhood back into the field.
   void store(Volume<Fvector3d> &field) const {
     const int edge = reach_ - 1;
     for (int z = -edge; z <= edge; z++)

@@ -14,7 +14,7 @@ Candidates candidatesByShell(int reach, int increment) {
 
 namespace {
 
-// `z` are the numbers of the steps to take across slices.
+// `z` is the range of step indices across slices.
 Candidates inRaster(std::vector<float> steps, int n, Ivector2d z) {
   Candidates candidates{std::move(steps), {}};
   for (int x = 0; x < n; x++)

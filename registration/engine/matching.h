@@ -1,4 +1,4 @@
-// What a deformation step works on, and the comparison at its core: how well the neighbourhood of a
+// The data of a deformation step, and the comparison at its core: how well the neighbourhood of a
 // model voxel, moved by a trial displacement, agrees with the subject.
 #pragma once
 
@@ -10,31 +10,31 @@
 #include "lib/volume/neighbourhood.h"
 #include "lib/volume/trilinear.h"
 
-// Voxels distinctive enough to drive the registration, in the order of the volume.
+// Voxels distinctive enough to drive the registration, in volume order.
 template <class Attribute>
 struct DrivingVoxels {
   std::vector<Ivector3d> voxels;
   std::vector<Attribute> attributes;
-  std::vector<Fvector3d> positions;  // of model voxels: where the field has moved them
-  std::vector<Fvector3d> forces;     // and the mean pull of the subject's voxels on them
+  std::vector<Fvector3d> positions;  // model only: where the field has moved them
+  std::vector<Fvector3d> forces;     // model only: mean pull of the subject's voxels
 
   int size() const { return voxels.size(); }
 };
 
 // The subject is matched to the model.
 enum class Role { model, subject };
-// How the names of the files begin that show what a run knows of it.
+// Prefix of the files with a volume's attributes.
 inline const char *filePrefix(Role role) {
   return role == Role::model ? "MdlImg" : "ObjImg";
 }
 
-// A model volume, a subject volume and the field between them, all of one size. A pair registration
-// has one frame, a sequence one for each of its times.
+// A model volume, a subject volume and the field between them, all of the same size. A pair
+// registration has one frame, a sequence one for each time.
 template <class Attribute>
 struct Frame {
   Volume<Attribute> model, subject;
   Volume<Fvector3d> field;
-  Volume<Fvector3d> startField;  // the field as the current step found it
+  Volume<Fvector3d> startField;  // the field at the start of the current step
   DrivingVoxels<Attribute> MdlVer, ObjVer;
 
   void keepField() {
@@ -42,7 +42,7 @@ struct Frame {
     std::copy(field.begin(), field.end(), startField.begin());
   }
 
-  // Where the field has moved the model's driving voxels.
+  // Updates the positions to which the field has moved the model's driving voxels.
   void updatePositions() {
     for (int i = 0; i < MdlVer.size(); i++) {
       const Ivector3d &p = MdlVer.voxels[i];
@@ -52,7 +52,7 @@ struct Frame {
   }
 };
 
-// All frames of a registration. Their driving voxels are numbered through, frame after frame.
+// All frames of a registration. Their driving voxels are numbered consecutively across frames.
 template <class Attribute>
 using Frames = std::vector<Frame<Attribute> *>;
 
@@ -64,7 +64,7 @@ int countVoxels(const Frames<Attribute> &frames,
   return count;
 }
 
-// Ascending numbers of such voxels as those that they have in their own frames.
+// Splits ascending numbers of this kind by frame and renumbers them from 0 within each.
 template <class Attribute>
 std::vector<std::vector<int>> splitByFrame(const std::vector<int> &numbers,
                                            const Frames<Attribute> &frames,
@@ -85,18 +85,18 @@ std::vector<std::vector<int>> splitByFrame(const std::vector<int> &numbers,
 // The state of a pair registration.
 template <class Attribute>
 struct Registration : Frame<Attribute> {
-  float ratio_iteration = 0;   // the share of the iterations already begun
-  int Start_Search_Point = 0;  // the driving voxel that the next step visits first
-  DenseMatrix Transform;       // the affine part of the last step
+  float ratio_iteration = 0;   // share of the iterations done
+  int Start_Search_Point = 0;  // driving voxel that the next step visits first
+  DenseMatrix Transform;       // affine map of the last step
 };
 
-// exp(-d^2 / (2 sigma^2)), the square of the distance in single precision.
+// exp(-d^2 / (2 sigma^2)), with d^2 in single precision.
 inline float bellCurve(float distance, float sigma) {
   return std::exp(-(distance * distance) / (2.0 * sigma * sigma));
 }
 
-// The same for distance and sigma cut to whole numbers, as long as they are below 500 and 100. A
-// sigma below 1 gives 0. Beyond, the log says that the surroundings have become very large.
+// The same with distance and sigma truncated to integers, and 0 for a sigma below 1. From a
+// distance of 500 or a sigma of 100 on nothing is truncated, and the log says "Watch here!!!".
 inline float GuassianWeight(float distance, float sigma) {
   if (!(sigma < 100 && distance < 500)) {
     fputs("\n\n\n\nWatch here!!!\n\n", stdout);
@@ -105,8 +105,7 @@ inline float GuassianWeight(float distance, float sigma) {
   return sigma < 1 ? 0 : bellCurve(int(distance), int(sigma));
 }
 
-// The displacements to try. Every component is one of `steps`; `order` lists them by the steps'
-// indices.
+// The displacements to try. Every component is one of `steps`; `order` lists them by step indices.
 struct Candidates {
   std::vector<float> steps;
   std::vector<Ivector3d> order;
@@ -114,30 +113,30 @@ struct Candidates {
   Fvector3d operator[](const Ivector3d &e) const { return {steps[e.x], steps[e.y], steps[e.z]}; }
 };
 
-// Multiples of the increment, the smallest displacements first.
+// Multiples of the increment, smallest displacements first.
 Candidates candidatesByShell(int reach, int increment);
-// From -reach upwards, x outermost.
+// In raster order from -reach on, x outermost.
 Candidates candidatesInRaster(int reach, int increment);
 // The same within a slice.
 Candidates candidatesInPlane(int reach, int increment);
 
-// An offset as the distance within a volume's data.
+// An offset as the distance between indices into the volume's data.
 template <class T>
 ptrdiff_t placeOf(const Ivector3d &offset, const Volume<T> &volume) {
   return (ptrdiff_t(offset.z) * volume.rows() + offset.x) * volume.columns() + offset.y;
 }
 
-// Whether all voxels at most `reach` away along each axis are inside.
+// Whether all voxels up to `reach` away along each axis are inside.
 template <class T>
 bool isInner(const Ivector3d &voxel, int reach, const Volume<T> &volume) {
   return volume.contains(voxel.z - reach, voxel.x - reach, voxel.y - reach) &&
          volume.contains(voxel.z + reach, voxel.x + reach, voxel.y + reach);
 }
 
-// A voxel near a driving voxel, as comparisons see it.
+// A voxel near a driving voxel, prepared for comparisons.
 struct Sample {
   Ivector3d offset;
-  Fvector3d shift;  // the same as floats
+  Fvector3d shift;  // offset as floats
   ptrdiff_t place;
   float weight;
 };
@@ -145,17 +144,18 @@ inline Fvector3d toFloat(const Ivector3d &v) {
   return {float(v.x), float(v.y), float(v.z)};
 }
 
-// The voxels around a driving voxel that follow its displacement, the voxel itself first.
+// The neighbourhood of a driving voxel, which follows its displacement. The voxel itself comes
+// first.
 struct Surroundings {
   int side;
   std::vector<Ivector3d> offsets;
-  std::vector<Ivector3d> neighbours;  // the 26 offsets whose mean holds a voxel back
-  std::vector<float> weights;         // the share of the displacement that each follows
-  int stride;                         // comparisons look at every stride-th, about 20 in all:
+  std::vector<Ivector3d> neighbours;  // the 26 offsets to whose mean a voxel is pulled
+  std::vector<float> weights;         // share of the displacement that each voxel follows
+  int stride;                         // comparisons use every stride-th voxel, about 20 in all:
   std::vector<Sample> samples;        // these
 };
 
-// `volume` stands for all volumes of the run, which have one size.
+// `volume` is any volume of the run: all have the same size.
 template <class Rules, class T>
 Surroundings surroundingsOf(int side, const Rules &rules, const Volume<T> &volume,
                             const VoxelProportions &proportions = {}) {
@@ -173,16 +173,16 @@ Surroundings surroundingsOf(int side, const Rules &rules, const Volume<T> &volum
 }
 
 struct Agreement {
-  float degree;         // the mean over the samples, those on model edges counting 1.2 times
-  float dissimilarity;  // the sum that can end a comparison early
+  float degree;         // mean over the samples; those on model edges count 1.2 times
+  float dissimilarity;  // sum that can end a comparison early
 };
 
-// Compares the samples in turn. sample(i, model, subject) finds the two voxels of the i-th: the
-// model's is null outside the volume, the subject's where the displacement leads to none. The
-// comparison ends when the dissimilarity exceeds the bound; what it has found until then counts.
+// Compares the samples in turn. sample(i, model, subject) finds the two voxels of the i-th. The
+// model's is null outside the volume, the subject's if there is nothing to compare with. The
+// comparison ends when the dissimilarity exceeds `bound`, and returns the result so far.
 //
-// Only a degree above `needed` matters to the caller: a comparison that cannot reach it any more,
-// rounding allowed for, is given up.
+// It also ends, with degree 0, when it cannot reach a degree above `needed` any more, with a margin
+// for rounding.
 template <class Attribute, class Rules, class Sample>
 Agreement compare(const Surroundings &around, const Rules &rules, float bound, float needed,
                   Sample sample) {

@@ -1,8 +1,8 @@
-// The rules by which registrations differ in their deformation steps.
+// The rules in which the deformation steps of registrations differ.
 //
-// A program derives from MatchingRules and overrides what it does otherwise; `override` finds a
-// misspelt rule. The innermost loops call some of them for every voxel that they compare: a program
-// that is `final` has them compiled into the loops.
+// A program derives from MatchingRules and overrides the rules that it changes; `override` catches
+// misspelt names. The innermost loops call some of them for every voxel compared: if the program is
+// `final`, they are inlined.
 #pragma once
 
 #include <cstdio>
@@ -11,60 +11,61 @@
 #include "registration/engine/choices.h"
 #include "registration/engine/settings.h"
 
-// A force grows by half in the course of a run.
+// Scales a force by 1 at the start of a run, rising to 1.5 at the end.
 Fvector3d scaledForce(const Fvector3d &force, float ratio);
-// What is left of a force for a voxel that the step has moved since the force was found.
+// What is left of a force after this step has already moved the voxel from `start` to `now`.
 Fvector3d restOfForce(const Fvector3d &force, const Fvector3d &start, const Fvector3d &now);
 Fvector3d shortened(const Fvector3d &v, float most);
 
 template <class Attribute>
 struct MatchingRules {
-  // Whether a driving voxel of the subject may pull one of the model, given the least similarity.
+  // Whether a driving voxel of the subject may pull one of the model. `threshold` is the minimum
+  // similarity.
   virtual bool attracts(const Attribute &model, const Attribute &subject,
                         float threshold) const = 0;
-  // Whether a model driving voxel may move onto a voxel of the subject. Their similarity is for the
-  // log.
+  // Whether a driving voxel of the model may move to a voxel of the subject. `similarity` is for
+  // the log.
   virtual bool matches(const Attribute &model, const Attribute &subject, float threshold,
                        float & /*similarity*/) const {
     return attracts(model, subject, threshold);
   }
-  float similarityAtFirst = Match::none;  // of each search
-  // How well a voxel near the driving voxel agrees with the subject's voxel, from 0 to 1; whether
-  // this counts 1.2 times; and, for displacements of driving voxels, whether it counts at all.
+  float similarityAtFirst = Match::none;  // at the start of each search
+  // For two voxels near the driving voxels: how well they agree, from 0 to 1; whether this counts
+  // 1.2 times; and whether it counts at all, which only DisplacementSearch asks.
   virtual float agreement(const Attribute &model, const Attribute &subject) const = 0;
   virtual bool countsMore(const Attribute &model) const { return edgeOf(model) != 0; }
   virtual bool comparable(const Attribute &, const Attribute &) const { return true; }
-  // A sum of such weights with one more.
+  // Adds the weight of one more pair of voxels.
   virtual float addWeight(float sum, bool more) const {
     sum += 1;
     if (more) sum += 0.2;
     return sum;
   }
 
-  // The least similarity of driving voxels, given the ratio of iterations done.
+  // The minimum similarity of driving voxels. `ratio` is the share of the iterations done.
   virtual float threshold(float ratio) const { return (1 - ratio) * 0.8 + 0.001; }
-  int mostSubjectVoxels = 20000;                  // that look for model voxels to pull
-  const char *imageSetting = "   image setting";  // what the log says before they do
-  // Until when the subject's forces are computed, and until when they are used.
+  int mostSubjectVoxels = 20000;                  // maximum that search for model voxels to pull
+  const char *imageSetting = "   image setting";  // printed before they do
+  // Whether forces from the subject are still computed, and still used.
   virtual bool computesForces(float ratio) const { return ratio <= 0.85; }
   virtual bool usesForces(float ratio) const { return computesForces(ratio); }
-  // The displacement by a force, which was found before this step moved the voxel from `start`.
+  // The displacement due to a force, which was found before this step moved the voxel from `start`.
   virtual Fvector3d displacementByForce(const Fvector3d &force, const Fvector3d &start,
                                         const Fvector3d &now, float ratio, int reach) const {
     return shortened(scaledForce(restOfForce(force, start, now), ratio), reach + 1);
   }
 
-  // The voxels around a driving voxel, and how much each follows it.
-  VoxelProportions proportions;  // for displacements of driving voxels; forces know none
+  // The neighbourhood of a driving voxel, and how much each voxel follows it.
+  VoxelProportions proportions;  // for DisplacementSearch; forces ignore them
   virtual std::vector<Ivector3d> offsets(int side, const VoxelProportions &proportions) const {
     return calculate_hood_byIncreasingRadius(side, proportions);
   }
   virtual float distance(const Ivector3d &offset) const { return meanComponent(toFloat(offset)); }
   virtual float weight(float distance, int sigma) const { return GuassianWeight(distance, sigma); }
 
-  // What is tried. Of those that fit the best one counts, and one that is good enough ends the
-  // search. Or all count, each by how well it fits; of displacements perhaps only the best, late in
-  // a run.
+  // The displacements to try. By default the best match wins, and one above `goodEnough` ends the
+  // search. With allCount the result is the weighted mean of all matches, or the best one if
+  // onlyBestCounts().
   virtual Candidates candidates(int reach, int increment) const {
     return candidatesByShell(reach, increment);
   }
@@ -72,10 +73,11 @@ struct MatchingRules {
   bool allCount = false;
   virtual bool onlyBestCounts(float /*ratio*/) const { return false; }
 
-  // After the visits the field keeps a share of its difference from an affine map.
+  // After the visits the field keeps localShare / localDivisor of its difference from an affine
+  // map.
   virtual float localShare(float /*ratio*/) const { return 1; }
-  double localDivisor = 1.2;  // of that share
-  int dimensions = 3;         // of the affine map
+  double localDivisor = 1.2;
+  int dimensions = 3;  // of the affine map
 
   virtual void printPhase() const {}
   virtual void printSubvolume() const {
@@ -98,8 +100,8 @@ struct MatchingRules {
   }
 };
 
-// The older search: displacements are tried in raster order, and early in a run the field keeps
-// little of its difference from the affine map.
+// The older search: displacements are tried in raster order, and early in a run the field is pulled
+// more strongly towards the affine map.
 template <class Rules>
 struct RasterSearch : Rules {
   Candidates candidates(int reach, int increment) const override {

@@ -1,8 +1,8 @@
 // The body of a pair registration: one run matches a subject volume to a model volume at one
-// sampling rate and leaves its field to the next run.
+// subsampling factor and leaves its field for the next run.
 //
-// A program is a record that derives from PairProgram and overrides what it does otherwise. It is
-// `final`, so that its matching rules are compiled into the loops.
+// A program derives from PairProgram and overrides what it changes. It is `final`, so that its
+// matching rules are inlined.
 #pragma once
 
 #include <optional>
@@ -17,29 +17,29 @@
 #include "registration/engine/scale_estimate.h"
 #include "registration/engine/shape_correction.h"
 
-// Attribute is what the program knows of a voxel, Voxel what its input files hold.
+// Attribute describes a voxel; Voxel is the type in the input files.
 template <class Attribute, class Voxel = unsigned char>
 struct PairProgram : MatchingRules<Attribute> {
   using Run = Registration<Attribute>;
   using Input = Volume<Voxel>;
 
   RunSettings settings;
-  std::optional<ShapeCorrection> shape;  // once the input has been read, if the settings ask for it
-  // The model's driving voxels are chosen anew once this share of the iterations is done.
+  std::optional<ShapeCorrection> shape;  // set after reading the input, if the settings ask for it
+  // After this share of the iterations, the model's driving voxels are selected again every time.
   float focusRatio = 0.5;
-  const char *degreeName = "MaxDegree";  // what the log of the scale estimate calls its measure
-  int beyondVolume = 1;                  // how far behind the last voxel that estimate may lead
-  // What the log calls the input.
+  const char *degreeName = "MaxDegree";  // name of the scale estimate's measure in the log
+  int beyondVolume = 1;                  // how many voxels that estimate may leave the volume by
+  // Names of the input in the log.
   const char *modelName = "model image", *modelRead = "Segmented modle image",
              *subjectRead = "Segmented object image";
-  const char *expectedInput = "";  // told with a file in which there is next to nothing to match
+  const char *expectedInput = "";  // ends the warning about too few driving voxels
 
-  // In the usage text.
+  // For the usage text.
   const char *files = "<model.segmented.image> <obj.segmented.image>";
   virtual OptionLines options() = 0;
   virtual void printSettings() const = 0;
 
-  // Input, in the order of the calls.
+  // Reading the input, in the order of the calls.
   virtual Input read(const std::string &path) const {
     return ReadImg<Voxel>(path, settings.Img_XY, settings.Img_XY);
   }
@@ -50,7 +50,7 @@ struct PairProgram : MatchingRules<Attribute> {
   virtual Input sample(const Input &volume, int side, int slices) const {
     return sampleVolume(volume, settings.XYZres, side, slices);
   }
-  // The attributes of the voxels, which also go to files. The model comes first.
+  // Computes the attributes of the voxels and writes them to files. The model comes first.
   virtual Volume<Attribute> describe(const Input &voxels, Role role) = 0;
   virtual void selectModel(Run &run) const = 0;
   virtual void selectSubject(Run &run) const = 0;
@@ -60,10 +60,10 @@ struct PairProgram : MatchingRules<Attribute> {
     OpenDeformationField(previous, unscaledShare(), field);
   }
   virtual void writeField(const Run &run) const { WriteDeformationField(fieldFile, run.field); }
-  // How much of the previous field's displacements keeps its length in voxels; the rest is scaled
-  // to the new grid.
+  // The share of the previous field's displacements that keeps its length in voxels. The rest is
+  // rescaled to the new grid.
   virtual float unscaledShare() const { return 1 - settings.ConfidenceOnLastDeformation; }
-  // Moves the driving voxels by that field.
+  // Moves the driving voxels by the previous field, if the settings ask for it.
   virtual void updateStart(Run &run) const {
     if (!settings.InitialUpdate) {
       puts("No initial update for VerMdl!");
@@ -74,21 +74,22 @@ struct PairProgram : MatchingRules<Attribute> {
   }
 
   virtual void beforeIterations(const Run &) {}
-  // Before the model's driving voxels are chosen anew, given the ratio of iterations done.
+  // Called before the model's driving voxels are selected again, with the ratio of the previous
+  // iteration.
   virtual void relaxSelection(const Run &) {}
   virtual void printSelection() const {}
   virtual int searchRadius(int /*iteration*/, float ratio) const {
     return searchRadiusAt(ratio, settings.search_resolution);
   }
   virtual void beforeStep(Run &) const {}
-  virtual void smoothField(Run &run) const = 0;  // also once at the end
+  virtual void smoothField(Run &run) const = 0;  // also called once at the end
   virtual void smoothAfterStep(Run &run) const { smoothField(run); }
   virtual void correctPositions(Run &run) const {
     if (shape) shape->StatisticalMapping(run.MdlVer.positions);
     printf("statistics information %s!\n\n\n", shape ? "added" : "not added");
   }
 
-  // Called after every step, before and after its results are written.
+  // Called after every step: the first before its results are written, the last after that.
   virtual void afterStep(Run &, int /*iteration*/) const {}
   virtual void saveWarped(const Run &run, const Stage &stage) const = 0;
   virtual void afterResults(const Run &, int /*iteration*/) const {}
@@ -126,7 +127,7 @@ class PairRegistration {
   }
 
  private:
-  // All files are read before the first one is written.
+  // Reads all files before the first one is written.
   void readInput(const std::string &modelPath, const char *subjectPath) {
     printf("\n\n%s : %s\n", program_.modelName, modelPath.c_str());
     const auto model = program_.read(modelPath);
@@ -149,7 +150,7 @@ class PairRegistration {
     if (settings_.StatisticsEmployedOrNot) program_.shape.emplace(settings_.statistics);
   }
 
-  // The field before the first iteration: estimated, or taken over from the run before.
+  // The field before the first iteration: zero, estimated, or that of the previous run.
   void findStart() {
     if (original_.size()) puts("\n\n^^^^  Original object image input!");
     if (!settings_.surface.empty() && settings_.XYZres == 1) {

@@ -1,5 +1,5 @@
-// What the runs of pairs, sequences and series have in common: the grid at the sampling rate, the
-// course of the search, and the field that a run leaves to the next.
+// Shared by pairs, sequences and series: the subsampled grid, the schedule of the search, and the
+// field that a run leaves for the next.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,7 @@
 #include "lib/volume/volume.h"
 #include "registration/engine/settings.h"
 
-// The volume at the sampling rate, on the model's grid: 0 where the volume has no slices.
+// Subsamples the volume onto the model's grid. Slices that the volume lacks are 0.
 template <class T>
 Volume<T> sampleVolume(const Volume<T> &volume, float rate, int side, int slices) {
   Volume<T> sampled(side, side, slices);
@@ -26,36 +26,35 @@ struct WorkingGrid {
   int side, slices;
 };
 
-// That for a model of so many slices, which goes to the log, too.
+// The grid for a model with this many slices. Prints it.
 WorkingGrid gridAtRate(const RunSettings &settings, int slices, const char *slicesInLog = "Img_Z");
-// Ends the program when the sampling rate leaves nothing of the model, or when the field would have
-// no place: before the run takes its time.
+// Ends the program early if subsampling leaves no voxels, or if the field could not be written.
 void requireVoxels(const WorkingGrid &grid, const RunSettings &settings, int slices);
 
-// The radius of the balls that describe a voxel's surroundings, given that at full resolution.
+// The radius of the balls that describe a neighbourhood, in subsampled voxels, at least 3.
 int ballRadiusAt(float rate, double atFullResolution);
 
-// Without four driving voxels the affine movement has no solution, and the run ends with that
-// message. This one names the file, and what was expected in it.
+// With fewer than four driving voxels the affine fit fails later, with a message of its own. This
+// one names the file and what it should contain.
 void tellWhenFew(int drivingVoxels, const char *path, const char *expectedInput);
 
-// The search radius narrows in the course of a run.
+// The width of the search, half of it to each side. It shrinks during a run.
 int searchRadiusAt(float ratio, int atStart);
 
-// How often a field is smoothed after a step: more, the earlier the iteration and the coarser the
-// grid. The log tells.
+// How often a field is smoothed after a step: more often early in a run and on coarse grids. Prints
+// it.
 int hierarchicalSmoothing(int AdditionalSmth, float rate, float ratio, int iteration);
 
-// Of registrations that are driven by edges: the share of voxels that drive grows in the course of
-// a run, to `most` at most, and the least strength that an edge needs falls to a share of what it
-// was.
+// For registrations driven by edges: the share of driving voxels, which grows during a run up to
+// `most`, and the factor for the minimum edge strength, which falls from 1 to 0.
 float drivingShareAt(float ratio, const EdgeSettings &edges, float most = 1);
 double edgeFloorAt(float ratio);
 
-// The field that a run leaves to the next.
+// The field that a run leaves for the next.
 constexpr char fieldFile[] = "DeformationField.float.img";
-// Those of all frames. Up to a rate each frame's field has a file of its own, too.
+// From rate 1 on, writes all frames' fields to one file; up to rate `coarsestSeparate`, also one
+// file per frame.
 void writeFields(const FieldFrames &fields, float rate, float coarsestSeparate);
 
-// The last line of a run.
+// Prints the last line of a run.
 void finishRun(float rate);

@@ -6,31 +6,35 @@
 #include "lib/volume/plane_edges.h"
 
 OptionLines searchOptions(RunSettings &s) {
-  const std::string andMoves = s.ConfidenceUpdates ? ", and does what -U does" : "";
+  const std::string andMoves = s.ConfidenceUpdates ? "; implies -U" : "";
   return {
-      {'R', "share of a movement that one step makes", &s.Deform_RATE},
-      {'r', "search range at first, in sampled voxels: half of it to each side",
+      {'R', "step size: fraction of each displacement found that is applied, 0 to 1",
+       &s.Deform_RATE},
+      {'r', "initial search range, in subsampled voxels: half of it to each side",
        &s.search_resolution,
        [&] {
          if (s.search_resolution > 10000)
            fail("option -r: a search over %d voxels would not end", s.search_resolution);
        }},
-      {'i', "iterations", &s.iterations},
-      {'s', "sampling rate: along each axis one of so many voxels counts", &s.XYZres,
+      {'i', "number of iterations", &s.iterations},
+      {'s', "subsampling: use every n-th voxel along each axis", &s.XYZres,
        [&] { requirePositive('s', s.XYZres); }},
-      {'m', "how well surroundings must fit to move a voxel, 0 to 1",
+      {'m', "how well two neighbourhoods must match to move a voxel, 0 to 1",
        &s.MatchingDegreeOfMdlOnImgEdge},
-      {'c', "how much a voxel's neighbours hold it back, 0 to 1", &s.smoothFactor},
-      {'X', "side of the slices, in voxels", &s.Img_XY},
-      {'D', "folder of the model, with a / at its end", &s.statistics.MdlDirtory},
-      {'F', "begin with the field of a coarser run, DeformationField.float.img",
+      {'c', "how much a moving voxel follows the mean movement of its neighbours, 0 to 1",
+       &s.smoothFactor},
+      {'X', "width and height of the slices, in voxels", &s.Img_XY},
+      {'D', "folder of the model, ending in /", &s.statistics.MdlDirtory},
+      {'F', "start from the field of a coarser run, DeformationField.float.img",
        &s.readsPreviousField},
-      {'C', "how far -F scales displacements to the finer voxels, 0 to 1" + andMoves,
+      {'C',
+       "with -F: how much of each displacement is rescaled to the finer grid, 0 (none) to 1 (all)" +
+           andMoves,
        &s.ConfidenceOnLastDeformation,
        [&] {
          if (s.ConfidenceUpdates) s.InitialUpdate = true;
        }},
-      {'U', "the driving voxels begin where the field of -F leads", &s.InitialUpdate},
+      {'U', "with -F: start with the driving voxels moved by that field", &s.InitialUpdate},
       Option('a', &s.Affine_Degree),
   };
 }
@@ -38,76 +42,81 @@ OptionLines searchOptions(RunSettings &s) {
 OptionLines volumeOptions(RunSettings &s) {
   return joined(
       {searchOptions(s),
-       {{'d', "pull the driving voxels towards the shapes of TraningResults.3D, beside the model",
+       {{'d',
+         "correct the driving voxels by the shape model TraningResults.3D in the model's folder",
          &s.StatisticsEmployedOrNot},
-        {'b', "how much -d pulls, 0 to 1", &s.statistics.Statistical_factor},
-        {'O', "the subject's grey values, to be warped as well", &s.originalObject},
-        {'h', "neighbours for which the model's mesh has room", &s.statistics.max_nbr},
+        {'b', "strength of -d, 0 to 1", &s.statistics.Statistical_factor},
+        {'O', "grey-level volume of the subject, to be warped as well", &s.originalObject},
+        {'h', "maximum number of neighbours per vertex in the mesh file", &s.statistics.max_nbr},
         ignoredOption('l', true),
         Option('t', &s.AddMthdOfAvoidingContraction)}});
 }
 
 OptionLines basicOptions(RunSettings &s) {
-  return joined({volumeOptions(s),
-                 {{'e', "scale the model along each axis first so that it fits best",
-                   &s.EstimateTransformOrNot},
-                  {'S', "a mesh of the model, to be moved as well at -s 1", &s.surface}}});
+  return joined(
+      {volumeOptions(s),
+       {{'e', "first scale the model along each axis to fit the subject",
+         &s.EstimateTransformOrNot},
+        {'S', "mesh vertex file of the model, to be moved as well; only at -s 1", &s.surface}}});
 }
 
 OptionLine forcesOption(MatchingSettings &s) {
-  return {'N', "the subject's voxels don't pull on the model's", &s.UsingForcesFromObject, false};
-}
-
-OptionLine temporaryOption(char letter, RunSettings &s) {
-  return {letter, "write warped volumes after the last iteration only", &s.OutputTemporayResults,
+  return {'N', "match from the model to the subject only, not also back", &s.UsingForcesFromObject,
           false};
 }
 
+OptionLine temporaryOption(char letter, RunSettings &s) {
+  return {letter, "write no warped volumes between iterations", &s.OutputTemporayResults, false};
+}
+
 OptionLines brainOptions(RunSettings &s) {
-  return {{'B', "large ventricles: voxels near them match whatever else they look like", &s.BigVN},
-          {'Y', "young brain with little fluid: surroundings must fit better", &s.YoungBrain}};
+  return {{'B', "large ventricles: accept less similar voxels as matches", &s.BigVN},
+          {'Y', "young brain with little fluid: ignore agreement below 0.6 away from edges",
+           &s.YoungBrain}};
 }
 
 OptionLine edgeSmoothingOption(SmoothingSettings &s) {
-  return {
-      'E',
-      "further smoothings inside the brain after each step; with more than 3, -F scales by half",
-      &s.SmoothingTimes, [&s] {
-        constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
-        if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;
-        printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n",
-               s.SmoothingTimes, OverSmoothTimes, s.GMVN_EDGE, 180);
-      }};
+  return {'E',
+          "extra smoothing passes per iteration, inside the brain; above 3, -F rescales half of "
+          "each displacement",
+          &s.SmoothingTimes, [&s] {
+            constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
+            if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;
+            printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n",
+                   s.SmoothingTimes, OverSmoothTimes, s.GMVN_EDGE, 180);
+          }};
 }
 
 OptionLine hierarchicalOption(char letter, int &AdditionalSmth) {
-  return {letter,
-          "further smoothings after each step: so many times -s at first, half of that at last",
-          &AdditionalSmth};
+  return {
+      letter,
+      "extra smoothing passes per iteration: this times -s at the start, falling to half of that",
+      &AdditionalSmth};
 }
 
 OptionLines smoothingOptions(SeriesSmoothing &s) {
-  return {{'E', "further smoothings of the fields after each step", &s.SmoothingTimes},
+  return {{'E', "extra smoothing passes per iteration", &s.SmoothingTimes},
           {'S', "smoothing within frames, 0 to 1", &s.Laplacian_SmoothCoeff_Spatial},
           {'L', "smoothing over time, 0 to 1", &s.Laplacian_SmoothCoeff_Temporal}};
 }
 
 OptionLine adaptiveOption(char letter, SeriesSmoothing &s) {
-  return {letter, "with -E 2 and more, smooth edges less", &s.AdaptiveSmoothing};
+  return {letter, "with -E 2 or more: smooth less at edges", &s.AdaptiveSmoothing};
 }
 
 OptionLines edgeOptions(EdgeSettings &s) {
   return {
       {'P',
-       "share of the voxels that drive at first, " + textOf(&s.leastStartPercent).initial +
-           " to 0.5",
+       "fraction of the voxels that drive the registration at the start, " +
+           textOf(&s.leastStartPercent).initial + " to 0.5",
        &s.StartPercent,
        [&s] { s.StartPercent = std::clamp(s.StartPercent, s.leastStartPercent, 0.5f); }},
-      {'G', "width of the Gaussian with which edges are found, in sampled voxels",
-       &s.CannyGuassianSigma, [&s] { requireEdgeSigma('G', s.CannyGuassianSigma); }},
-      {'M', "share of the edge voxels that are too weak to drive at first",
+      {'G', "sigma of the Gaussian for edge detection, in subsampled voxels", &s.CannyGuassianSigma,
+       [&s] { requireEdgeSigma('G', s.CannyGuassianSigma); }},
+      {'M', "fraction of the edge voxels, the weakest, that don't count as edges at the start",
        &s.PercentOfLowCannyEdge},
-      {'A', "share of the voxels that drive at most", &s.MaxPercentOfAllowedDrivingVoxels},
+      {'A', "largest fraction of the voxels that may drive the registration",
+       &s.MaxPercentOfAllowedDrivingVoxels},
   };
 }
 

@@ -1,28 +1,29 @@
-// Options and the settings in the log, in the groups that the programs put together.
+// Options and log lines for the settings, in groups that programs combine.
 #pragma once
 
 #include "lib/program/option_lines.h"
 #include "registration/engine/settings.h"
 
-// Options of all registrations, of those in space, and of pairs. The settings must outlive them.
+// For all registrations, for those of pairs and sequences in 3-D, and for 3-D pairs. The settings
+// must outlive them.
 OptionLines searchOptions(RunSettings &settings);
 OptionLines volumeOptions(RunSettings &settings);
 OptionLines basicOptions(RunSettings &settings);
 OptionLine forcesOption(MatchingSettings &settings);
 OptionLine temporaryOption(char letter, RunSettings &settings);
-// For brains that differ from others.
+// For large ventricles and young brains.
 OptionLines brainOptions(RunSettings &settings);
-// -E: from some number of passes on, grey matter next to ventricle counts like white matter there.
+// -E: above OverSmoothTimes passes, grey matter next to ventricles counts like white matter there.
 OptionLine edgeSmoothingOption(SmoothingSettings &settings);
-// For programs that smooth after each step as often as hierarchicalSmoothing says.
+// For programs that call hierarchicalSmoothing.
 OptionLine hierarchicalOption(char letter, int &AdditionalSmth);
-// Of the smoothing of a series; the option for weaker smoothing on edges is not in all programs.
+// For series. Not all programs have the adaptive option.
 OptionLines smoothingOptions(SeriesSmoothing &settings);
 OptionLine adaptiveOption(char letter, SeriesSmoothing &settings);
-// Of registrations that are driven by edges.
+// For registrations driven by edges.
 OptionLines edgeOptions(EdgeSettings &settings);
 
-// Not all programs have a model folder.
+// `folder`: whether the program has a model folder.
 void printFileSettings(const RunSettings &settings, bool folder = true);
 void printBasicSettings(const RunSettings &settings, bool folder = true);
 void printMatchingSettings(const RunSettings &settings);

@@ -1,4 +1,4 @@
-// A first guess before the iterations: how much larger or smaller the subject is along each axis.
+// Estimates, before the iterations, how much larger or smaller the subject is along each axis.
 #pragma once
 
 #include <cstdio>
@@ -6,15 +6,15 @@
 #include "registration/engine/attribute_volumes.h"
 #include "registration/engine/matching.h"
 
-// The scalings tried along an axis.
+// The scale factors tried for each axis.
 std::vector<float> scalingsTried();
 
-// Scales every displaced position about the centre, and keeps it inside [0, limit] on each axis.
+// Scales all displaced positions about the centre and limits them to [0, limit] on each axis.
 void scaleField(Volume<Fvector3d> &field, const Fvector3d &centre, const Fvector3d &scaling,
                 const Ivector3d &limit);
 
-// The share of driving voxels, of which every third is looked at, that would have a subject voxel
-// on the same kind of edge within 3 voxels.
+// The share of driving voxels that would have a subject voxel on the same kind of edge within 3
+// voxels. As only every third is tested, it is at most about 1/3.
 template <class Attribute>
 float shareNearSameEdge(const Registration<Attribute> &run, const Fvector3d &centre,
                         const Fvector3d &scaling, const std::vector<Fvector3d> &ball) {
@@ -37,9 +37,8 @@ float shareNearSameEdge(const Registration<Attribute> &run, const Fvector3d &cen
   return share;
 }
 
-// Finds the scalings that bring the largest share near their own kind of edge, and applies them to
-// the field. degreeName is what the program calls that share. Displaced positions end up at most
-// `beyond` voxels behind the last one.
+// Finds the scale factors with the largest such share and applies them to the field. degreeName is
+// the share's name in the log. Positions may end up `beyond` voxels after the last one.
 template <class Attribute>
 void EstimatingScalingAndShiftOf3DSurfaceFromImg(Registration<Attribute> &run,
                                                  const char *degreeName = "MaxDegree",

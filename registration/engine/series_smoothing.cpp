@@ -9,14 +9,14 @@
 
 namespace {
 
-// How much weaker edges are smoothed.
+// The factor by which edges are smoothed less.
 float adaptiveFactor(const SeriesSmoothing &smoothing) {
   const double times = smoothing.SmoothingTimes;
   if (!smoothing.AdaptiveSmoothing || times <= 1) return 1;
   return (3 - 2 * std::exp(-times * times / 2 / 64)) / times;
 }
 
-// The factors away from edges and on them, which the log states.
+// The smoothing factors off edges and on them. Prints them.
 struct Factors {
   float plain, onEdges;
 
@@ -33,8 +33,8 @@ struct Factors {
 template <class Attribute>
 struct WithinFrame : PlainSmoothing {
   float onEdges;
-  const Attribute *edges;      // null while they count like other voxels
-  const Fvector3d *residuals;  // null without
+  const Attribute *edges;      // null if edges are smoothed like other voxels
+  const Fvector3d *residuals;  // null if there are none
 
   Lanes step(size_t voxel, Lanes toMean) const {
     if (residuals) toMean -= toLanes(residuals[voxel]);
@@ -45,7 +45,7 @@ struct WithinFrame : PlainSmoothing {
 template <class Attribute>
 struct OverTime : TrackRule {
   float onEdges;
-  const AttributeFrames<Attribute> *edges;  // null while they count like other voxels
+  const AttributeFrames<Attribute> *edges;  // null if edges are smoothed like other voxels
 
   float share(int t, size_t voxel) const {
     return edges && edgeOf((*edges)[t]->data()[voxel]) ? onEdges : factor;

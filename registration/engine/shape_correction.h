@@ -1,4 +1,4 @@
-// Correction of a point list by a statistical model of its shape.
+// Corrects a list of points by a statistical model of its shape.
 #pragma once
 
 #include "lib/mesh/shape_model.h"
@@ -6,12 +6,12 @@
 
 class ShapeCorrection {
  public:
-  // Reads the model's mesh, which must be there, and the shape model. Without that one the mean
-  // shape and all others are 0.
+  // Reads the model's mesh, which must exist, and the shape model. If that is missing, all its
+  // numbers are 0.
   explicit ShapeCorrection(const ShapeSettings &settings);
 
-  // Corrects as many of the first points as the model's mesh has vertices. A shorter list is left
-  // as it is, after a message.
+  // Corrects the first points, as many as the model's mesh has vertices. If there are fewer, prints
+  // a message and changes nothing.
   void StatisticalMapping(std::vector<Fvector3d> &points) const;
 
  private:

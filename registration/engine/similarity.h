@@ -5,14 +5,14 @@
 
 #include "lib/numeric/vectors.h"
 
-// 1 - |d| / 255 for the differences d of two bytes, from -255 on.
+// 1 - |d| / 255 for the difference d of two bytes, from -255 to 255.
 inline constexpr std::array<double, 511> byteAgreement = [] {
   std::array<double, 511> table{};
   for (int d = -255; d <= 255; d++) table[d + 255] = 1 - (d < 0 ? -d : d) / 255.0;
   return table;
 }();
 
-// The same as a fraction: (255 - |d|) / 255, which rounds otherwise.
+// The same computed as (255 - |d|) / 255, which rounds differently.
 inline constexpr std::array<double, 511> byteLikeness = [] {
   std::array<double, 511> table{};
   for (int d = -255; d <= 255; d++) table[d + 255] = (255 - (d < 0 ? -d : d)) / 255.0;
@@ -22,7 +22,7 @@ inline double likeness(unsigned char a, unsigned char b) {
   return byteLikeness[255 + a - b];
 }
 
-// The product of the bytes' agreements, rounded to single precision after each.
+// The product of the bytes' agreements, rounded to single precision after each factor.
 template <class... Byte>
 float productOfAgreements(Byte... differences) {
   float similarity = 1;
@@ -30,7 +30,7 @@ float productOfAgreements(Byte... differences) {
   return similarity;
 }
 
-// 0 between boundaries of different kinds.
+// 0 if the voxels lie on different kinds of boundary.
 inline float similarity(const ImgAttribute &a, const ImgAttribute &b) {
   if (a.Edge != b.Edge) return 0;
   return productOfAgreements(a.Geom - b.Geom, a.VNvlm - b.VNvlm, a.CSFBG - b.CSFBG,
@@ -43,8 +43,7 @@ inline float similarity(const HeadImgAttribute &a, const HeadImgAttribute &b) {
                              a.Tiss - b.Tiss);
 }
 
-// By how much the edges of driving voxels may differ in strength, given the least similarity asked
-// for.
+// The difference in edge strength that driving voxels may have, given their minimum similarity.
 inline float edgeDifference(float threshold) {
   return 255 * (1.0 - threshold);
 }

@@ -1,4 +1,4 @@
-// The subject's side of a deformation step: its driving voxels look for model driving voxels near
+// The subject's part of a deformation step: its driving voxels search for model driving voxels near
 // them and pull those that fit.
 #pragma once
 
@@ -6,25 +6,25 @@
 
 #include "registration/engine/matching_rules.h"
 
-// The number of each model driving voxel, counted from 1, at the voxel to which the field has moved
-// it; 0 elsewhere. Where several meet, the last one stays.
+// Stores the number of each model driving voxel, from 1, at the voxel to which the field has moved
+// it; 0 elsewhere. If several meet, the last one is stored.
 Volume<int> numbersAtPositions(const std::vector<Fvector3d> &positions, int rows, int columns,
                                int slices);
 
-// Sets the force on every model driving voxel to the weighted mean of the pulls on it. The result
-// is how many are pulled.
+// Sets the force on every model driving voxel to the weighted mean of its pulls. Returns how many
+// are pulled.
 int averagePulls(const std::vector<std::vector<Pull>> &pulls, std::vector<Fvector3d> &forces);
 
-// Prints what share of the subject's and the model's driving voxels took part.
+// Prints the number of pulls and of pulled model voxels, also as percentages of the driving voxels.
 void printPulls(int matches, int subjectVoxels, int pulled, int modelVoxels);
 
-// At most `most` of n subject driving voxels, evenly spread, and not more than half as many as the
-// model has.
+// Evenly spread indices of the subject's n driving voxels: at most `most`, and at most half as many
+// as the model has.
 std::vector<int> spreadSample(int n, int modelVoxels, int most = 20000);
 
-// How well the surroundings of a model voxel, where the field has them, agree with the subject
-// after a displacement. `reach` is that of the surroundings; bound and needed are those of a
-// comparison.
+// How well the neighbourhood of a model voxel, as moved by the field, agrees with the subject after
+// a further displacement. `reach` is that of the neighbourhood; `needed` and `bound` are those of
+// compare().
 template <class Attribute, class Rules>
 Agreement agreementAfter(const Fvector3d &displacement, const Ivector3d &p,
                          const Frame<Attribute> &frame, const Rules &rules,
@@ -46,7 +46,7 @@ Agreement agreementAfter(const Fvector3d &displacement, const Ivector3d &p,
   return compare<Attribute>(around, rules, bound, needed, sample);
 }
 
-// What the visited driving voxels of the subject pull, each on its own.
+// The pulls of the visited driving voxels of the subject, found independently of each other.
 template <class Attribute, class Rules>
 std::vector<std::vector<Pull>> pullsOfSubject(const Frame<Attribute> &frame, const Rules &rules,
                                               const Surroundings &around,

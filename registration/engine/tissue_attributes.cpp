@@ -27,8 +27,8 @@ BallCounts::BallCounts(int rows, int columns, int slices, const std::vector<Fvec
   }
   running_ = Volume<Counts>(rows + 2 * reach_.x, columns + 2 * reach_.y + 1, slices + 2 * reach_.z);
 
-  // How often an entry of the running counts is added, less how often it is subtracted. Where
-  // entries of the ball fall on one voxel or on neighbours in a row, ends and starts cancel out.
+  // How often an entry of the running counts is added, minus how often it is subtracted. If offsets
+  // of the ball fall on the same voxel or on neighbours in a row, ends and starts cancel out.
   std::map<ptrdiff_t, int> balance;
   for (const Fvector3d &offset : ball) {
     const ptrdiff_t start =

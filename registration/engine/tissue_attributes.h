@@ -1,5 +1,5 @@
-// The attributes of a segmented brain volume: on which kind of tissue boundary a voxel lies, and
-// the tissue mixture in a ball around each boundary voxel.
+// Attributes of a segmented brain volume: the kind of tissue boundary on which a voxel lies, and
+// the mixture of tissues in a ball around each boundary voxel.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 #include "lib/volume/volume.h"
 #include "registration/engine/attribute_volumes.h"
 
-// Classifies voxels by the tissue labels in the attributes, into their Edge.
+// Classifies voxels by their tissue labels and stores the result in Edge.
 template <class Attribute, class Classify>
 void markEdges(Volume<Attribute> &attributes, Classify classify) {
   setByte(attributes, &Attribute::Edge,
@@ -18,15 +18,14 @@ void markEdges(Volume<Attribute> &attributes, Classify classify) {
               attributes, [](const Attribute &a) { return a.Tiss; }, classify));
 }
 
-// Marks the tissue boundaries of the labels in the attributes' Edge. Grey matter next to ventricle
-// gets the given code.
+// Marks the tissue boundaries in Edge. Grey matter next to ventricles gets the given code.
 void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<ImgAttribute> &attributes,
                                           unsigned char greyNextToVentricle);
 
-// Up to four counts, added and subtracted together.
+// Up to four counts, added and subtracted at once.
 typedef uint32_t Counts __attribute__((vector_size(16)));
 
-// Counts over a ball around any voxel.
+// Counts voxels in a ball around any voxel.
 class BallCounts {
  public:
   // count(voxel) is what a voxel adds; positions outside the volume add `outside`.
@@ -56,25 +55,24 @@ class BallCounts {
  private:
   BallCounts(int rows, int columns, int slices, const std::vector<Fvector3d> &ball);
 
-  // The ball is made of runs of columns. With the running count of every row, a run needs only its
+  // The ball consists of runs of columns. With running counts along each row, a run only needs its
   // two ends.
-  Ivector3d reach_;  // how far the ball extends; the running counts have such a margin
+  Ivector3d reach_;  // extent of the ball, and margin of the running counts
   Volume<Counts> running_;
   std::vector<ptrdiff_t> starts_, ends_;
 };
 
-// The offsets of the ball that describes a voxel's surroundings, with a line about their number.
+// The offsets of the ball that describes a voxel's neighbourhood. Prints their number.
 std::vector<Fvector3d> describingBall(int radius, const VoxelProportions &proportions = {});
 
-// The share of a count among n as a byte, 255 from five sixths on. The first form is rounded to
-// single precision on the way.
+// 1.2 * count / n as a byte, at most 255. roundedShare rounds to single precision on the way.
 unsigned char roundedShare(int count, int n);
 unsigned char exactShare(int count, int n);
 
-// The radius, at full resolution, of the balls that describe tissue.
+// The radius of the balls that describe tissue, in voxels at full resolution.
 constexpr double tissueBallRadius = 7;
 
-// The border region in which a ball would leave the volume.
+// The border in which a ball would leave the volume.
 struct Margins {
   int slices = 0, inSlice = 0;
 };
@@ -82,8 +80,7 @@ inline Margins marginsOf(int radius, const VoxelProportions &proportions) {
   return {int(radius / proportions.z), int(radius / proportions.x)};
 }
 
-// Calls describe(voxel, counts) for all voxels but those in the margins. Voxels that are not on an
-// edge have no counts.
+// Calls describe(voxel, counts) for all voxels outside the margins. Off edges the counts are 0.
 template <class Attribute, class Describe>
 void describeEdges(Volume<Attribute> &attributes, const BallCounts &counts, const Margins &margins,
                    Describe describe) {
@@ -96,7 +93,7 @@ void describeEdges(Volume<Attribute> &attributes, const BallCounts &counts, cons
       }
 }
 
-// Bounds for the attributes of driving voxels.
+// Limits of the attributes by which driving voxels are selected.
 struct SelectionThresholds {
   unsigned char geometric, band, ventricle, ventricleMost, fluid;
 
@@ -109,12 +106,12 @@ struct SelectionThresholds {
 };
 
 constexpr SelectionThresholds subjectThresholds = {229, 102, 63, 255, 63};
-// Those for the model at first, and from when on its driving voxels are chosen anew.
+// For the model: at first, and once its driving voxels are selected again.
 constexpr SelectionThresholds firstThresholds = {229, 102, 21, 255, 63};
 SelectionThresholds relaxedThresholds(float ratio);
 
-// Describes the ball around every boundary voxel in Geom (not white matter), VNvlm (ventricle) and
-// CSFBG (fluid and background). Voxels in the margins keep what they had.
+// Describes the ball around every boundary voxel: the share outside white matter in Geom, of
+// ventricles in VNvlm, of fluid and background in CSFBG. Voxels in the margins are not changed.
 void Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius,
                                const VoxelProportions &proportions);
 void describeTissue(Volume<ImgAttribute> &attributes, const std::vector<Fvector3d> &ball,

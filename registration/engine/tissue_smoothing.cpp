@@ -10,7 +10,7 @@ bool isVentricleEdge(const ImgAttribute &a, const SmoothingSettings &settings) {
   return a.Edge == settings.GMVN_EDGE || a.Edge == tissue::whiteNextToVentricle;
 }
 
-// Ventricle edges move by at most 3 voxels.
+// Vectors on ventricle edges change by at most 3 voxels per pass.
 struct VentricleEdgesLimited : PlainSmoothing {
   const Volume<ImgAttribute> &model;
   const SmoothingSettings &settings;
@@ -29,7 +29,7 @@ struct InsideBrain : PlainSmoothing {
   bool changes(size_t voxel) const { return model.data()[voxel].Tiss != 0; }
 };
 
-// Ventricle edges are almost held, and draw their surroundings along.
+// Vectors on ventricle edges hardly change, and count twice as neighbours.
 struct VentricleEdgesHeld : InsideBrain {
   const SmoothingSettings &settings;
 
