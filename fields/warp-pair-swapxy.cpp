@@ -13,10 +13,12 @@ const char usage[] =
     "\n"
     "-e X,Y,Z the same for the second deformation field, default is that of the first\n"
     "\n"
-    "-S for fields that begin with the way along rows, as those of this collection do\n"
+    "-S for vectors (row, column, slice), as in the fields of this collection; else (column, row, "
+    "slice)\n"
     "Questions and faults: see the project's README\n";
 
-// Without -S the vectors in files begin with the way along columns. In memory they never do.
+// Without -S the vectors in files are (column, row, slice). In memory they are (row, column,
+// slice).
 void exchangeFirstComponents(Volume<Fvector3d> &field) {
   for (Fvector3d &v : field) std::swap(v.x, v.y);
 }

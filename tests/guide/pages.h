@@ -20,7 +20,7 @@ class Page {
 Outcome runCommands(const std::string &commands);
 
 // The commands of one kind in a page: "sh" for those that run as they stand, "console" for those
-// that open windows.
+// that open windows, "python" for lines of Python.
 std::string commandsOf(const std::string &page, const std::string &kind);
 
 // Expects these numbers at the ends of the lines of a file, in this order.

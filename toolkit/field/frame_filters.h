@@ -1,21 +1,24 @@
-// More filters for short sequences of vectors (lib/field/frame_filters.h). They treat the three
-// components alike. Every result is computed from the old vectors. A sequence that is too short for
-// a filter comes back as it is.
+// More filters for short sequences with one vector per frame (see lib/field/frame_filters.h). All
+// results are computed from the old vectors. Sequences that are too short for a filter stay
+// unchanged.
 #pragma once
 
 #include "lib/field/frame_filters.h"
 
-// The mean of a frame, counted `centre` times, and the one or two next to it.
+// Replaces each vector by the weighted mean of itself (weight `centre`) and its neighbours in time
+// (weight 1).
 void LaplacianSmooth(FrameVectors &sequence, float centre);
 inline void JacobSmoothing(FrameVectors &sequence) {
   LaplacianSmooth(sequence, 1);
 }
 
-// The mean of three frames; the first and the last are drawn to where the two next to them lead.
+// Takes the mean of three frames. The first and the last frame are pulled towards the linear
+// extrapolation of the two frames next to them.
 void PredictBasedSmooth(FrameVectors &sequence);
 
-// Predicts each frame of a cycle from its neighbours.
+// Replaces each frame of a cycle by a prediction: the previous frame, plus a third of the change
+// from two frames before to one frame after.
 void MotionSmoothness(FrameVectors &sequence);
 
-// Puts the sequence on its best straight line over time.
+// Replaces the sequence by its least-squares straight line over time.
 void LinearApproximation(FrameVectors &sequence);

@@ -1,12 +1,12 @@
-// A look at where a deformation is folded.
+// Reports where a deformation folds.
 #pragma once
 
 #include <cstdio>
 
 #include "lib/field/jacobian.h"
 
-// Prints the volume change, times its weight, of every weighted grid point where the body is
-// folded.
+// Prints the volume change, multiplied by the weight, of each grid point that has a weight above 0
+// and at which the deformation folds.
 inline void find_jacobian(const Volume<Fvector3d> &displacement, const Volume<float> &weights) {
   for (int k = 0; k < displacement.slices() - 1; k++)
     for (int i = 0; i < displacement.rows() - 1; i++)

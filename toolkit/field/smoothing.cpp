@@ -11,8 +11,9 @@ namespace {
 
 using Labels = Volume<unsigned char>;
 
-// Pulls the vectors of every line along columns, rows and slices in turn by `factor` to the mean of
-// those at most `reach` away. Voxels for which changes(voxel) does not hold stay.
+// Running mean along each axis in turn: moves each vector by the fraction `factor` towards the mean
+// of the vectors at most `reach` voxels away. Only voxels for which changes(voxel) is true are
+// changed.
 template <class Changes>
 void smoothAlongAxes(Volume<Fvector3d> &field, int reach, float factor, Changes changes) {
   const int rows = field.rows(), columns = field.columns(), slices = field.slices();
@@ -26,7 +27,7 @@ void smoothAlongAxes(Volume<Fvector3d> &field, int reach, float factor, Changes 
     };
     for (int at = 0; at < reach; at++) add(at);
     for (int at = 0; at < n; at++) {
-      // This one has been smoothed since it was added.
+      // This vector has been smoothed since it was added to the sum.
       const int passed = at - reach - 1;
       if (passed >= 0) {
         sum -= toLanes(line[passed * stride]);

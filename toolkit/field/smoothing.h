@@ -1,21 +1,23 @@
-// More ways to smooth a deformation field, and a field on a finer grid.
+// More ways to smooth deformation fields, and upsampling.
 #pragma once
 
 #include "lib/volume/volume.h"
 
-// One pass along columns, rows and slices in turn, each with a running mean of seven vectors.
+// One pass along each axis in turn. Moves each vector halfway to the running mean of seven vectors.
 void SmoothDeformationField_FastImplementation(Volume<Fvector3d> &field);
 
-// The next two replace the labels by 100 on tissue boundaries and 0 elsewhere. Boundaries are held,
-// unless `edgesAlso`.
+// The next two functions overwrite the labels: 100 on tissue boundaries, 0 elsewhere. Boundary
+// voxels keep their vectors unless `edgesAlso` is set.
 
-// Boundary voxels move where the field folds or stretches much.
+// Boundary voxels also change where the local volume shrinks to 0.3 or less, or grows more than
+// threefold.
 void smoothWithinTissues(Volume<unsigned char> &labels, Volume<Fvector3d> &field, int passes,
                          float step, bool edgesAlso);
 
-// A running mean of three vectors along each axis in turn.
+// Each pass takes a running mean of three vectors along each axis in turn.
 void smoothWithinTissuesAlongAxes(Volume<unsigned char> &labels, Volume<Fvector3d> &field,
                                   int passes, bool edgesAlso);
 
-// On a grid whose sides are multiplied by the factor; vectors keep their length.
+// Interpolates the field on a grid with `factor` times as many voxels along each axis. The vectors
+// are not rescaled.
 Volume<Fvector3d> UpsampleDeformationField(const Volume<Fvector3d> &field, int factor);

@@ -1,5 +1,5 @@
-// Points, directions and matrices in homogeneous coordinates. A point is a row vector: p * M moves
-// it, and row 3 of M holds the translation. Angles are in radians.
+// Points, directions and matrices in homogeneous coordinates. A point is a row vector: p * M
+// transforms it, and row 3 of M is the translation. Angles are in radians.
 #pragma once
 
 #include <cmath>
@@ -16,7 +16,7 @@ inline bool isNothing(double value) {
   return std::fabs(value) < tolerance;
 }
 
-// The point (x, y, z) / AA. Without a weight AA it is undefined.
+// The point (x, y, z) / AA. It is undefined if AA is 0.
 class fPoint {
  public:
   fPoint() = default;
@@ -26,8 +26,8 @@ class fPoint {
   fPoint &operator=(const fPoint &) = default;
   virtual ~fPoint() = default;
 
-  // Gives the point the weight 1; an undefined one becomes the origin. It remains the same point,
-  // so constant ones allow it.
+  // Normalises the weight AA to 1; an undefined point becomes the origin. This is const because the
+  // point remains the same.
   void formulate() const;
   bool isUndefined() const { return AA == 0; }
   bool equal(const fPoint &q) const { return x == q.x && y == q.y && z == q.z && AA == q.AA; }
@@ -54,7 +54,7 @@ class fPoint {
   fPoint operator*(const Matrix &M) const;
   void scale(float sx, float sy, float sz);
   void deScale(float sx, float sy, float sz);
-  // The point a / (a + b) of the way to q.
+  // The point at the fraction a / (a + b) of the line from here to q.
   fPoint proportionPoint(const fPoint &q, float a, float b) const;
   virtual void outputs() const;
 
@@ -75,16 +75,16 @@ class Vector : public fPoint {
   void setValue(const fPoint &a, const fPoint &b) { *this = b.coordinates() - a.coordinates(); }
 
   float length() const;
-  void norm();      // reports a vector without length, which becomes 0
-  int normJudge();  // returns -1 for it
+  void norm();      // prints an error if the length is 0
+  int normJudge();  // returns -1 if the length is 0, else 1
   void normInNewSpace(float sx, float sy, float sz);
 
   float dotProduct(const Vector &v) const;
   float innerProduct(const Vector &v) const { return dotProduct(v); }
   float scalarProduct(const Vector &v) const { return dotProduct(v); }
-  // All angles are -1 where one of the two has no direction.
+  // Angles are -1 if one of the vectors has the length 0.
   float angle(const Vector &v) const;
-  float cuteangle(const Vector &v) const;  // between the lines: at most a right angle
+  float cuteangle(const Vector &v) const;  // between the lines: at most pi / 2
   float angle(const Plane &q) const;
   Vector projection(const Plane &q) const;
   Vector projection(const Vector &n, const Vector &p) const;
@@ -102,7 +102,7 @@ class Vector : public fPoint {
   Vector rotateZ(float angle) const;
   Vector vvScale(const Vector &v) const { return Vector(x * v.x, y * v.y, z * v.z); }
 
-  // Whether they lie along one line.
+  // Whether the vectors are parallel, in the same or the opposite direction.
   int sameDirection(const Vector &v) const;
   int isEqual(const Vector &v) const;
   Vector vectorRightProduct(const Vector &v) const;  // this x v
@@ -113,7 +113,7 @@ class Vector : public fPoint {
   friend class Matrix;
 };
 
-// Of zeros, unless said otherwise.
+// All elements are 0 unless they are set.
 class Matrix {
  public:
   Matrix() = default;
@@ -133,12 +133,12 @@ class Matrix {
   Matrix operator*(const Matrix &B) const { return mulRight(B); }
   Matrix operator+(const Matrix &B) const;
   Matrix transpose();
-  // With the vector as a column.
+  // Treats the vector as a column.
   Vector mulRight(const Vector &v) const;
   Vector operator*(const Vector &v) const { return mulRight(v); }
 
-  // Each appends one step to the map and returns the result; the forms with "new" replace it.
-  // Translations carry the given point to the origin.
+  // Each function appends one step to the transformation and returns the result; those with "new"
+  // in their names start from the identity. Translations move the given point to the origin.
   Matrix translate(float tx, float ty, float tz);
   Matrix translate(const fPoint &p) { return translate(p.getX(), p.getY(), p.getZ()); }
   Matrix rotateX(float angle) { return rotate(0, angle); }
@@ -150,7 +150,7 @@ class Matrix {
   void newRotateY(float angle) { loadIdentity(), rotateY(angle); }
   void newRotateZ(float angle) { loadIdentity(), rotateZ(angle); }
   void newScaleXYZ(float sx, float sy, float sz) { loadIdentity(), scaleXYZ(sx, sy, sz); }
-  // Into the frame of three axes, whose lengths don't matter.
+  // The transformation into the coordinate frame with these axes, whose lengths don't matter.
   void newUVN(Vector U, Vector V, Vector N);
 
   void outputs() const;
@@ -161,5 +161,5 @@ class Matrix {
   float m[4][4] = {};
 };
 
-// The processor time of this process in the system's clock ticks.
+// User CPU time of this process, in clock ticks, not seconds.
 double getSeconds();

@@ -104,7 +104,7 @@ int Line::intersection(const Line &L2, Pt3d &out) const {
   if (std::fabs(determinant3(d.x, d.y, d.z, D1.x, D1.y, D1.z, D2.x, D2.y, D2.z)) > tolerance)
     return skew;
 
-  // Solved in the first coordinate plane in which the lines don't run side by side.
+  // Solve in the first coordinate plane in which the lines are not parallel.
   const float s = !isNothing(t1)   ? (d.x * D2.y - D2.x * d.y) / t1
                   : !isNothing(t2) ? (d.y * D2.z - D2.y * d.z) / t2
                                    : (d.x * D2.z - d.z * D2.x) / t3;
@@ -125,7 +125,7 @@ float Line::distance(const fPoint &q) const {
     printf("\nLine::distance(): the line meaningless:V = 0");
     return -1;
   }
-  // Rounding can carry a point on the line below 0.
+  // Rounding can make this negative for points on the line.
   return float(std::sqrt(std::max(0.0, (squared * v.dotProduct(v) - along * along) / squared)));
 }
 

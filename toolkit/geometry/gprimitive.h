@@ -1,4 +1,4 @@
-// Planes, lines, local frames and a cell of a grid.
+// Planes, lines, local coordinate frames and cubes.
 #pragma once
 
 #include "toolkit/geometry/basics.h"
@@ -16,10 +16,11 @@ class Plane {
   Vector getNVector() const { return Vector(a, b, c); }
   void getABCD(float &outA, float &outB, float &outC, float &outD) const;
   float distance(const fPoint &q) const;
-  // Return 0 when the line runs along the plane. The point is P + t * D.
+  // Return 0 if the line is parallel to the plane. The intersection is P + t * D.
   int intersection(const Line &L, fPoint &out, float &t) const;
   int intersection(const Line &L, fPoint &out) const;
-  // Between normals, or the normal and a direction. -1 where one of them has no length.
+  // Angle between the normals, or between the normal and a direction; -1 if one of them has the
+  // length 0.
   float angle(const Plane &q) const;
   float angle(const Line &L) const;
   float angle(const Vector &v) const;
@@ -38,7 +39,7 @@ class Line {
   Line() = default;
   Line(const fPoint &p, const Vector &d);
   Line(const fPoint &a, const fPoint &b) : Line(a, Vector(a, b)) {}
-  Line(const Plane &q, const Plane &r);  // its direction only: it runs through the origin
+  Line(const Plane &q, const Plane &r);  // the direction is right, but it runs through the origin
 
   fPoint getPoint(float t) const { return P.coordinates() + D.coordinates() * t; }
   void getPoint(float t, float &x, float &y, float &z) const { getPoint(t).getXYZ(x, y, z); }
@@ -46,7 +47,7 @@ class Line {
   void getPara(fPoint &p, Vector &d) const { p = P, d = D; }
 
   int intersection(const Plane &q, fPoint &out) const { return q.intersection(*this, out); }
-  int intersection(const Line &L2, Pt3d &out) const;  // a Meeting
+  int intersection(const Line &L2, Pt3d &out) const;  // returns a Meeting
   static double determinant2(double a, double b, double c, double d) { return a * d - c * b; }
   static double determinant3(double a, double b, double c, double d, double e, double f, double g,
                              double h, double i);
@@ -61,7 +62,7 @@ class Line {
   Vector D;
 };
 
-// A local frame, given in the old coordinates.
+// A local coordinate frame; its origin and axes are given in the old coordinates.
 class Coordinates {
  public:
   Coordinates(const fPoint &O, const Vector &Xn, const Vector &Yn, const Vector &Zn) {
@@ -70,7 +71,7 @@ class Coordinates {
 
   void reset(const fPoint &O, const Vector &Xn, const Vector &Yn, const Vector &Zn);
   void update();
-  void selfTest() const;  // ends the program unless the axes stand at right angles
+  void selfTest() const;  // ends the program unless Zn is parallel to Xn x Yn
   void getOXYZ(fPoint &O, Vector &Xn, Vector &Yn, Vector &Zn) const;
   Matrix getMatrixO2N() const { return oldToNew; }
   Matrix getMatrixN2O() const { return newToOld; }
@@ -118,12 +119,12 @@ class Cube {
   static const int triangles[12][3];
 
   explicit Cube(const fPoint *corners);
-  // Where a point lies in a triangle, both seen along the axis that the triangle faces most. The
-  // triangle is named by three corners.
+  // Where p lies relative to a triangle, as a Place. Both are projected along the coordinate axis
+  // closest to the triangle's normal. `tri` names three of the corners.
   int in3DTri(const int tri[3], const Pt3d &p) const;
-  // The same for points in a plane, x and y each.
+  // The same in a plane.
   static int in2DTri(const float t[3][3], const float *q);
-  // Whether a, b, c turn left (1), right (-1) or hardly (0).
+  // Direction of the turn a, b, c: 1 = left, -1 = right, 0 = almost straight.
   static int areaSign(const float *a, const float *b, const float *c);
 
  private:

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Of eight corners in the order of triInterpolation.
+// Interpolates between eight corners, in the order of triInterpolation.
 template <class T>
 T blend(const Pt3d &f, const T (&c)[8]) {
   const auto onSlice = [&](int first, float wz) {
@@ -127,7 +127,7 @@ float WarpVolume::triInterpolation(const float *f, float c000, float c100, float
 int WarpVolume::JacobiGrid(int x, int y, int z, float *J) const {
   if (!isInside(x, y, z)) return -1;
   const auto displacement = [&](int i, int j, int k) {
-    // At the border the voxel itself stands for the neighbour that is missing.
+    // At the border, the voxel itself replaces the missing neighbour.
     if (!isInside(i, j, k)) i = x, j = y, k = z;
     return data[indexOf(i, j, k)] - Pt3d{float(i), float(j), float(k)};
   };

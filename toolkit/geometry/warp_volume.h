@@ -1,5 +1,5 @@
-// A field of vectors in memory: for each voxel the place that it is carried to, or its
-// displacement, with x along columns, y along rows and z along slices.
+// A vector field in memory. The vectors are either the positions to which voxels move or their
+// displacements, as (column, row, slice).
 #pragma once
 
 #include <string>
@@ -9,8 +9,8 @@
 class WarpVolume {
  public:
   WarpVolume() = default;
-  // Reads slices of x * y voxels; the file's length gives their number. With `swap` the file's
-  // vectors begin with the rows.
+  // Reads slices of x * y voxels; their number follows from the file's length. With `swap`, the
+  // vectors in the file are (row, column, slice).
   WarpVolume(const std::string &name, int x, int y, float rx, float ry, float rz, int swap);
   ~WarpVolume() { delete[] data; }
   WarpVolume(const WarpVolume &) = delete;
@@ -23,14 +23,14 @@ class WarpVolume {
   void getXYZdim(int &x, int &y, int &z) const { x = xSize, y = ySize, z = zSize; }
   Pt3d *getVolume() const { return data; }
 
-  // Planes across one axis. A number outside the volume is moved to the nearest plane, and the
-  // result is null. The first one lies within the volume; the others belong to the caller, who
-  // gives them back with delete[].
-  const Pt3d *getZslice(int &k) const;  // rows of x
-  Pt3d *getXslice(int &k) const;        // rows of z, one for each y
-  Pt3d *getYslice(int &k) const;        // rows of x, one for each z
+  // Planes perpendicular to one axis. If k is outside the volume, it is set to the nearest plane
+  // and the result is null. getZslice returns a pointer into the volume; the other two allocate an
+  // array, which the caller frees with delete[].
+  const Pt3d *getZslice(int &k) const;  // indexed [y][x]
+  Pt3d *getXslice(int &k) const;        // indexed [y][z]
+  Pt3d *getYslice(int &k) const;        // indexed [z][x]
 
-  // Outside the volume vectors are 0, and stay so.
+  // Vectors outside the volume are 0 and cannot be set.
   Pt3d getVectorAt(int x, int y, int z) const;
   int getVectorAt(int x, int y, int z, Pt3d &v) const;
   void setVectorAt(int x, int y, int z, const Pt3d &v);
@@ -38,13 +38,14 @@ class WarpVolume {
     setVectorAt(x, y, z, {vx, vy, vz});
   }
 
-  // All of these return 1, or -1 where they cannot tell.
+  // These functions return 1, or -1 on failure, for example outside the volume.
   int triInterpolationXYZ(const Pt3d &p, Pt3d &out) const;
   int triInterpolationXYZ(const fPoint &p, Pt3d &out) const {
     return triInterpolationXYZ(p.coordinates(), out);
   }
-  // How displacements change, for a field of places: J[3 * component + axis]. At a voxel, anywhere
-  // between voxels, and from samples half a voxel away, which takes the vectors as they are.
+  // Derivatives of the displacements, for a field of positions: J[3 * component + axis]. JacobiGrid
+  // works at a voxel, Jacobi at any position. JacobiGridHalfVoxel takes samples half a voxel away
+  // and differentiates the vectors as they are stored.
   int JacobiGrid(int x, int y, int z, float *J) const;
   int Jacobi(float x, float y, float z, float *J) const;
   int JacobiGridHalfVoxel(int x, int y, int z, float *J) const;
@@ -52,14 +53,15 @@ class WarpVolume {
   int JacobiRotationMatrix(const fPoint &p, Matrix &M) const {
     return JacobiRotationMatrix(p.getX(), p.getY(), p.getZ(), M);
   }
-  // The corners go around the lower slice, then around the upper one.
+  // f holds the fractions along x, y and z. The corners go around the lower slice, then around the
+  // upper one.
   static float triInterpolation(const float *f, float c000, float c100, float c110, float c010,
                                 float c001, float c101, float c111, float c011);
 
-  // Exchanges the first two components in the first n slices.
+  // Swaps the first two components in the first n slices.
   void reorganize(Pt3d *&data, int n);
-  // Exchanges them everywhere, if wished; then turns displacements into places (mode 1) or places
-  // into displacements (mode -1).
+  // Swaps them in the whole volume if `swap` is set. Then converts displacements to positions (mode
+  // 1) or positions to displacements (mode -1).
   void reorganize(int swap, int mode);
 
  private:

@@ -1,5 +1,5 @@
-// What a label fusion of your own may need beside lib/: similarity of patches and priors of their
-// labels, conversions and samples of volume files, morphology of labels, fields on any grid.
+// Building blocks for label fusion programs of your own: similarity of patches, priors of their
+// labels, conversion and resampling of volume files, morphology of labels, and deformation fields.
 #pragma once
 
 #include <string>
@@ -22,11 +22,12 @@ float FindMaxInQueue(const Numbers &v, int &index);
 float FindMinInQueue(const Numbers &v, int &index);
 float medianvalue(Numbers v);
 void RescalePatch(Numbers &v);
-// Onto 0 ... 1; equal values are divided by their number.
+// Rescales to 0 ... 1. If all values are equal, they are divided by their number instead.
 void NormalizeDistance(Numbers &v);
-// What the greatest value is ahead of the next, with a negative sign. Values below -1 do not count.
+// The second largest value minus the largest. Values below -1 count as -1.
 float ComputeFirstSecondDifference(Numbers v);
-// Whether the sums of two patches differ by less than a share.
+// Whether the sums of the two patches differ by less than the fraction `threshold` of the first
+// sum.
 bool Preselection(const Numbers &a, const Numbers &b, float threshold);
 std::vector<int> RandPermutation(int count);
 
@@ -37,11 +38,12 @@ float CalculatePopulationPrior(const Numbers &a, const Numbers &b, unsigned char
                                unsigned char labelB);
 float CalculateIndividualPrior(const Numbers &target, unsigned char targetLabel, const Numbers &a,
                                const Numbers &b, unsigned char labelA, unsigned char labelB);
-// The mean distance to the patches of the same label over that to the others.
+// Mean distance to the patches with the same label, divided by the mean distance to the others.
 float CalculatePopulationPrior2(const Numbers &patch, unsigned char label,
                                 const std::vector<Numbers> &patches,
                                 const std::vector<unsigned char> &labels);
-// For each vector c, once their mean is taken off, c'Sc with the scatter matrix S of all.
+// Subtracts the mean of all vectors from each, and returns c'Sc for each vector c, where S is the
+// scatter matrix.
 Numbers CalculatePopulationPrior3(std::vector<Numbers> vectors);
 
 // Volumes.
@@ -51,25 +53,26 @@ Bytes FImg2UCImg(const Volume<float> &image, bool scale);
 void ConvertUCImg2FImg(const std::string &input, const std::string &output, int X, int Y, int Z);
 void ConvertFImg2UCImg(const std::string &input, const std::string &output, int X, int Y, int Z);
 
-// Pads the volume behind its last rows, columns and slices.
+// Pads the volume with zeros after its last row, column and slice.
 void EnlargeImage(const std::string &input, const std::string &output, int rows, int columns,
                   int slices, int newRows, int newColumns, int newSlices);
 
-// The result's voxel (slice, row, column) is the image's at each index times `step` / `division`.
+// Nearest-neighbour resampling: an index in the result, times `step` / `division`, is the index in
+// the image.
 Bytes pickVoxels(const Bytes &image, int step, int division);
 void DownSampleImage(const std::string &input, const std::string &output, int X, int Y, int Z,
                      int factor);
 void NearestUpSampleImage(const std::string &input, const std::string &output, int X, int Y, int Z,
                           int factor);
 
-// How much the grey values change around each voxel, from 0 to 1. Voxels of 0 do not count.
+// Strength of the intensity changes around each voxel, from 0 to 1. Voxels of 0 are ignored.
 Volume<float> ComputeGradients(const Bytes &image);
 
 int GetNonZeroPointNum(const Volume<float> &map);
-// The voxels above 0, the highest first.
+// All voxels above 0, sorted by descending value.
 std::vector<Ivector3d> SortConfidenceMap(const Volume<float> &map);
 
-// Morphology of one value against another, over any neighbourhood.
+// Morphology of the voxels with the value `object` against those with the value `background`.
 
 using Neighbourhood = std::vector<Ivector3d>;
 
@@ -82,23 +85,23 @@ Bytes Opening(const Bytes &in, unsigned char background, unsigned char object,
 Bytes Closing(const Bytes &in, unsigned char background, unsigned char object,
               const Neighbourhood &neighbourhood);
 
-// Opens each of the labels by the cube of side 3 and the points two voxels away along the axes.
-// They lie on what `out` holds already.
+// Opens each label with a 3 x 3 x 3 cube plus the six voxels two steps away along the axes, and
+// draws the results over the content of `out`.
 void LabelOpening(const Bytes &map, Bytes &out, const std::vector<unsigned char> &labels);
 
 // Deformation fields whose slices need not be square.
 
-// With `header` there are two size words, which are printed and not used.
+// With `header`, the file begins with two size words. Reading prints them, but does not use them.
 Volume<Fvector3d> ReadDeformationField(const std::string &path, int X, int Y, int Z, bool header);
 void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &field, bool header);
 
 void SmoothDeformationField(Volume<Fvector3d> &field, int iterations, float factor);
 
-// The offsets of a ball without those whose squared length is at most `inner`.
+// Offsets of a ball, except those with a squared length of at most `inner`.
 std::vector<Fvector3d> calculate_ring(int inner, int radius,
                                       const VoxelProportions &proportions = {});
 
-// Grey values of 16 bits: the mean of those between the landmarks, projected onto a scale, that are
-// not below the mean of them all.
+// For 16-bit intensities: takes the values between the two landmarks that are not below their mean,
+// and maps the mean of these linearly to the scale from scaleLow to scaleHigh.
 void GetProjectedMeanValue(const GreyCounts &counts, float scaleLow, float scaleHigh,
                            HistogramLandmark &landmarks);

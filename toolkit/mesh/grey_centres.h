@@ -1,4 +1,4 @@
-// Where the grey values of a range gather around the vertices of a surface.
+// Centres of an intensity range around the vertices of a surface.
 #pragma once
 
 #include <optional>
@@ -6,8 +6,9 @@
 
 #include "lib/volume/volume.h"
 
-// For each vertex the centre of the voxels from `low` to below `high` within 3 voxels, nothing when
-// there are none. With `widen` the ball grows up to a radius of 6 until it holds more than two.
+// For each vertex: the centre of the voxels within a radius of 3 whose intensity is in [low, high),
+// or nullopt if there are none. With `widen`, the radius grows up to 6 until the ball contains more
+// than two such voxels.
 std::vector<std::optional<Fvector3d>> calculate_cmass(const std::vector<Fvector3d> &positions,
                                                       const Volume<unsigned char> &volume,
                                                       float low, float high, bool widen);

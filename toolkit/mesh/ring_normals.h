@@ -1,9 +1,10 @@
-// Normals of a mesh without its triangles, when each row of neighbours runs around its vertex.
+// Normals of a mesh without a list of its triangles. The neighbours of each vertex must be stored
+// in order around it.
 #pragma once
 
 #include "lib/mesh/mesh_files.h"
 
-// Unit normals from the triangles between each neighbour and the next one; a vertex without a
-// direction gets 0.
+// Unit normals, averaged over the triangles that a vertex forms with two consecutive neighbours; 0
+// if the average has no direction.
 std::vector<Fvector3d> find_norms(const std::vector<Fvector3d> &positions,
                                   const NeighbourRows &neighbours);

@@ -1,11 +1,11 @@
-// Arrays of one to four dimensions that are given back by hand, for every voxel and vector type.
+// Arrays of one to four dimensions that must be freed by hand, for all voxel and vector types.
 // Volume<T> (lib/volume/volume.h) and std::vector free themselves.
 #pragma once
 
 #include "lib/numeric/arrays.h"
 
-// The named families: UCalloc3d(rows, columns, slices), UCfree3d(V, slices, rows) and so on.
-// A one-dimensional array is given back with free().
+// Defines UCalloc3d(rows, columns, slices), UCfree3d(V, slices, rows) and so on. Free
+// one-dimensional arrays with free().
 #define ARRAY_FAMILY(PREFIX, T)                              \
   inline T *PREFIX##alloc1d(int a) {                         \
     return allocate1d<T>(a);                                 \
@@ -58,7 +58,7 @@ ARRAY_FAMILY(DTItensor, DTItensor)
 ARRAY_FAMILY(DTIattribute, DTIattribute)
 #undef ARRAY_FAMILY
 
-// The same arrays for an element size known only at run time.
+// The same for element sizes that are only known at run time.
 void *MyAlloc1d(int elementSize, int n);
 void **MyAlloc2d(int elementSize, int a, int b);
 void ***MyAlloc3d(int elementSize, int a, int b, int c);

@@ -2,7 +2,7 @@
 
 #include "toolkit/numeric/arrays.h"
 
-// V[a][b][c][d]: sizes in the order of the indices, which toolkit/numeric/arrays.h has otherwise.
+// Takes the sizes in the order of the indices, V[a][b][c][d], unlike toolkit/numeric/arrays.h.
 namespace outermostFirst {
 
 inline double ****Dalloc4d(int a, int b, int c, int d) {

@@ -24,7 +24,7 @@ template <class T>
 int readVoxels(T *buffer, size_t count, const char *name) {
   FILE *file = fopen(name, "rb");
   if (!file) return -1;
-  // What a short file does not fill keeps its value.
+  // If the file is too short, the rest of the buffer stays unchanged.
   [[maybe_unused]] const size_t given = fread(buffer, sizeof(T), count, file);
   fclose(file);
   return 0;

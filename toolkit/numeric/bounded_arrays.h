@@ -1,12 +1,12 @@
-// Vectors, matrices and cubes whose indices run between bounds that the caller chooses, such as 1
-// to n. Each is one block, not cleared, with its elements in one run behind the pointers.
+// Vectors, matrices and cubes with index bounds chosen by the caller, such as 1 to n. Each is one
+// uninitialised memory block, in which all elements follow one another after the pointers.
 //
 //   unsigned char ***volume = bndBcube(1, slices, 1, rows, 1, columns);
 //   bndReadByte(&volume[1][1][1], count, "file");
 //   bndFreeBcube(volume, 1);
 //
-// The letters before the shape name the element: B, Us, S, Ui, I, F, D, and B2d ... D3d for pairs
-// and triples.
+// The letters before the shape name the element type: B, Us, S, Ui, I, F, D, and B2d ... D3d for
+// pairs and triples.
 #pragma once
 
 #include <cstddef>
@@ -16,11 +16,11 @@
 // Prints the message on the error stream and ends the program with status 1.
 [[noreturn]] void bndError(const char *message);
 
-// Read a whole volume into a cube. -1 when the file cannot be opened.
+// Read a whole volume into a cube. Return -1 if the file cannot be opened, else 0.
 int bndReadByte(unsigned char *buffer, size_t count, const char *name);
 int bndReadUshort(unsigned short *buffer, size_t count, const char *name);
 
-// Ends the program with a message that names the routine when there is no memory.
+// Ends the program with this message if there is not enough memory.
 void *bndAllocate(size_t bytes, const char *message);
 void bndFree(void *block);
 

@@ -150,7 +150,7 @@ float *vectorKOLT(long nl, long nh) {
 double *dvectorKOLT(long nl, long nh) {
   return makeRangeVector<double>(nl, nh, nrerrorKOLT, "allocation failure in dvectorKOLT()");
 }
-// This one has a spare element in front, v[nl - 1].
+// This vector has a spare element at its start, v[nl - 1].
 int *ivectorKOLT(long nl, long nh) {
   return makeRangeVector<int>(nl - 1, nh, nrerrorKOLT, "allocation failure in ivector()");
 }

@@ -1,5 +1,5 @@
-// More matrices than the programs need (lib/numeric/matrix_numeric.h): of other types, operations
-// element by element, and vectors with an index range.
+// Additions to lib/numeric/matrix_numeric.h: matrices of other types, element-wise operations, and
+// vectors with a chosen index range.
 #pragma once
 
 #include "lib/numeric/matrix_numeric.h"
@@ -11,7 +11,7 @@ inline constexpr const char *matrixMaker<int> = "Create_i_Matrix()";
 template <>
 inline constexpr const char *matrixMaker<unsigned char> = "Create_uc_Matrix()";
 
-// For matrices whose life does not follow a scope.
+// For matrices that must outlive the scope in which they are made.
 void CreateMatrix(DenseMatrix **matrix, int rows, int cols);
 void Create_i_Matrix(IntMatrix **matrix, int rows, int cols);
 void Create_uc_Matrix(UcharMatrix **matrix, int rows, int cols);
@@ -19,8 +19,8 @@ void FreeMatrix(DenseMatrix *matrix);
 void Free_i_Matrix(IntMatrix *matrix);
 void Free_uc_Matrix(UcharMatrix *matrix);
 
-// Element by element. Results go into matrices that have the right size already; a result may be
-// one of the inputs.
+// Element-wise operations. Results are written to existing matrices of the right size; these may be
+// the inputs themselves.
 
 void Mat_Zeros_i(IntMatrix &m);
 void Mat_Zeros_uc(UcharMatrix &m);
@@ -30,13 +30,13 @@ void Mat_Substract(DenseMatrix &c, const DenseMatrix &a, const DenseMatrix &b);
 void Mat_Product(DenseMatrix &c, const DenseMatrix &a, const DenseMatrix &b);
 
 void Mat_Mean(double *mean, const DenseMatrix &m);
-// The standard deviation, in spite of the name.
+// Returns the standard deviation, despite its name.
 void Mat_Variance(double *deviation, const DenseMatrix &m);
 
 // v[column + row * cols] = m[row][column]
 void Mat_Vector(const DenseMatrix &m, float *v);
 
-// On a line of its own, as a row of Mat_Print.
+// Prints the vector on a new line, like a row of Mat_Print.
 void vector_Print(const float *v, int n);
 
 void Mat_Fliplr(DenseMatrix &m);
@@ -44,25 +44,25 @@ void Mat_Flipud(DenseMatrix &m);
 void Mat_uc_Fliplr(UcharMatrix &m);
 void Mat_uc_Flipud(UcharMatrix &m);
 
-// Moves element (shift, shift) to (0, 0), rows and columns wrapping around. `to` is another matrix
-// of the same size.
+// Shifts rows and columns cyclically, so that element (shift, shift) moves to (0, 0). `to` must be
+// another matrix of the same size.
 void Mat_Shift(DenseMatrix &to, const DenseMatrix &from, int shift);
 
-// As Mat_Copy does.
+// See Mat_Copy.
 void Mat_i_Copy(IntMatrix &to, const IntMatrix &from, int toRow, int toColumn, int r0, int c0,
                 int r1, int c1);
 void Mat_uc_Copy(UcharMatrix &to, const UcharMatrix &from, int toRow, int toColumn, int r0, int c0,
                  int r1, int c1);
 
-// Gauss-Jordan elimination as `eliminate` does it, but a singular matrix ends the program.
+// Gauss-Jordan elimination like `eliminate`, but a singular matrix ends the program.
 void gaussj(float **a, int n, float **b, int m);
 
-// The Fourier transform of matrices that are indexed from 1.
+// Fourier transform of matrices whose indices start at 1.
 void four2(double **outReal, double **outImaginary, double **inReal, double **inImaginary, int rows,
            int cols, int sign);
 
-// Vectors and matrices of zeros whose indices run from nl to nh, both included. They are given
-// back with the bounds they were made with.
+// Zero-filled vectors and matrices with indices from nl to nh, both included. Free them with the
+// same bounds.
 
 float *vectorKOLT(long nl, long nh);
 double *dvectorKOLT(long nl, long nh);
@@ -75,10 +75,9 @@ void free_ivectorKOLT(int *v, long nl, long nh);
 void free_matrixKOLT(float **m, long nrl, long nrh, long ncl, long nch);
 void free_dmatrixKOLT(double **m, long nrl, long nrh, long ncl, long nch);
 
-// s gets the n values of a in ascending order, k their positions in a.
+// s receives the n values of a in ascending order, k their positions in a.
 void sort(double *s, int *k, const double *a, int n);
 void minimun(double *smallest, int *position, const double *a, int n);
 
-// The logarithm to base 2 as the quotient of two to base 10, which can miss a whole number by a
-// rounding error.
+// log2(x), computed as log10(x) / log10(2). Rounding can make it slightly wrong for powers of 2.
 double log2KOLT(double x);

@@ -23,7 +23,8 @@ Fvector3d between(Fvector3d a, Fvector3d b, double fraction) {
   return {between(a.x, b.x, fraction), between(a.y, b.y, fraction), between(a.z, b.z, fraction)};
 }
 
-// A place on a polyline: on the segment that ends at point `end`, so far from its beginning.
+// A position on a polyline: on the segment that ends at point `end`, at this fraction of its
+// length.
 struct Place {
   int end;
   double fraction;
@@ -38,10 +39,10 @@ std::vector<double> arcLengths(const Point *points, int n) {
   return lengths;
 }
 
-// The places of points 1 ... m - 1 when m points are spaced evenly.
+// The positions of the points 1 ... m - 1 if m points are spaced evenly.
 std::vector<Place> evenPlaces(const std::vector<double> &lengths, int m) {
   std::vector<Place> places;
-  // A little short of the whole, so that rounding cannot carry the last one beyond the end.
+  // Slightly too short, so that rounding cannot move the last point beyond the end.
   const double step = (lengths.back() - 1e-6) / (m - 1);
   for (int i = 1; i < m; i++) {
     const double target = i * step;
@@ -67,7 +68,7 @@ Fvector3d moved(Fvector3d p, double by) {
   return {float(p.x + by), float(p.y + by), float(p.z + by)};
 }
 
-// A single point has no direction to go in: it becomes a short diagonal line.
+// A single point gives no direction, so it becomes a short diagonal line.
 template <class Point>
 void spread(Point *points, int m) {
   for (int i = 1; i < m; i++) points[i] = moved(points[i - 1], 1e-4);

@@ -1,5 +1,5 @@
-// Vectors and matrices with an index range, for the two kits that have them (matrix_numeric.h,
-// cres.h). They differ in element types and in how they end the program.
+// Vectors and matrices with a chosen index range, for matrix_kit.h and solver_kit.h. These differ
+// in their element types and in the function that ends the program.
 #pragma once
 
 #include <cstdlib>
@@ -9,7 +9,7 @@ using ErrorExit = void (*)(const char *message);
 template <class T>
 T *makeRangeVector(long nl, long nh, ErrorExit error, const char *message) {
   const long count = nh - nl + 1;
-  // One element more, since an empty vector still needs an address of its own.
+  // One extra element, because an empty vector needs an address, too.
   void *block = count < 0 ? nullptr : calloc(size_t(count) + 1, sizeof(T));
   if (!block) error(message);
   return static_cast<T *>(block) - nl;

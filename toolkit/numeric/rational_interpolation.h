@@ -1,4 +1,4 @@
-// Interpolation by rational functions, and a way to look at the numbers.
+// Interpolation by rational functions, and a function that prints a vector.
 #pragma once
 
 #include <cmath>
@@ -7,11 +7,10 @@
 
 #include "lib/numeric/matrix_numeric.h"
 
-// The value at x of the rational function through the points (xa[1], ya[1]) ... (xa[n], ya[n]), by
-// the diagonal scheme that starts from the nearest point. dy gets the last correction. A pole at x
-// ends the program.
+// Interpolates the points (xa[1], ya[1]) ... (xa[n], ya[n]) at x by a diagonal rational function.
+// dy is the last correction, an estimate of the error. A pole at x ends the program.
 inline void ratint(const float *xa, const float *ya, int n, float x, float *y, float *dy) {
-  constexpr float tiny = 1e-25f;  // against 0 / 0
+  constexpr float tiny = 1e-25f;  // avoids 0 / 0
   std::vector<float> c(ya, ya + n + 1), d(n + 1);
   int nearest = 1;
   for (int i = 1; i <= n; i++) {

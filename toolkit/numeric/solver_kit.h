@@ -1,13 +1,13 @@
-// More of the kit for the curvature of surfaces than the programs need (lib/numeric/cres.h):
-// vectors with an index range, inverses, determinants, the curvature of a whole grid.
+// Additions to lib/numeric/cres.h: vectors with a chosen index range, inverses, determinants, and
+// the curvature of a surface given as a grid.
 #pragma once
 
 #include "lib/numeric/cres.h"
 
 namespace cres {
 
-// Vectors and matrices of zeros whose indices run from nl to nh, both included. They are given
-// back with the bounds they were made with.
+// Zero-filled vectors and matrices with indices from nl to nh, both included. Free them with the
+// same bounds.
 double *vector(long nl, long nh);
 double *dvector(long nl, long nh);
 int *ivector(long nl, long nh);
@@ -21,8 +21,8 @@ void free_matrix(double **m, long nrl, long nrh, long ncl, long nch);
 void free_dmatrix(double **m, long nrl, long nrh, long ncl, long nch);
 void free_imatrix(int **m, long nrl, long nrh, long ncl, long nch);
 
-// A view of rows oldrl ... oldrh of a, its corner a[oldrl][oldcl] addressed as [newrl][newcl]. It
-// shares a's elements; free_submatrix gives back the view alone.
+// A view of the rows oldrl ... oldrh of a, in which the element a[oldrl][oldcl] has the indices
+// [newrl][newcl]. It shares the elements of a; free_submatrix only frees the view.
 double **submatrix(double **a, long oldrl, long oldrh, long oldcl, long oldch, long newrl,
                    long newcl);
 void free_submatrix(double **view, long newrl);
@@ -31,12 +31,12 @@ void free_submatrix(double **view, long newrl);
 void matrixInv(double **out, const double *const *in, int n);
 void matrixDet(double *det, const double *const *a, int n);
 
-// Curvature at the first of n points from a quadric fitted to all of them. Coordinates are relative
-// to that point; the next two points span the tangent plane.
+// Curvature at the first of n points, from a quadric fitted to all of them. Coordinates are
+// relative to that point; the next two points span the tangent plane. `reference` is not used.
 KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d reference);
-// One measure of curvature for each inner point of the surface P[row][column]: 0: -k1, 1: k2,
-// 2: |k1 k2|, 3: k2 - k1; any other mode draws a grid. The neighbourhood grows until the residual
-// reaches the limit.
+// One measure of curvature for each inner point of the surface P[row][column]. Mode 0 is -k1, 1 is
+// k2, 2 is |k1 k2|, 3 is k2 - k1; any other mode draws a grid. The neighbourhood grows until the
+// residual of the fit reaches the limit.
 void Fvector3dcurvature2d(int rows, int cols, const Fvector3d *const *P, float **out, int mode,
                           float limit);
 

@@ -1,4 +1,4 @@
-// The corners of the box around the voxels that are not 0, which it also prints.
+// Finds and prints the corners of the box around all non-zero voxels.
 #pragma once
 
 #include "lib/volume/volume.h"

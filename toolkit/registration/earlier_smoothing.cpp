@@ -8,7 +8,8 @@
 
 namespace {
 
-// Pulls every vector to what filter(means) makes of the means around its voxel in all frames.
+// At each voxel: computes the neighbourhood mean in every frame, applies `filter` to this sequence
+// of means, and moves the vector of each frame towards the result.
 template <class Filter>
 void pullTogether(const FieldFrames &fields, const std::vector<Ivector3d> &offsets,
                   const std::vector<WithMask> &rules, Filter filter) {
@@ -46,14 +47,15 @@ struct ClosedMotion : AlongMotion {
 };
 
 struct EdgesAlmostHeld : PlainSmoothing {
-  const ImgAttribute *edges;  // null while they count like other voxels
+  const ImgAttribute *edges;  // null: edges are smoothed like other voxels
 
   Lanes step(size_t voxel, Lanes toMean) const {
     return toMean * (edges && edges[voxel].Edge ? factor / 15 : factor);
   }
 };
 
-// Draws each field of a pair to the negative of the other, at the voxels to which that one leads.
+// Follows each field of the pair to its target voxel, and pulls the vector of the other field there
+// towards the opposite displacement.
 void drawToInverse(Volume<Fvector3d> &a, Volume<Fvector3d> &b, int k, int i, int j, float factor) {
   for (auto [from, to] : {std::pair(&a, &b), std::pair(&b, &a)}) {
     const Fvector3d u = (*from)[k][i][j];
@@ -92,7 +94,7 @@ void SmoothDeformationField_Dec2(const SmoothedSequence &sequence,
   const float w = smoothing.T_weig;
   printFactors(rules, w);
   pullTogether(sequence.fields, offsets, rules, [w](FrameVectors &means) {
-    // Beyond the ends the first and the last frame go on.
+    // Before its start and after its end, the sequence continues with the first and the last frame.
     const FrameVectors m = means;
     const int last = int(m.size()) - 1;
     if (last < 1) return;
@@ -132,7 +134,7 @@ void SmoothDeformationField_Record(const FieldFrames &fields, float rate, float 
   if (late) {
     factor = smoothing.Laplacian_SmoothCoeff_Temporal;
     printTemporal(factor);
-    // What closes a cycle can be longer than any vector before.
+    // The vector that closes a cycle can be longer than all others: reach the whole slice.
     smoothAlongTracks(fields, filter, fields[0]->rows(), ClosedMotion{{{factor}, fields}});
     puts("Smoothing finished!");
   }

@@ -1,20 +1,23 @@
-// Earlier forms of the smoothing of a sequence's fields.
+// Earlier versions of the smoothing of a sequence's fields.
 #pragma once
 
 #include "registration/tissue-series/sequence_smoothing.h"
 
-// Of a brain sequence. Each vector is pulled to a mean over its neighbours in all frames: a
-// Gaussian or a predicted one over time, or one that counts the frames next to it T_weig times.
+// For brain sequences. Both move each vector towards a mean over its neighbours in space and time.
+// _Dec30 uses a Gaussian over time, or PredictBasedSmooth if UsePredictMdlAsSmoothFilter is set.
+// _Dec2 gives the frames before and after the weight T_weig.
 void SmoothDeformationField_Dec30(const SmoothedSequence &sequence,
                                   const SequenceSmoothing &smoothing);
 void SmoothDeformationField_Dec2(const SmoothedSequence &sequence,
                                  const SequenceSmoothing &smoothing);
 
-// Of a heart cycle whose fields lead from the first frame to every other; edges are almost held.
+// For heart cycles whose fields lead from the first frame to each other frame. With
+// AdaptiveSmoothing, vectors on edges change 15 times less.
 void SmoothDeformationField_record(const FieldFrames &fields,
                                    const AttributeFrames<ImgAttribute> &models,
                                    const SeriesSmoothing &smoothing);
-// Of one whose fields each lead to the next frame: late in a run this closes the cycle, and it
-// draws fields to the inverse of their counterparts.
+// For heart cycles whose fields each lead to the next frame. In the last fifth of a run it also
+// smooths over time, which closes the cycle. Fields at equal distance from both ends of the cycle
+// are pulled towards each other's inverse, except early in a run at rate 4.
 void SmoothDeformationField_Record(const FieldFrames &fields, float rate, float ratio,
                                    const SeriesSmoothing &smoothing);

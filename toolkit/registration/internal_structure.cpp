@@ -13,8 +13,9 @@ float plnp(int count) {
   return count ? -(count / 60000.0) * std::log(count / 60000.0) : 0;
 }
 
-// The window's samples at the spacings of each feature volume, for the voxels of the slices 60 to
-// 64. compare(window, coarser window) gives the feature.
+// Computes one feature per level for each voxel of the slices 60 to 64. It compares the window
+// around the voxel, sampled at the spacing of the level, with a second one: its mirror image, or
+// the window at the next coarser spacing.
 template <class Compare>
 Pyramid compareSpacings(const Pyramid &pyramid, const Ivector3d &radius, int step, bool mirrored,
                         Compare compare) {
@@ -41,8 +42,8 @@ Pyramid compareSpacings(const Pyramid &pyramid, const Ivector3d &radius, int ste
   return features;
 }
 
-// How much two windows in 32 grey levels tell of each other: the sum of their entropies over that
-// of their pairs, less 1. Two windows of one level each are fully similar, but for the background.
+// Normalised mutual information of two windows with 32 grey levels, from 0 to 1: (H(a) + H(b)) /
+// H(a, b) - 1. Two constant windows give 1, but two windows of background give 0.
 double sharedInformation(const std::vector<unsigned char> &a, const std::vector<unsigned char> &b) {
   const int n = a.size();
   std::array<int, 32> countsA = {}, countsB = {};

@@ -1,9 +1,9 @@
-// A further pass for the joint registration of a grey-level series.
+// An additional pass for the joint registration of a grey-level series.
 #pragma once
 
 #include "registration/intensity-series/joint_matching.h"
 
-// Lets neighbouring frames move each other.
+// Lets each frame pull the frames before and after it. The first frame of the series never moves.
 template <class Rules>
 void AffinDeform3D_SameSubj(const Rules &rules, Series &series, int resolution) {
   jointPass(

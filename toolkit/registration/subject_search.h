@@ -1,5 +1,5 @@
-// A search of the subject's driving voxels for those of the model to pull that also compares the
-// voxels around them, for deformation steps of your own.
+// A search for deformation steps of your own: the subject's driving voxels look for model voxels to
+// pull, and also compare the neighbourhoods of both.
 #pragma once
 
 #include <algorithm>
@@ -7,14 +7,14 @@
 
 #include "registration/engine/earlier_searches.h"
 
-// Leaves fewer offsets in use the more of the iterations are done.
+// Shrinks the search area as the run proceeds; `ratio` is the fraction of iterations done.
 inline void narrow(SearchArea &area, float ratio) {
   const int offsets = area.MyHood.size();
   const int side = std::exp(-(ratio * ratio) / 2.0 / 0.36) * std::lround(std::cbrt(offsets));
   area.pixelNumIn_MyHood = std::max(side * side * side, offsets < 125 ? 0 : 125);
 }
 
-// The model's attributes at the voxels to which the field moves them; 0 where it moves none.
+// The model's attributes, moved by the field; 0 where no voxel arrives.
 template <class Attribute>
 Volume<Attribute> deformedModel(const Frame<Attribute> &frame) {
   const Volume<Fvector3d> &field = frame.field;
@@ -29,8 +29,8 @@ Volume<Attribute> deformedModel(const Frame<Attribute> &frame) {
   return deformed;
 }
 
-// How well the voxels around s in the subject agree with those around q in the deformed model. It
-// ends early when the threshold is out of reach.
+// Agreement between the neighbourhood of s in the subject and that of q in the deformed model.
+// Stops early when the threshold is out of reach.
 template <class Attribute, class Rules>
 float localScore(const Rules &rules, const Volume<Attribute> &subject, const Ivector3d &s,
                  const Volume<Attribute> &deformed, const Ivector3d &q,
@@ -53,8 +53,8 @@ float localScore(const Rules &rules, const Volume<Attribute> &subject, const Ive
   return weight > 0 ? total / weight : total;
 }
 
-// The threshold is the least similarity of two driving voxels. With large ventricles, voxels near
-// them match whatever else they look like.
+// `threshold` is the minimum similarity of two driving voxels, and of their neighbourhoods. With
+// BigVN, any neighbourhood score above 0 is enough for subject voxels near ventricles.
 template <class Attribute, class Rules>
 void SearchTheNearestVertexForEachLandmark_NewFeb2002(Frame<Attribute> &frame, const Rules &rules,
                                                       const SearchArea &area, float threshold) {

@@ -1,12 +1,12 @@
-// The edge detector (lib/volume/canny.h) for a byte image, with all that it finds on the way.
+// The edge detector of lib/volume/canny.h for a byte image, with its intermediate results.
 #pragma once
 
 #include "lib/volume/canny.h"
 #include "lib/volume/voxel_value.h"
 
-// Gets the gradient's magnitude (1.5 times, at most 255), the same at edge pixels only, and there a
-// code for the direction. Pixels near the border and, in the last two, beside the edges are left as
-// they were.
+// `gradient` receives 1.5 times the magnitude of the gradient, at most 255. `edges` receives the
+// same, but only at edge pixels, and `direction` a code for the direction there. All other pixels
+// of these two are not changed, nor are pixels near the border.
 inline void canny_core(int cols, int rows, const unsigned char *image, unsigned char *gradient,
                        unsigned char *edges, unsigned char *direction, double sigma) {
   const EdgeKernel kernel(sigma);

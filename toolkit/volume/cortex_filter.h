@@ -1,12 +1,12 @@
-// Keeps what looks like cortex in a segmented brain.
+// Keeps only those regions of a segmented brain that look like cortex.
 #pragma once
 
 #include "lib/numeric/vector_geometry.h"
 #include "lib/volume/ball.h"
 #include "lib/volume/tissue_edges.h"
 
-// Copies the balls in which grey matter is not the larger part, the other tissues are many, and
-// both lie evenly around the middle.
+// Copies each ball in which less than half of the voxels are grey matter and more than 4 * radius
+// voxels are other tissues, if both groups are centred on the middle of the ball.
 inline void FilterOut_NonCortex(const Volume<unsigned char> &labels, Volume<unsigned char> &output,
                                 int radius) {
   const std::vector<Ivector3d> ball = ballOffsets(radius, labels.rows());

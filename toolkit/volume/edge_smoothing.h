@@ -1,10 +1,10 @@
-// An edge map without its sharp borders, so that places near an edge tell where it lies.
+// Blurs edge maps, so that voxels near an edge indicate where it is.
 #pragma once
 
 #include "lib/volume/volume.h"
 
-// Smooths with a Gaussian over 5 x 5 x 5 voxels; the two outermost layers stay 0.
+// Smooths with a Gaussian over 5 x 5 x 5 voxels. The two outermost layers become 0.
 Volume<unsigned char> Get3dGradientFrom3dEdgeMap(const Volume<unsigned char> &volume, float sigma);
 
-// Gives inner voxels without a strength the mean of their neighbours that have one.
+// Sets each inner voxel without an edge to the mean strength of the edge voxels next to it.
 void BluringCannyEdge(Volume<unsigned char> &strengths);

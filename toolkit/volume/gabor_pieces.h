@@ -1,10 +1,10 @@
-// Files for a look at what the Gabor features are made of.
+// Writes intermediate results of the Gabor features to files, for inspection.
 #pragma once
 
 #include "lib/volume/gabor.h"
 
-// PolarImg.img: the polar image that features are taken from.
+// Writes PolarImg.img, the polar image from which the features are computed.
 void PolarizeImg(const ByteImage &image, Fvector2d centre);
 
-// Gabor.view.text: the numbers of all filters.
+// Writes Gabor.view.text, the coefficients of all filters.
 void CalculateAndSaveGaborFilters_ForVisualEffect(const GaborBank &bank);

@@ -1,5 +1,5 @@
-// Values as grey levels for a display: from 1 for the smallest to 0 for the largest. The values
-// come out less their minimum.
+// Convert values to grey levels for display: 1 for the smallest, 0 for the largest. The minimum is
+// also subtracted from `values`.
 #pragma once
 
 void scaleColor1d(float *out, float *values, int n);

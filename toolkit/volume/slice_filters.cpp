@@ -8,7 +8,7 @@
 
 namespace {
 
-// The weights by the squared distance from the centre.
+// `weights` is indexed by the squared distance from the centre.
 struct Kernel {
   int reach;
   double divisor;
@@ -50,7 +50,8 @@ int firstBin(const float *histogram, const char *complaint) {
   err_msg(complaint);
 }
 
-// The share and the sum of the values in the bins from `first` to `last`.
+// The bins from `first` to `last`: their total share, and the sum of their values weighted by
+// share.
 struct Bins {
   float share = 0, sum = 0;
   Bins(const float *histogram, int first, int last) {
@@ -152,7 +153,7 @@ float select_threshold(const float *histogram) {
   for (int k = first; k < 256; k++) {
     bins.add(histogram, k);
     const float difference = total * bins.share - bins.sum;
-    // From the last filled bin on there is one class.
+    // From the last non-empty bin on, one of the two classes is empty.
     const float variance = k < last ? difference * difference / (bins.share * (1 - bins.share)) : 0;
     if (k > first && variance < before) return k - 1;
     before = variance;

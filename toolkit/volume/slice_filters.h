@@ -1,5 +1,5 @@
-// Smoothing, scaling and automatic thresholds for slice images, and more ways to make, copy, read
-// and write them.
+// Smoothing, scaling and automatic thresholds for slice images, and more functions to allocate,
+// copy, read and write them.
 #pragma once
 
 #include <algorithm>
@@ -19,34 +19,38 @@ int copy_matrix(const T *const *source, T **target, int rows, int cols) {
   return rows * cols;
 }
 
-// Files with one slice.
+// Read and write files with a single slice.
 void get_matrix(std::string &name, float **image, int rows, int cols, int type);
 void put_matrix(std::string &name, const float *const *image, int rows, int cols, int type);
 
-// Smooths all but the border by one of five kernels; another type copies.
+// Smooths everything except the border with one of five kernels (type 1 to 5); any other type only
+// copies.
 void smoothing(const float *const *in, float **out, int rows, int cols, int type);
 
-// Scale values to the range of bytes when they exceed it, and return the largest. Negative values
-// become 0.
+// Rescale the values to 0 ... 255 if they exceed this range, and return the original maximum.
+// Negative values become 0.
 float Scale2Char(const float *const *in, float **out, int rows, int cols);
 float Scale2Char3D(Volume<float> &volume, Volume<unsigned char> &bytes, int kernelType);
 
-// 255 from `low` to `high`, 0 elsewhere. Returns the number of voxels between them.
+// Writes 255 where a value is from `low` to `high`, and 0 elsewhere. Returns the number of these
+// pixels.
 int Threshold2Bin(const float *const *in, unsigned char **out, float low, float high, int rows,
                   int cols);
 
-// Histograms of 256 bins: the shares of the values from 1 to 255, and the count of 0.
+// Fills 256 bins: bin 0 with the number of zeros, the others with the fraction of the non-zero
+// voxels that have this value. Returns the number of non-zero voxels.
 int histogram3D(const Volume<unsigned char> &volume, float *histogram);
-// The first bin up to which the variance between two classes grows.
+// The threshold at the first local maximum of the variance between the two classes.
 float select_threshold(const float *histogram);
-// Of the bins from the threshold up.
+// Mean and standard deviation of the values from the threshold up.
 void MeanStd(const float *histogram, float threshold, float *mean, float *deviation);
-// The mean of the bins above the threshold over that of the bins up to it.
+// Mean of the values above the threshold, divided by the mean of the others; 1e25 if either class
+// is empty.
 float histo_mean(const float *histogram, float threshold);
 
-// 255 above the automatic threshold; with the flag "y" not where a voxel is brighter than two
-// deviations above the mean.
+// Writes 255 for all voxels from the automatic threshold up, and 0 for the others. With the flag
+// "y", voxels more than two standard deviations above the mean of the bright class become 0, too.
 void BinaryImg3D(const Volume<unsigned char> &in, Volume<unsigned char> &out, const char *flag);
 
-// An ascending order for sorting.
+// Comparison function for qsort, in ascending order.
 int fcompare(const void *a, const void *b);

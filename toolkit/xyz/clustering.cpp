@@ -15,7 +15,8 @@ struct Clustering {
   std::vector<float> penalties;  // of the clusters, added to squared distances
 };
 
-// Updates the memberships and then the centres, and returns the weighted distances that remain.
+// Updates the memberships, then the centres. Returns the objective: the weighted sum of squared
+// distances.
 float iterate(Clustering &problem) {
   auto &[samples, centres, memberships, weights, penalties] = problem;
   const size_t dimensions = samples[0].size();
@@ -49,7 +50,7 @@ float iterate(Clustering &problem) {
   return objective;
 }
 
-// Calls afterIteration(settled) each time.
+// Iterates until the objective settles, at most 30 times. Calls afterIteration(settled) each time.
 template <class AfterIteration>
 void solve(Clustering &problem, AfterIteration afterIteration) {
   float previous = 0;

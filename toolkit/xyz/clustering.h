@@ -5,14 +5,16 @@
 
 namespace xyz {
 
-// Centres of the grey levels 0 ... n - 1 with these weights, ascending. The first finds four and
-// drops the lowest; the others print the levels at which the nearest centre changes.
+// Cluster the grey levels 0 ... n - 1, weighted by the histogram, and return the centres in
+// ascending order. fcm finds four clusters and drops the lowest centre. The others find c clusters
+// and print the levels at which the nearest cluster changes.
 signal fcm(const float *histogram, int n);
 signal fcm_center_no(const float *histogram, int n, int c);
-// Clusters with a prior near 0 get fewer levels, by the strength lambda.
+// Clusters with a low prior get fewer levels; lambda is the strength of this effect.
 signal fcm_center_no_prior(const float *histogram, int n, int c, const float *prior, float lambda);
 
-// Clusters the samples into as many centres as V has, starting from samples drawn with rand().
+// Finds as many clusters of the samples X as V has elements, and stores their centres in V. Starts
+// from samples drawn with rand().
 using FeatureVectors = std::vector<std::vector<float>>;
 void vectorfcm_center_no(const FeatureVectors &X, FeatureVectors &V);
 

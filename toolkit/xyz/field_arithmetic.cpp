@@ -24,7 +24,7 @@ void minus_deformationfield(const deformationfield &a, const deformationfield &b
 
 namespace {
 
-// The nodes up to one beyond the cell that holds the position.
+// The grid nodes around a position, up to one node beyond its cell.
 Box nodesAround(const Fvector3d &p) {
   const Ivector3d low = nearestVoxel({std::floor(p.x), std::floor(p.y), std::floor(p.z)});
   const Ivector3d high = nearestVoxel({std::ceil(p.x), std::ceil(p.y), std::ceil(p.z)});
@@ -97,7 +97,7 @@ void Calculate_Jakobian(const deformationfield &f, dbox &J) {
     const int left = std::max(x - 1, 0), right = std::min(x + 1, whole.x1);
     const int above = std::max(y - 1, 0), below = std::min(y + 1, whole.y1);
     const int lower = std::max(z - 1, 0), upper = std::min(z + 1, whole.z1);
-    // One-sided at the faces. An axis of a single voxel has no derivative but its own direction.
+    // One-sided differences at the faces. An axis with a single voxel is treated as undeformed.
     Fvector3d dx{1, 0, 0}, dy{0, 1, 0}, dz{0, 0, 1};
     if (right > left)
       dx = (get_deformation_point(f, right, y, z) - get_deformation_point(f, left, y, z)) /

@@ -1,4 +1,4 @@
-// Deformation fields: voxel p = (x, y, z) is sent to p + v[z][y][x].
+// Deformation fields: voxel p = (x, y, z) moves to p + v[z][y][x].
 #pragma once
 
 #include "lib/volume/trilinear.h"
@@ -6,10 +6,9 @@
 
 namespace xyz {
 
-// Its component x runs along the column index, y along the row index, z along the slices. Bare
-// field files and all other libraries have the first two the other way round, so these
-// displacements are a type of their own, and their fields cannot be taken for others. The readers
-// and writers "with switch" exchange the two.
+// A displacement as (column, row, slice). Bare field files and all other libraries use (row,
+// column, slice). A type of its own makes the compiler reject mix-ups. The functions "with_switch"
+// swap the first two components.
 struct Displacement : Fvector3d {
   Displacement() = default;
   Displacement(float x, float y, float z) : Fvector3d{x, y, z} {}
@@ -31,22 +30,23 @@ constexpr auto free_short_deformationfield = freeVolume<Svector3d>;
 constexpr auto copy_deformationfield = copyVolume<Displacement>;
 constexpr auto clear_deformationfield = clearVolume<Displacement>;
 
-// Files without a header: the field's sizes say what is read, and voxels that a short file lacks
-// keep their values. Fields of one slice are stored as two floats a voxel.
+// Raw field files. As many voxels are read as the field has; those missing from the file keep their
+// values. Fields with a single slice are stored as two floats per voxel.
 void read_deformationfield(deformationfield &field, const std::string &path);
 void write_deformationfield(const deformationfield &field, const std::string &path);
 void read_deformationfield_with_switch(deformationfield &field, const std::string &path,
                                        bool exchange);
-// Always stores three floats a voxel, and prints the largest displacement.
+// Always stores three floats per voxel, and prints the length of the largest displacement.
 void write_deformationfield_with_switch(const deformationfield &field, const std::string &path,
                                         bool exchange);
 
-// The box, both ends included, of a file of nx * ny * nz voxels; zero outside the file's field.
+// Reads a box, both ends included, from a file of nx * ny * nz voxels. Voxels outside the file's
+// field become 0.
 void read_small_deformationfield(deformationfield &destination, const std::string &path,
                                  const Box &box, int nx, int ny, int nz);
 
-// Displacements in whole voxels, scaled: from a field file ("float", rounded) or from 16-bit
-// integers ("byte", truncated).
+// Reads displacements, multiplies them by `scale` and converts them to integers. The format is
+// "float" for field files (rounded) or "byte" for files of 16-bit integers (truncated).
 void read_short_deformationfield_with_switch_and_scale(short_deformationfield &field,
                                                        const std::string &path,
                                                        const std::string &format, bool exchange,
@@ -67,22 +67,22 @@ inline Fvector3d scale_fpoint(const Fvector3d &a, float s) {
 inline float length(const Fvector3d &a) {
   return distance_3d_f(a, {0, 0, 0});
 }
-// The zero vector stays.
+// Returns a zero vector unchanged.
 Fvector3d normalize_fpoint(const Fvector3d &a);
 
-// Where the field sends a voxel.
+// The position to which the field moves a voxel.
 inline Fvector3d get_deformation_point(const deformationfield &field, int x, int y, int z) {
   return Fvector3d{float(x), float(y), float(z)} + field[z][y][x];
 }
 
-// The voxel nearest to a position, halves up. Not-a-number and what is far away stay outside of any
-// volume, with room for steps to neighbours.
+// The voxel nearest to a position; halves are rounded up. NaN and very distant positions give a
+// voxel outside any volume, but offsets can still be added without overflow.
 Ivector3d nearestVoxel(const Fvector3d &position);
 
-// Positions can be sampled where all eight voxels around them exist.
+// Only positions with all eight surrounding voxels can be sampled.
 constexpr CellRules wholeCellsOnly = {false, false, false};
 
-// The displacement at a real position, zero outside.
+// The interpolated displacement at any position, 0 outside the field.
 inline Fvector3d get_deformation_fpoint(const deformationfield &field, float x, float y, float z) {
   Fvector3d v{0, 0, 0};
   InterpolatedDisplacement(v, field, y, x, z, wholeCellsOnly);

@@ -14,7 +14,7 @@ double bell(float squaredDistance, float sigma) {
   return std::exp(-double(squaredDistance) / 2 / sigma / sigma);
 }
 
-// The product of one factor for each offset, each rounded to single precision.
+// Product of one factor per offset, each rounded to single precision.
 float bellProduct(int i, int j, int k, float sigma, float height) {
   const auto factor = [=](int offset) { return float(height * bell(offset * offset, sigma)); };
   return factor(i) * factor(j) * factor(k);
@@ -34,7 +34,8 @@ void fillWithProduct(dbox &d, const std::vector<float> &alongX, const std::vecto
                      [&](int x, int y, int z) { d[z][y][x] = alongZ[z] * alongY[y] * alongX[x]; });
 }
 
-// The sum of term(voxel, weight) over the mask centred on a voxel. Outside the volume is nothing.
+// Sum of term(voxel, weight) over the mask centred on a voxel. Positions outside the volume are
+// skipped.
 template <class Term>
 float sumUnderMask(const dbox &d, const dbox &mask, int x, int y, int z, Term term) {
   const int left = x - mask.columns() / 2, above = y - mask.rows() / 2,
@@ -86,8 +87,8 @@ dbox subsampling_dbox(const dbox &d, int power, float sigma) {
   dbox mask = new_dbox(taps, taps, taps);
   fillWithProduct(mask, kernel, kernel, kernel);
 
-  // The kernel's centre lies between two voxels, so samples are taken at 1, 1 + step ...; at full
-  // resolution the first plane of each axis gets none.
+  // The centre of the kernel lies between two voxels, so samples are taken at 1, 1 + step ... At
+  // full resolution the first plane along each axis stays 0.
   const int first = step == 1;
   const auto sampled = [=](int i) { return (i - first) * step + 1; };
   const Box all = extent(result);
@@ -142,8 +143,8 @@ void smooth_dbox(dbox &d) {
 
 namespace {
 
-// Replaces every run of voxels along an axis (0: x, 1: y, 2: z) of a box by what `transform` makes
-// of it: transform(voxels, their distance, result).
+// Replaces each line of voxels along an axis (0: x, 1: y, 2: z) of a box by the result of
+// transform(voxels, distance between them, result).
 template <class Transform>
 void transformRuns(dbox &d, const Box &box, int axis, Transform transform) {
   const ptrdiff_t distances[] = {1, d.columns(), ptrdiff_t(d.columns()) * d.rows()};

@@ -8,7 +8,7 @@ template <class Point>
 std::vector<Point> readList(const std::string &path, const char *format) {
   announceOpenFailure(path, "r", "file open failed, read_points(" + path + ")\n");
   InputFile file(path);
-  // Each point takes more than a byte.
+  // The text of a point is longer than a byte, so a larger count must be wrong.
   int count = 0;
   if (fscanf(file.stream(), "%d", &count) != 1 || count < 0 || count > file.length())
     fail("%s: the file does not hold the points that it announces", path.c_str());

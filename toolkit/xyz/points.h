@@ -1,5 +1,5 @@
-// Lists of voxel positions and of real positions, and their text files: a line with the count, then
-// a line "x,y,z" for each point.
+// Lists of voxel positions and of real positions, and their text files: a line with the number of
+// points, then a line "x,y,z" per point.
 #pragma once
 
 #include "toolkit/xyz/volumes.h"
@@ -20,12 +20,12 @@ constexpr auto free_fpoints = freeSequence<Fvector3d>;
 constexpr auto copy_points = copySequence<Ivector3d>;
 constexpr auto copy_fpoints = copySequence<Fvector3d>;
 
-// Points that the file lacks are 0.
+// Points missing from the file are 0.
 points read_points(const std::string &path);
 fpoints read_fpoints(const std::string &path);
 void write_points(const points &list, const std::string &path);
 void write_fpoints(const fpoints &list, const std::string &path);
-// The file's text on standard output.
+// Print the same text to standard output.
 void display_points(const points &list);
 void display_fpoints(const fpoints &list);
 

@@ -11,8 +11,8 @@ void fillMean(const DenseMatrix &X, vector &mean) {
   for (int i = 0; i < X.rows; i++) mean[i] = std::accumulate(X[i], X[i] + X.cols, 0.0) / X.cols;
 }
 
-// Decomposes the n x n matrix of products sum(element(k, i) * element(k, j), k < terms) for as many
-// samples.
+// Eigenvectors of the n x n matrix with the elements sum(element(k, i) * element(k, j), k < terms)
+// / (samples - 1).
 template <class Element>
 DenseMatrix eigenvectors(int n, int terms, int samples, Element element, vector &eigenvalues) {
   if (samples <= 1) stop("you have too small samples\n");
@@ -42,7 +42,7 @@ void VESKPCA(const DenseMatrix &X, DenseMatrix &P, vector &eigenvalues, vector &
       for (int k = 0; k < X.cols; k++) P[i][j] += centred(i, k) * Q[k][j];
       squares += P[i][j] * P[i][j];
     }
-    // The samples' mean takes one dimension away, so the last direction can be nothing.
+    // Subtracting the mean removes one dimension, so the last direction can be 0.
     const float norm = std::sqrt(float(squares));
     for (int i = 0; i < X.rows && norm != 0; i++) P[i][j] /= norm;
   }

@@ -15,7 +15,7 @@ points generate_hood_byIncreasingRadius(int n, float rx, float ry, float rz) {
 
 namespace {
 
-// The cube of voxels up to this far, as forEachNeighbour wants it: rows first.
+// Offsets of a cube with this radius, as (row, column, slice) for forEachNeighbour.
 points cubeAround(int radius) {
   points cube = generate_hood_byIncreasingRadius(2 * std::max(radius, 0) + 1, 1, 1, 1);
   for (Ivector3d &offset : cube) std::swap(offset.x, offset.y);
@@ -29,7 +29,8 @@ Fvector3d neighbourMean(const deformationfield &f, const points &hood, int x, in
   return sum / count;
 }
 
-// Moves each displacement in turn toward its neighbours' mean and back into the volume.
+// Moves each displacement in turn towards the mean of its neighbours, and clamps its target to the
+// volume.
 template <class Strength>
 void relax(deformationfield &f, const points &hood, float weight, Strength strength) {
   puts("begin smoothing ...");
@@ -60,7 +61,7 @@ void Smooth_DeformationField_With_Edge_Preserving(deformationfield &f, const bbo
   });
   const float largest = std::accumulate(strength.begin(), strength.end(), 0.0f, fmaxf);
   const float smallest = std::accumulate(strength.begin(), strength.end(), 65535.0f, fminf);
-  // Without any edge the smoothing is even.
+  // If there are no edges, all voxels are smoothed equally.
   for (float &s : strength) s = largest == 0 ? 1 : 1 - (s - smallest) / largest;
   relax(f, cubeAround(1), weight, [&](int x, int y, int z) { return strength[z][y][x]; });
 }
@@ -152,7 +153,7 @@ void Markov_Smoothing_Prior(const deformationfield &u0, deformationfield &u, int
   deformationfield steps = new_deformationfield(u.columns(), u.rows(), u.slices());
   dbox energies = new_dbox(u.columns(), u.rows(), u.slices());
 
-  // The field's energy; fills `steps` with the way downhill.
+  // Returns the energy of the field, and stores a descent step for each voxel in `steps`.
   const auto evaluate = [&](const deformationfield &field) {
     forEachVoxelAtOnce(extent(field), [&](int x, int y, int z) {
       Fvector3d mean{0, 0, 0};

@@ -5,41 +5,43 @@
 
 namespace xyz {
 
-// The box around all voxels that are not 0, with a margin of 4 voxels within the volume. An empty
-// volume has the upper bounds -1.
+// The box around all non-zero voxels, with a margin of 4 voxels, clipped to the volume. If all
+// voxels are 0, the upper bounds are -1.
 Box get_a_smaller_size(const dbox &d);
-// A margin of 2 below the lowest y.
+// The same, but with a margin of only 2 voxels before the lowest y.
 Box get_a_smaller_size_bbox(const bbox &b);
-// The shorter of x and y is widened to the other, even beyond the volume.
+// The same, with the shorter of the sides x and y widened to the longer one, even beyond the
+// volume.
 Box get_a_smaller_size_bbox_samexysize(const bbox &b);
 
-// The mean absolute difference where one of the two is above 0.
+// Mean absolute difference of the voxels at which either volume is above 0.
 float image_similarity(const dbox &a, const dbox &b);
 
-// Cubes with the number of the ring around the centre in each voxel, 1 at the centre, 0 outside the
-// sphere. The second puts the centre this far from the cube's.
+// Cubes in which each voxel holds the number of its ring around the centre: 1 at the centre, 0
+// outside the sphere. The second function shifts the centre by (sx, sy, sz).
 bbox generate_rotation_invariant_mask(int size);
 bbox generate_rotation_invariant_mask_shift(int size, int sx, int sy, int sz);
 
-// The share of voxels with each whole value from 0, halves rounded up. Values without a bin are not
-// counted. The masked forms leave out voxels where the mask is 0.
+// Histograms: the fraction of voxels with each integer value from 0 up. Values are rounded, halves
+// up. Values without a bin are ignored, and so are voxels where the mask is 0.
 signal calculate_histogram_bbox(const bbox &b);
 signal calculate_histogram(const dbox &d);
 signal calculate_histogram_mask(const dbox &d, const bbox &mask);
 signal calculate_histogram_mask128(const dbox &d, const bbox &mask);
-// Into an array of 256.
+// The same, written to an array of 256 floats.
 void calculate_histogram_bbox_void(const bbox &b, float *histogram);
 void calculate_histogram_void(const dbox &d, float *histogram);
 
-// The squared distance.
+// Squared Euclidean distance.
 float vec_dist2(const float *a, const float *b, int n);
 
-// The length of the gradient; 0 on the faces.
+// Magnitude of the gradient; 0 on the faces of the volume.
 dbox calculate_3d_gradient_dd(const dbox &d);
-// The share of voxels with each pair of value (row) and gradient (column), where the mask is above
-// 0.
+// Joint histogram of intensity (row) and gradient magnitude (column), over the voxels where the
+// mask is above 0.
 image histogram_gi(const dbox &d, const dbox &mask);
-// 255 where half of the 5 x 5 x 5 voxels around are 0, less the further from it.
+// 255 where half of the 5 x 5 x 5 voxels around are 0, falling linearly to 0 where none or all of
+// them are.
 dbox calculate_brainboundary(const dbox &d);
 
 }  // namespace xyz

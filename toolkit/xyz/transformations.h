@@ -7,7 +7,7 @@
 
 namespace xyz {
 
-// Carries q to center2 + M (q - center1), in voxels.
+// Maps q to center2 + M (q - center1), in voxels.
 using transformation = AffineFile;
 
 inline transformation new_transformation() {
@@ -17,20 +17,22 @@ void read_transformation(transformation &t, const std::string &path);
 void write_transformation(const std::string &path, const transformation &t);
 void display_transformation(const transformation &t);
 
-// The text matrix that flirt writes, in millimetres.
+// Reads the text matrix that flirt writes, in millimetres.
 void read_transformation_fsl(transformation &t, const std::string &path);
-// Turns it into voxels of 0.9375 x 0.9375 x 1.5 mm about the centre of an image of this size.
+// Converts it to voxels of 0.9375 x 0.9375 x 1.5 mm, relative to the centre of an image of this
+// size.
 void adjust_fsl_transform_to_myformat(transformation &t, int nx, int ny, int nz);
 
 // t + M v
 Fvector3d fpoint_affine_transform(const DenseMatrix &M, const Fvector3d &t, const Fvector3d &v);
 
-// Fills the destination with the source at the transformed positions, or at those of the inverse
-// transformation; nearest voxel or interpolated.
+// Resamples the source: each voxel of the destination takes the value at its transformed position
+// or, with `inverse`, at its position under the inverse transformation. Interpolates, or takes the
+// nearest voxel.
 void perform_global_image_transformation(const bbox &source, bbox &destination, bool inverse,
                                          bool interpolation, const transformation &t);
 
-// Files of 32-bit floats: rows, columns, then the elements row by row.
+// Files of 32-bit floats: the numbers of rows and columns, then the elements row by row.
 void write_matrix(const DenseMatrix &M, const std::string &path);
 DenseMatrix read_matrix(const std::string &path);
 constexpr auto copy_matrix = Copy_Mat;

@@ -49,7 +49,8 @@ void volume_transformation(dbox &V, const dbox &source, const deformationfield &
 
 namespace {
 
-// Voxels below the threshold become grey matter or CSF, by the majority around them.
+// Voxels that move and lie below the threshold become grey matter (150) if grey matter has more
+// than twice as many voxels around them as all lower labels, else CSF (10).
 void vote(dbox &labels, const deformationfield &f, float threshold) {
   dbox voted = labels.copy();
   const Box all = extent(f);
@@ -65,8 +66,8 @@ void vote(dbox &labels, const deformationfield &f, float threshold) {
   labels = std::move(voted);
 }
 
-// Spreads every voxel over the eight around its target. Returns the weights that arrived; where
-// they are above 0.1, the sums are divided by them.
+// Distributes each voxel over the eight voxels around its target. Returns the total weight that
+// each voxel received; where it is above 0.1, the sum is divided by it.
 dbox splat(const dbox &source, const deformationfield &f, dbox &out) {
   dbox weights = new_dbox(f.columns(), f.rows(), f.slices());
   forEachVoxel(extent(f), [&](int x, int y, int z) {
@@ -88,8 +89,8 @@ dbox splat(const dbox &source, const deformationfield &f, dbox &out) {
   return weights;
 }
 
-// Fills the voxels that less than a tenth of a voxel's weight reached, layer by layer from their
-// face neighbours: each gets the third largest of the six values, if that many are above 0.
+// Fills the voxels that received a weight of at most 0.1, layer by layer from their face
+// neighbours. Each gets the third largest of the six values, or 0 if fewer than three are above 0.
 void fillHoles(dbox &out, dbox &weights) {
   const auto reached = [&](const Ivector3d &p) { return weights[p.z][p.y][p.x] > 0.1; };
   points holes;
@@ -127,7 +128,7 @@ void fillHoles(dbox &out, dbox &weights) {
     holes = left;
     printf("got = %d\n", int(holes.size()));
   } while (!holes.empty() && progress);
-  // Nothing arrived in the volume at all.
+  // Holes are only left if nothing arrived in the volume at all.
   for (const Ivector3d &p : holes) out[p.z][p.y][p.x] = 0;
 }
 

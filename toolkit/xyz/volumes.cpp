@@ -63,7 +63,7 @@ void readFloats(dbox &d, const std::string &path, const std::string &type,
     stop("format error in read_dbox()\n");
 }
 
-// Writes value(v) for every voxel v, truncated and limited to the stored type's range.
+// Writes value(v) for each voxel v, truncated and clamped to the range of the stored type.
 template <class Stored, class Value>
 void writeConverted(const dbox &d, const std::string &path, const std::string &notice,
                     Value value) {

@@ -1,7 +1,7 @@
 // Volumes and sequences, and their files.
 //
-// In this folder volumes are indexed v[z][y][x], and sizes and positions are given in the order x,
-// y, z: x runs along a row and fastest. All other libraries take rows before columns.
+// In this folder volumes are indexed v[z][y][x], and sizes and positions are given as (x, y, z),
+// which is (column, row, slice). All other libraries use (row, column, slice).
 #pragma once
 
 #include <algorithm>
@@ -15,7 +15,7 @@
 
 namespace xyz {
 
-// Messages go to standard output. All three end the program with status 1.
+// Print a message to standard output and end the program with status 1.
 [[noreturn]] void stop(const char *format, ...) __attribute__((format(printf, 1, 2)));
 [[noreturn]] void no_mem_exit(const char *allocator);
 [[noreturn]] void file_open_error(const std::string &name);
@@ -32,18 +32,18 @@ inline Box intersection(const Box &a, const Box &b) {
   return {std::max(a.x0, b.x0), std::min(a.x1, b.x1), std::max(a.y0, b.y0),
           std::min(a.y1, b.y1), std::max(a.z0, b.z0), std::min(a.z1, b.z1)};
 }
-// The cube of voxels up to this far from one.
+// The cube of voxels around one, up to this many voxels to each side.
 inline Box around(int x, int y, int z, int radius) {
   return {x - radius, x + radius, y - radius, y + radius, z - radius, z + radius};
 }
-// Calls visit(x, y, z) for one voxel after the other in file order.
+// Calls visit(x, y, z) for each voxel, in file order.
 template <class Visit>
 void forEachVoxel(const Box &box, Visit visit) {
   for (int z = box.z0; z <= box.z1; z++)
     for (int y = box.y0; y <= box.y1; y++)
       for (int x = box.x0; x <= box.x1; x++) visit(x, y, z);
 }
-// The same shared among threads: for visits that do not depend on each other.
+// The same with several threads, for visits that do not depend on each other.
 template <class Visit>
 void forEachVoxelAtOnce(const Box &box, Visit visit) {
 #pragma omp parallel for schedule(dynamic)
@@ -51,7 +51,7 @@ void forEachVoxelAtOnce(const Box &box, Visit visit) {
     forEachVoxel({box.x0, box.x1, box.y0, box.y1, z, z}, visit);
 }
 
-// Zeroed volumes; the message about missing memory names the allocator.
+// Zero-filled volumes. If there is not enough memory, the message names the allocator.
 template <class T>
 Volume<T> newVolume(int x, int y, int z, const char *allocator) {
   Volume<T> volume = Volume<T>::tryMake(y, x, z);
@@ -95,7 +95,7 @@ inline Volume<unsigned char> Balloc2d(int x, int y) {
 constexpr auto Bfree3d = freeVolume<unsigned char>;
 constexpr auto Bfree2d = freeVolume<unsigned char>;
 
-// The records. An image is the one slice of its volume.
+// An image is a volume with a single slice.
 using dbox = Volume<float>;
 using bbox = Volume<unsigned char>;
 using image = Volume<float>;
@@ -126,31 +126,31 @@ void display_bbox(const bbox &b);
 
 // Voxels below the threshold become 0, all others 255.
 void threshold_dbox(dbox &d, float threshold);
-// Rounds halves up.
+// Halves all values and rounds up.
 void half_intensity_bbox(bbox &b);
 // a - b modulo 256.
 void minux_bbox(const bbox &a, const bbox &b, bbox &out);
-// The number of voxels that differ.
+// The number of voxels in which the two differ.
 int difference_bbox(const bbox &a, const bbox &b);
-// Keeps what lies above the threshold.
+// Copies the voxels above the threshold; all others become 0.
 void mask_bbox(const bbox &in, bbox &out, int threshold);
 
-// Raw volumes of the record's sizes; voxels that a short file lacks keep their values. The type of
-// the file's voxels is "float", "unshort" (unsigned 16 bits) or "byte".
+// Read raw volumes of the size that the given volume has. Voxels missing from the file keep their
+// values. The voxel type of the file is "float", "unshort" (unsigned 16 bits) or "byte".
 void read_dbox(dbox &d, const std::string &path, const std::string &type);
 // "float" or "byte".
 void read_image3d(image3d &volume, const std::string &path, const std::string &type);
 void read_bbox(bbox &b, const std::string &path);
 
-// Here "short" (signed 16 bits) is a type, too. The mode is for the unsigned ones. "unshort": 0
-// turns negative values to 0, 1 takes their magnitude. "byte": 0 stretches the volume to 0 ... 255,
-// 1 limits each value to them.
+// The type can also be "short" (signed 16 bits). The mode only affects the unsigned types.
+// "unshort": 0 sets negative values to 0, 1 takes absolute values. "byte": 0 rescales the volume to
+// 0 ... 255, 1 clamps it to 0 ... 255.
 void write_dbox(const dbox &d, const std::string &path, const std::string &type, int mode);
 // "float", or "byte" with the low 8 bits of each value.
 void write_image3d(const image3d &volume, const std::string &path, const std::string &type);
 void write_bbox(const bbox &b, const std::string &path);
 
-// Copies the box to the destination's origin. What lies outside the source becomes 0.
+// Copies the box to the start of the destination. Voxels outside the source become 0.
 template <class T, class Result>
 void cutBox(const Volume<T> &source, const Box &box, Volume<Result> &destination) {
   copyVolume(::cutBox(source, {box.y0, box.x0, box.z0}, box.y1 - box.y0 + 1, box.x1 - box.x0 + 1,
@@ -195,12 +195,12 @@ void display_vector(const vector &v);
 
 int fileExists(const std::string &path);
 
-// Random numbers from the system's rand(): evenly from 0 to below 1, and normally distributed.
+// Random numbers from rand(): uniform from 0 to below 1, and normally distributed.
 void vesk_randomize();
 double uniform_noise();
 double gaussian_noise(double mean, double variance);
 
-// Fills the items from a file that stores them as another type; what the file lacks stays.
+// Reads items that the file stores as another type. Items missing from the file keep their values.
 template <class Stored, class T, class Convert>
 void readConverted(InputFile &file, T *items, size_t count, Convert convert) {
   std::vector<Stored> stored(count);

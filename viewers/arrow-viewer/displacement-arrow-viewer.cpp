@@ -37,7 +37,7 @@ constexpr char usage[] = "USAGE: " PROGRAM R"(
 	 -D <int,int>           : columns and rows of a slice; default: 256,256
 	 -R <float,float,float> : sides of a voxel: along columns, rows, slices; default: 0.9766,0.9766,1.5
 	 -T                     : the vectors are displacements, not places
-	 -S                     : they begin with the way along the rows, as in the fields of this collection
+	 -S                     : they are (row, column, slice), as in the fields of this collection, not (column, row, slice)
 	 -U <float,float,float> : the vector of voxels without one; default: -5000,-5000,-5000
 	 -G <int>               : voxels between the lines of the grid; default: 5
 	 -C <int,int,int>       : colour of the grid: red, green, blue, 0 to 255; default: 110,180,110

@@ -3,12 +3,12 @@
 #include "lib/volume/volume_files.h"
 #include "tests/support/support.h"
 
-// A running mean takes off what has been smoothed since it was added.
+// The running mean subtracts vectors that have been smoothed since they were added.
 TEST(FieldSmoothing, ByRunningMeansAlongEachAxis) {
   const float left = 0.9f - 1 / 12.0f;
   const std::vector<float> expected = {0,        1 / 10.0f, 1 / 12.0f, 1 / 14.0f,
                                        4 / 7.0f, 0.9f / 14, left / 12, (left - 1 / 14.0f) / 10,
-                                       0};  // ends in the volume
+                                       0};  // clamped: its target stays inside the volume
   WorkingFolder folder;
   for (int axis : {0, 1, 2}) {
     const auto along = [=](Fvector3d &v) -> float & {
@@ -41,7 +41,7 @@ TEST(FieldSmoothing, WithinTissuesAndOnAFinerGrid) {
   };
   WorkingFolder folder;
   const Outcome outcome = runHere([&] {
-    // Moves along a row of nine; none leaves it.
+    // Displacements along nine rows; none leads out of the volume.
     Volume<unsigned char> labels(9, 1, 1);
     std::fill(labels.begin(), labels.end(), 250);
     Volume<Fvector3d> field = line({0, 0, 0, 0, 2, 0, 0, 0, 0});
@@ -51,8 +51,8 @@ TEST(FieldSmoothing, WithinTissuesAndOnAFinerGrid) {
     smoothWithinTissuesAlongAxes(labels, field, 1, false);
     EXPECT_EQ(x(field), (std::vector<float>{0, 0, 0, 0.5f, 1, 0.375f, 0.125f, 0.03125f, 0}));
 
-    // A voxel on a flat boundary has 9 voxels of the other tissue around it, one in a corner more:
-    // only the latter counts as an edge.
+    // A voxel on a flat boundary has 9 neighbours of the other tissue, a voxel in a corner has
+    // more. Only the latter is an edge.
     labels = Volume<unsigned char>(5, 6, 7);
     const auto corner = makeVolume<unsigned char>(
         5, 6, 7, [](int, int i, int j) { return j > 2 || i < 2 ? 250 : 150; });

@@ -7,12 +7,12 @@
 
 namespace {
 
-// Vectors of a field, by their voxel.
+// Returns the vector of a voxel.
 using VectorAt = std::function<Pt3d(const Pt3d &voxel)>;
 
 class Fields : public testing::Test {
  protected:
-  // 5 x 4 x 3 voxels, and some bytes of a slice that isn't whole.
+  // 5 x 4 x 3 voxels, and an incomplete slice.
   const std::string &write(const VectorAt &vector) {
     std::vector<Pt3d> vectors;
     for (int z = 0; z < 3; z++)
@@ -54,7 +54,7 @@ TEST_F(Fields, tellHowDisplacementsChange) {
   for (int i = 0; i < 9; i++) EXPECT_NEAR(J[i], slopes[i], 1e-5) << i;
   ASSERT_EQ(field.Jacobi(1, 1, 1, grid), 1);
   for (int i = 0; i < 9; i++) EXPECT_EQ(grid[i], J[i]);
-  ASSERT_EQ(field.Jacobi(0.5f, 1, 1, grid), 1);  // at the border slopes count half
+  ASSERT_EQ(field.Jacobi(0.5f, 1, 1, grid), 1);  // derivatives are halved at the border
   EXPECT_NEAR(grid[0], 0.375, 1e-5);
   ASSERT_EQ(field.JacobiGrid(1, 2, 0, J), 1);
   EXPECT_NEAR(J[8], 0.25, 1e-5);
@@ -75,7 +75,7 @@ TEST_F(Fields, tellTheLocalRotation) {
                            5, 4, 1, 1, 1, 0);
     Matrix M, expected;
     ASSERT_EQ(field.JacobiRotationMatrix(1.5f, 1.25f, 1, M), 1);
-    expected.loadIdentity();  // turned the other way, as vectors are columns here
+    expected.loadIdentity();  // the inverse rotation, because vectors are columns here
     if (axis == 0) expected.rotateX(-angle);
     if (axis == 1) expected.rotateY(-angle);
     if (axis == 2) expected.rotateZ(-angle);

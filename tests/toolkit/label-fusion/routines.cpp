@@ -86,7 +86,8 @@ TEST(Routines, OfVolumes) {
   EXPECT_EQ(GetNonZeroPointNum(normalised), 2);
   EXPECT_EQ(SortConfidenceMap(normalised)[0].y, 2);
 
-  // A slope of 2 a row: every neighbourhood sums 27 differences, but at the border fewer count.
+  // Intensities rise by 2 per row. Inside, 27 differences are added up; at the border there are
+  // fewer.
   Bytes slope(6, 5, 5);
   for (int k = 0; k < 5; k++)
     for (int i = 0; i < 6; i++) std::fill_n(slope[k][i], 5, 2 * i + 1);
@@ -103,7 +104,7 @@ TEST(Routines, Morphology) {
   const Neighbourhood cross = {{0, 0, 0},  {1, 0, 0}, {-1, 0, 0}, {0, 1, 0},
                                {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
   auto count = [](const Bytes &volume) { return std::count(volume.begin(), volume.end(), 9); };
-  EXPECT_EQ(count(Dilation(point, 0, 9, cross)), 6);  // the third value stays
+  EXPECT_EQ(count(Dilation(point, 0, 9, cross)), 6);  // the voxel of 100 is not changed
   EXPECT_EQ(count(Erosion(point, 0, 9, cross)), 0);
   EXPECT_EQ(count(Closing(point, 0, 9, cross)), 1);
   EXPECT_EQ(count(Opening(point, 0, 9, cross)), 0);
@@ -142,7 +143,7 @@ TEST(Routines, OfGreyCounts) {
   landmarks.low = 2;
   landmarks.high = 8;
   GetProjectedMeanValue(counts, 100, 700, landmarks);
-  EXPECT_EQ(landmarks.upperProjectedMean, 550);  // of 5, 6, 7 and 8
+  EXPECT_EQ(landmarks.upperProjectedMean, 550);  // the mean of 5, 6, 7 and 8, rescaled
 }
 
 TEST(Routines, FillGapsOfHistograms) {
@@ -151,6 +152,7 @@ TEST(Routines, FillGapsOfHistograms) {
   h[20] = 6;
   LinearlyInterpolateHistogram(h);
   EXPECT_FLOAT_EQ(h[11], (3 * 20 + 6 * 10) / 30.0f);
-  EXPECT_FLOAT_EQ(h[12], (4 * 20 + 6 * 11) / 31.0f);  // the filled bin serves as neighbour
+  EXPECT_FLOAT_EQ(h[12],
+                  (4 * 20 + 6 * 11) / 31.0f);  // interpolated from the bin that was just filled
   EXPECT_EQ(h[9] + h[21], 0);
 }

@@ -1,4 +1,4 @@
-// What is shown of a surface, and what lies around it.
+// Display helpers for surfaces, intensity centres and normals.
 #include <sstream>
 
 #include "lib/mesh/vertex_colours.h"
@@ -59,5 +59,5 @@ TEST(Normals, OfRowsThatRunAroundTheirVertex) {
   for (int u : {1, 2, 3, 4}) rows.append(0, u);
   const auto normals = find_norms(positions, rows);
   EXPECT_EQ(normals[0].z, -1);
-  EXPECT_EQ(normals[1].z, 0);  // without neighbours no direction
+  EXPECT_EQ(normals[1].z, 0);  // no neighbours, so no direction
 }

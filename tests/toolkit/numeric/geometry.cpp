@@ -74,7 +74,7 @@ TEST(Surface, NormalsOfInnerPoints) {
     Volume<Fvector3d> surface(4, 4, 1);
     for (int i = 0; i < 4; i++)
       for (int j = 0; j < 4; j++) surface[0][i][j] = {float(2 * i), float(j), 0};
-    surface[0][2][2] = surface[0][2][3];  // no area between this one and its neighbours
+    surface[0][2][2] = surface[0][2][3];  // the triangle with its neighbours has no area
     return surface;
   }();
   Volume<Fvector3d> N(4, 4, 1);
@@ -105,7 +105,7 @@ TEST(Vectors, SphericalCoordinates) {
 
 namespace {
 
-// The curvature at the origin of the surface z(x, y), which is level there.
+// Curvature at the origin of the surface z(x, y), which must be horizontal there.
 template <class Height>
 cres::KappaEstimate curvature(Height z) {
   std::vector<Fvector3d> points = {{0, 0, 0}, {0.001f, 0, 0}, {0, 0.001f, 0}};
@@ -136,7 +136,7 @@ TEST(Curvature, OfKnownSurfaces) {
 }
 
 TEST(Curvature, WithoutADirectionIsTheSameInAll) {
-  // Rounding makes the two principal curvatures of some of these bowls complex.
+  // For some of these bowls, rounding would make the principal curvatures complex.
   const Outcome outcome = runHere([] {
     for (int radius = 1; radius < 20; radius++) {
       const cres::KappaEstimate found =

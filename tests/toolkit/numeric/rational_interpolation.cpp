@@ -5,7 +5,7 @@
 TEST(RationalInterpolation, GoesThroughItsPoints) {
   const float xa[] = {0, 1, 2, 4, 5}, ya[] = {0, 1 / 2.0f, 1 / 3.0f, 1 / 5.0f, 1 / 6.0f};
   float y, dy;
-  ratint(xa, ya, 4, 3, &y, &dy);  // 1 / (1 + x) is such a function
+  ratint(xa, ya, 4, 3, &y, &dy);  // the points lie on 1 / (1 + x)
   EXPECT_NEAR(y, 0.25, 1e-6);
   EXPECT_NEAR(dy, 0, 1e-6);
   ratint(xa, ya, 4, 4, &y, &dy);

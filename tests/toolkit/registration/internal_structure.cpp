@@ -15,7 +15,7 @@ TEST(InternalStructure, FeaturesKnowSymmetry) {
                {Slabs::ridge, 254, 250, 250},
                {Slabs::nothing, 254, 0, 0}};
   for (const auto &c : cases) {
-    // Within a slice nothing changes.
+    // The slabs are constant within each slice.
     InternalFeatures(pyramidOf(c.slabs), 2, 2);
     EXPECT_EQ(middle("Img_fea0"), c.correlation);
     Pyramid copy = pyramidOf(c.slabs);
@@ -27,7 +27,8 @@ TEST(InternalStructure, FeaturesKnowSymmetry) {
   }
 }
 
-// The sums come from plain loops over all samples, which agreed in every voxel.
+// The expected sums come from plain loops over all samples, which gave the same value in every
+// voxel.
 TEST(InternalStructure, FeaturesEqualThoseOfPlainLoops) {
   WorkingFolder folder;
   const auto grey = waves(12, 124);
@@ -35,7 +36,7 @@ TEST(InternalStructure, FeaturesEqualThoseOfPlainLoops) {
   std::copy(grey.begin(), grey.end(), volume.begin());
   const struct {
     std::function<void(Pyramid &)> compute;
-    int sums[2];  // of the features at either spacing
+    int sums[2];  // of the features at each of the two spacings
   } cases[] = {{[](Pyramid &p) { InternalFeatures(p, 1, 2); }, {135933, 148023}},
                {[](Pyramid &p) { MutualInf_ReverseFeatures(p, 1, 2); }, {67818, 74698}},
                {[](Pyramid &p) { MutualInf_SelfFeatures(p, 1, 2); }, {79720, 102237}}};

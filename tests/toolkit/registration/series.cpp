@@ -5,7 +5,7 @@
 
 struct Matching final : JointMatching {};
 
-// Only the second of the frames behind the first is moved, between two that are alike.
+// The third of four frames is shifted by two rows; the others are alike.
 TEST(SeriesRoutines, NeighbouringFramesMoveEachOther) {
   const Outcome outcome = runHere([] {
     const int side = 48, slices = 16;
@@ -45,7 +45,7 @@ TEST(SeriesRoutines, MotionIsTheMeanChangeOfSmoothedGreyValues) {
   testing::internal::CaptureStdout();
   motion = DetectMotionRegionInCardiacSequence(frames);
   testing::internal::GetCapturedStdout();
-  // 0, 2, 0, 1 around the bright voxel; the corner is not smoothed.
+  // Smoothed, the frames are 0, 2, 0, 1 around the bright voxel. The corner is not smoothed.
   EXPECT_EQ(motion[1][2][3], 1);
   EXPECT_EQ(motion[2][3][4], 1);
   EXPECT_EQ(motion[1][2][1], 0);

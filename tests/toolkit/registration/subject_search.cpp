@@ -1,4 +1,4 @@
-// The search of the sequences, and the one that also compares the surroundings.
+// The search used for sequences, and the one that also compares neighbourhoods.
 #include "toolkit/registration/subject_search.h"
 
 #include "registration/engine/similarity.h"
@@ -33,7 +33,7 @@ void add(DrivingVoxels<ImgAttribute> &list, Volume<ImgAttribute> &volume, const 
   volume[voxel.z][voxel.x][voxel.y] = attribute;
 }
 
-// A subject voxel and three of the model at its sides, the nearest of them grey.
+// One subject voxel and three model voxels next to it; the nearest of these is grey matter.
 Registration<ImgAttribute> smallRun(const ImgAttribute &subject, const ImgAttribute &model) {
   Registration<ImgAttribute> run;
   run.model = Volume<ImgAttribute>(12, 12, 12);
@@ -72,19 +72,19 @@ TEST(SubjectSearch, PullTheNearestThatIsSimilar) {
   SearchTheNearestVertexForEachLandmark(Frames<ImgAttribute>{&run}, rules, area, 0.5f);
   EXPECT_EQ(forces(run), "(0 0 0)(-1 0 0)(0 0 0)");
 
-  // The later form tries every second offset, and passes over the voxel at (1, 0, 0).
+  // The newer search tries every second offset, so it misses the voxel at (1, 0, 0).
   run = smallRun(white, white);
   SearchTheNearestVertexForEachLandmark_NewFeb2002(run, rules, area, 0.5f);
   EXPECT_EQ(forces(run), "(0 0 0)(0 0 0)(2 0 0)");
 
-  // The surroundings must agree as well.
+  // The neighbourhoods must agree as well.
   run = smallRun(white, white);
   for (int k = 4; k <= 6; k++)
     for (int j = 4; j <= 6; j++) run.model[k][2][j] = white;
   SearchTheNearestVertexForEachLandmark_NewFeb2002(run, rules, area, 0.9f);
   EXPECT_EQ(forces(run), "(0 0 0)(0 0 0)(0 0 0)");
 
-  // Near large ventricles little similarity is enough.
+  // Near large ventricles, a low similarity is enough.
   for (bool BigVN : {false, true}) {
     rules.settings.BigVN = BigVN;
     run = smallRun({180, 250, 100, 90, 0}, {180, 250, 100, 20, 0});

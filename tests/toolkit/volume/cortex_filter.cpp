@@ -3,7 +3,7 @@
 #include "tests/support/support.h"
 
 TEST(CortexFilter, KeepsThinSheetsWithinOtherTissue) {
-  // A sheet of grey matter in white matter, and a solid block of it.
+  // A thin sheet and a solid block of grey matter in white matter.
   Volume<unsigned char> labels(40, 40, 9), kept(40, 40, 9);
   for (int k = 0; k < 9; k++)
     for (int i = 0; i < 40; i++)

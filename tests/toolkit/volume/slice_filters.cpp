@@ -25,7 +25,7 @@ TEST(SliceImages, AreRoundedToTheirType) {
 TEST(SliceFilters, SmoothTheInterior) {
   const struct {
     int type, reach;
-    double centre, corner;  // the weights of a voxel at the centre and at the kernel's corner
+    double centre, corner;  // weights at the centre and at the corner of the kernel
   } cases[] = {{1, 1, 1 / 9., 1 / 9.},
                {2, 1, 1 / 4., 0.25 / 4},
                {3, 2, 1 / 25., 1 / 25.},
@@ -53,7 +53,7 @@ TEST(SliceFilters, ScaleAndSplit) {
   Scale2Char3D(image, bytes, 0);
   EXPECT_EQ(bytes[0][0][3], 255);
 
-  // Two groups of grey values: the threshold is the last bin below the upper one.
+  // Two groups of intensities: the threshold is the last bin below the upper group.
   Volume<unsigned char> volume(10, 10, 2), binary(10, 10, 2);
   for (int i = 0; i < 200; i++) volume.data()[i] = i < 50 ? 0 : i < 120 ? 20 + i % 3 : 180 + i % 5;
   float histogram[256], mean, deviation;

@@ -53,7 +53,7 @@ TEST(FieldFiles, SwitchExchangesTheFirstTwoComponents) {
             "switch X<->Y is ON\n");
   expectField(back, {3, 0, 4});
 
-  // The plain writer stores a single slice as two floats a voxel.
+  // The plain writer stores a single slice as two floats per voxel.
   write_deformationfield(constantField(4, 3, 1, {1, 2, 3}), "f");
   EXPECT_EQ(readText("f").size(), 96u);
   deformationfield flat = constantField(4, 3, 1, {0, 0, 9});
@@ -100,7 +100,7 @@ TEST(FieldArithmetic, DifferencesAndInverse) {
   subtract_deformationfield(shift, zero, out);
   EXPECT_EQ(readText("test.img").size(), 6u * 6 * 6 * 4);
   EXPECT_NEAR(out[1][4][1].x, 1, 1e-6);
-  EXPECT_NEAR(out[3][3][0].x, 1.37, 0.01);  // only one side contributes
+  EXPECT_NEAR(out[3][3][0].x, 1.37, 0.01);  // at the border, only one side contributes
   subtract_deformationfield_smallsize(shift, zero, out, 0, 5, 0, 5, 0, 5);
   EXPECT_NEAR(out[3][3][1].x, 1.37, 0.01);
   EXPECT_EQ(out[3][3][0].x, 0);
@@ -142,16 +142,16 @@ TEST(VolumeWarp, BackwardAndForward) {
   const dbox V = volume_transform(source, f);
   EXPECT_EQ(V[0][0][0], 4.5f);
   EXPECT_EQ(V[0][0][1], 0);
-  EXPECT_EQ(V[0][1][0], 0);  // the last row
+  EXPECT_EQ(V[0][1][0], 0);  // its target is in the last row
 
   dbox out = new_dbox(4, 3, 3);
   std::fill(out.begin(), out.end(), -1);
   volume_transform_nointerpolation(source, f, out);
-  EXPECT_EQ(out[0][0][0], 5);   // halves go up
-  EXPECT_EQ(out[0][0][1], -1);  // outside
+  EXPECT_EQ(out[0][0][0], 5);   // halves are rounded up
+  EXPECT_EQ(out[0][0][1], -1);  // its target is outside
   EXPECT_EQ(out[2][1][2], source[2][2][3]);
 
-  // Only around the content, and clamped to the grid.
+  // Only computed around the content, with targets clamped to the volume.
   dbox content = new_dbox(4, 3, 3);
   content[0][0][0] = 1;
   volume_transformation(content, source, f);
@@ -179,9 +179,9 @@ TEST(VolumeWarp, Splatting) {
     const char *printed;
     float corner;
   } cases[] = {{{0, 0, 0}, "got = 0\n", 99},
-               {{0.5f, 0, 0}, "got = 0\n", 99},  // half the weight is enough
-               {{1, 0, 0}, "got = 0\n", 0},      // a hole with too few neighbours to fill it
-               {{50, 0, 0}, "got = 36\n", 0}};   // nothing arrives
+               {{0.5f, 0, 0}, "got = 0\n", 99},  // half of the weight is enough
+               {{1, 0, 0}, "got = 0\n", 0},      // too few neighbours to fill the hole
+               {{50, 0, 0}, "got = 36\n", 0}};   // all targets are outside
   for (const auto &c : cases) {
     dbox out;
     EXPECT_EQ(printed([&] {
@@ -191,7 +191,7 @@ TEST(VolumeWarp, Splatting) {
     EXPECT_NEAR(out[0][0][0], c.corner, 1e-4);
   }
 
-  // One that can be filled.
+  // A hole that can be filled.
   deformationfield away = new_deformationfield(4, 3, 3);
   away[1][1][2] = {50, 0, 0};
   printed([&] { EXPECT_EQ(volume_transform_forward_splat(constant, away)[1][1][2], 100); });
@@ -233,18 +233,18 @@ TEST(Smoothing, ByNeighbourMeans) {
     f[6][1][4] = {3, -3, 1};
     f[0][5][0] = {7, 1, -1};
     Smooth_DeformationField(f, 0);
-    expectVector(f[6][1][4], {0, -1, 0});  // kept inside
+    expectVector(f[6][1][4], {0, -1, 0});  // targets stay inside the volume
     expectVector(f[0][5][0], {4, 0, 0});
 
     f = spike();
     Smooth_DeformationField_Without_BoundaryConstraints(f, 0);
     expectVector(f[2][5][2], {0, 0, 0});
     expectVector(f[1][4][1], {0.01f, 0, 0});
-    expectVector(f[3][4][3], {0.01f, 0, 0});  // from the old field
+    expectVector(f[3][4][3], {0.01f, 0, 0});  // computed from the old field
     Smooth_DeformationField_Without_BoundaryConstraints(f, 1);
     expectVector(f[3][4][3], {0.01f, 0, 0});
 
-    // Where an edge is carried onto an edge of the target, the field stays.
+    // An edge voxel whose target is an edge, too, keeps its displacement.
     bbox edges = new_bbox(5, 6, 7), targets = new_bbox(5, 6, 7);
     f = new_deformationfield(5, 6, 7);
     f[2][4][1] = {2, 1, 3};
@@ -252,7 +252,7 @@ TEST(Smoothing, ByNeighbourMeans) {
     targets[5][5][3] = 2;
     Smooth_DeformationField_With_Edge_Preserving(f, edges, targets, 1);
     expectVector(f[2][4][1], {2, 1, 3});
-    // No edges: even smoothing.
+    // Without edges, all voxels are smoothed equally.
     clear_bbox(edges);
     Smooth_DeformationField_With_Edge_Preserving(f, edges, targets, 1);
     EXPECT_LT(f[2][4][1].x, 0.2f);
@@ -269,13 +269,13 @@ TEST(Smoothing, Markov) {
   WorkingFolder folder;
   const deformationfield u0 = constantField(3, 4, 5, {1, 0, 0});
   deformationfield u = constantField(3, 4, 5, {2, 0, 0});
-  // Without a pull every step halves the distance, and the energy falls to a quarter.
+  // Without smoothing, each step halves the distance to u0, so the energy falls to a quarter.
   std::string text = printed([&] { Markov_Smoothing(u0, u, 1, 0); });
   EXPECT_EQ(text.substr(0, text.find("\niteration: 2")),
             "iteration: 0, value 60.000000\niteration: 1, value 15.000000");
   EXPECT_NEAR(u[1][1][1].x, 1, 1e-6);
 
-  // The pull levels a spike; a weight map that is 0 everywhere leaves it at full strength.
+  // Smoothing levels a spike. A weight map of zeros does not weaken it.
   deformationfield even = new_deformationfield(3, 4, 5), weighted = new_deformationfield(3, 4, 5);
   even[1][1][1].x = weighted[1][1][1].x = 1;
   const deformationfield start = new_deformationfield(3, 4, 5);
@@ -285,12 +285,12 @@ TEST(Smoothing, Markov) {
   EXPECT_EQ(readFile<float>("temp.weight"), std::vector<float>(60, 2));
   EXPECT_LT(std::fabs(even[1][1][1].x), 0.01f);
 
-  // A voxel alone stays.
+  // A single voxel does not change.
   deformationfield alone = constantField(1, 1, 1, {2, 0, 0});
   printed([&] { Markov_Smoothing(new_deformationfield(1, 1, 1), alone, 1, 1); });
   expectField(alone, {2, 0, 0});
 
-  // Without a prior the robust form walks to u0; it runs far beyond 30 accepted steps.
+  // Without a prior, the robust version converges to u0. It needs far more than 30 accepted steps.
   dbox V = new_dbox(3, 4, 5);
   u = constantField(3, 4, 5, {2, 0, 0});
   Markov_Smoothing_Prior(u0, u, 1, V, 0);

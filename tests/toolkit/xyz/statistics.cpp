@@ -145,7 +145,7 @@ TEST(Transformations, FilesAndFlirtMatrices) {
   adjust_fsl_transform_to_myformat(t, 256, 256, 124);
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "image size is 256,256,124\n");
   EXPECT_EQ(t.center1.z, 62);
-  // q goes to A q + translation, whatever the centres are.
+  // q maps to A q + translation, whatever the centres are.
   const Fvector3d p = fpoint_affine_transform(t.M, t.center2, Fvector3d{10, 20, 30} - t.center1);
   EXPECT_EQ(p.x, 30);
   EXPECT_EQ(p.y, 20);
@@ -177,7 +177,7 @@ TEST(Transformations, OfVolumes) {
     EXPECT_EQ(out[0][0][0], c.first);
     EXPECT_EQ(out[2][2][2], c.last);
   }
-  // A singular matrix serves as long as no inverse is asked for.
+  // A singular matrix is accepted unless its inverse is needed.
   clear_matrix(t.M);
   perform_global_image_transformation(source, out, false, false, t);
   EXPECT_EQ(out[2][2][2], 2);
@@ -238,7 +238,7 @@ TEST(Clustering, OfHistograms) {
   EXPECT_EQ(prior, plain);
   EXPECT_NEAR(plain[0], 40, 2);
 
-  // Without any weight the centres stay where they began.
+  // If all weights are 0, the centres stay at their start values.
   EXPECT_EQ(fcm(std::vector<float>(256).data(), 256), (std::vector<float>{74, 138, 202}));
 }
 

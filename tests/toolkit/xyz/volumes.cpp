@@ -155,7 +155,7 @@ TEST(Filters, Subsampling) {
   EXPECT_EQ(voxels(subsampling_dbox(d, 1, 0)),
             (std::vector<float>{0, 2, 20, 22, 200, 202, 220, 222}));
 
-  // The kernel's weights sum to 1 and lie evenly around the place between two voxels.
+  // The weights of the kernel add up to 1 and are symmetric about the point between two voxels.
   const dbox smooth = subsampling_dbox(filled(16, 16, 16, 28), 1, 0.5f);
   EXPECT_NEAR(smooth[3][3][3], 28, 1e-4);
   EXPECT_LT(smooth[0][3][3], 28);
@@ -186,7 +186,7 @@ TEST(Filters, GaussianMasks) {
 }
 
 TEST(Filters, Correlation) {
-  // The mask is not mirrored, and windows whose sum is not above 0 give 0.
+  // The mask is not mirrored. Where the sum of the voxels under it is not above 0, the result is 0.
   dbox d = new_dbox(5, 1, 1), mask = volumeOf<float>(3, 1, 1, {1, 10, 100});
   d[0][0][2] = 1;
   d[0][0][4] = -2;
@@ -213,7 +213,7 @@ TEST(Filters, InterpolationNeedsAWholeCell) {
 
 TEST(Filters, WaveletsForwardAndBack) {
   dbox d = new_dbox(4, 2, 2);
-  d[0][0][1] = 9;  // beside the box
+  d[0][0][1] = 9;  // outside the box
   d[0][0][2] = 1;
   wt_3d_base_same(d, 2, 4, 0, 2, 0, 2);
   EXPECT_EQ(d[0][0][1], 9);
