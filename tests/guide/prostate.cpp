@@ -9,10 +9,10 @@ TEST(Guide, LabelsAProstateByVotesOfAtlases) {
 
   // The figures that the page names.
   std::istringstream overlaps(readText("overlaps.txt"));
-  for (const double missing : {0.06, 0.23, 0.03, 0.36, 0.04}) {
+  for (const double missing : {0.06, 0.23, 0.03, 0.36, 0.02}) {
     std::string line;
     std::getline(overlaps, line);
-    EXPECT_NEAR(atof(line.substr(line.rfind(' ') + 1).c_str()), missing, 0.02) << line;
+    EXPECT_NEAR(atof(line.substr(line.rfind(' ') + 1).c_str()), missing, 0.01) << line;
   }
   // The result lies on the patient's scan.
   EXPECT_EQ(readFloatImage<3>("probability.nii.gz").spacing,

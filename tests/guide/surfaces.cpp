@@ -1,15 +1,27 @@
 // From a mask to a mesh that finds the same structure in another brain.
+#include "lib/numeric/vector_geometry.h"
+#include "lib/volume/extent.h"
+#include "lib/volume/volume_files.h"
 #include "tests/guide/pages.h"
+
+// The centre of the voxels labelled 50.
+static Fvector3d ventricleCentre(const char *name) {
+  auto volume = ReadImg<unsigned char>(name, 256, 256);
+  for (unsigned char &voxel : volume) voxel = voxel == 50;
+  return contentCentroid(volume, 0).mean();
+}
 
 TEST(Guide, FitsASurfaceAndMeasuresIt) {
   const Page page("guide/surfaces.md");
 
-  // The result, then the model: mean and greatest distance from the truth.
-  expectFigures("../distances.txt", {0.04, 0.9, 5, 15}, 0.3);
+  // First the result, then the model: mean and maximum distance from the truth.
+  expectFigures("../distances.txt", {0.15, 1, 5, 15}, 0.3);
   expectFigures("../overlaps.txt", {0.32, 0.04}, 0.015);
+  // The surface is not shifted against the ventricles.
+  EXPECT_LT(Fvector3dmag(ventricleCentre("../found") - ventricleCentre("../subject")), 0.1);
   EXPECT_EQ(readText("../surfaces.png").substr(1, 3), "PNG");
 
-  // The fit from where the model lies: 10 neighbours, as the page has measured.
+  // The fit that starts at the model's own position. 10 is the `room` that the page reads.
   const Outcome any = run("mesh-distance-stats", {"../model.mesh", "Tulv.ver.norm.nbr24",
                                                   "../truth", "-h", "10", "-p", "1,1"});
   EXPECT_LT(printed(any, "boundary distance="), 0.1);
