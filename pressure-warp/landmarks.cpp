@@ -1,12 +1,11 @@
 #include "pressure-warp/landmarks.h"
 
-#include <cmath>
+#include <algorithm>
 #include <filesystem>
 
 #include "lib/program/files.h"
 #include "lib/program/leftovers.h"
 #include "lib/program/start_program.h"
-#include "lib/volume/trilinear.h"
 #include "lib/volume/volume.h"
 
 namespace fs = std::filesystem;
@@ -61,15 +60,22 @@ void requireTargets(const Points &sources, const std::string &from, const Points
          from.c_str());
 }
 
-// Whole grid coordinates, as the springs store them; the slices count the grid's empty ones.
-Ivector3d gridPoint(const Fvector3d &voxel, const Settings &s, int rows, int columns, int slices) {
+Fvector3d gridPosition(const Fvector3d &voxel, const Settings &s) {
   const Fvector3d p = voxel / s.spacing;
-  return {truncatedIndex(p.x, rows), truncatedIndex(p.y, columns),
-          truncatedIndex(std::trunc(p.z) + s.offset, slices)};
+  return {p.x, p.y, p.z + s.offset};
 }
 
-bool isInside(const Ivector3d &p) {
-  return p.x >= 0 && p.y >= 0 && p.z >= 0;
+// Whether a position lies on a grid of this size, or less than one step outside.
+bool isOnGrid(const Fvector3d &p, const Ivector3d &size) {
+  return p.x > -1 && p.x < size.x && p.y > -1 && p.y < size.y && p.z > -1 && p.z < size.z;
+}
+
+// The first and the last of n grid points never move, so landmarks between them are tied to the
+// nearest point that does.
+int nearestGridPoint(float coordinate, int n) {
+  if (coordinate <= 0) return 0;
+  if (coordinate >= n - 1) return n - 1;
+  return std::max(std::min(int(coordinate + 0.5f), n - 2), 1);
 }
 
 }  // namespace
@@ -94,10 +100,15 @@ std::vector<Landmark> readLandmarks(const Settings &s) {
   puts("READING CORRESPONDENCE FILES...DONE");
 
   std::vector<Landmark> landmarks;
+  const Ivector3d size = {s.gridSide, s.gridSide, s.gridSlices};
+  // Target points may lie beyond the grid's last points.
+  const int reach = std::max({256, s.gridSide, s.gridSlices});
   for (int n = 0; n < count; n++) {
-    const Landmark landmark = {gridPoint(sources[n], s, s.gridSide, s.gridSide, s.gridSlices),
-                               gridPoint(targets[n], s, 256, 256, 256)};
-    if (isInside(landmark.source) && isInside(landmark.target)) landmarks.push_back(landmark);
+    const Fvector3d source = gridPosition(sources[n], s), target = gridPosition(targets[n], s);
+    if (!isOnGrid(source, size) || !isOnGrid(target, {reach, reach, reach})) continue;
+    const Ivector3d tied = {nearestGridPoint(source.x, size.x), nearestGridPoint(source.y, size.y),
+                            nearestGridPoint(source.z, size.z)};
+    landmarks.push_back({source, target, tied});
   }
   if (landmarks.size() < sources.size())
     fprintf(stderr, "%d of %d landmarks lie outside the grid and are left out\n",
@@ -108,8 +119,9 @@ std::vector<Landmark> readLandmarks(const Settings &s) {
 
 Volume<Spring> tieLandmarks(const Settings &s, const std::vector<Landmark> &landmarks) {
   Volume<Spring> springs(s.gridSide, s.gridSide, s.gridSlices);
-  for (const auto &[source, target] : landmarks)
-    springs[source.z][source.x][source.y] = {
-        1, {(unsigned char)target.x, (unsigned char)target.y, (unsigned char)target.z}};
+  for (const auto &[source, target, tied] : landmarks) {
+    const Fvector3d moved = target - source;
+    springs[tied.z][tied.x][tied.y] = {1, {tied.x + moved.x, tied.y + moved.y, tied.z + moved.z}};
+  }
   return springs;
 }

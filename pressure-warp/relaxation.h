@@ -52,9 +52,7 @@ class Equation {
     Lanes pull = terms.force;
     Lanes diagonal = Lanes{} + (8 * L + 2 * M + spring.tied + terms.hold);
     PointChange change = {{}, {L, own, L, 0}, {both, both, both, 0}};
-    if (spring.tied)
-      pull +=
-          Lanes{float(spring.target[0]), float(spring.target[1]), float(spring.target[2])} - here;
+    if (spring.tied) pull += Lanes{spring.target[0], spring.target[1], spring.target[2]} - here;
 
     if constexpr (uneven) {
       const Lanes g = terms.growth, x = down - Lanes{1, 0, 0}, y = right - Lanes{0, 1, 0},

@@ -7,7 +7,7 @@
 #include "pressure-warp/landmarks.h"
 
 struct Box {
-  Ivector3d low, high;
+  Fvector3d low, high;
 };
 
 struct StartMap {

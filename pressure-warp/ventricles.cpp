@@ -125,11 +125,11 @@ Ventricles readVentricles(const Settings &s, Volume<unsigned char> &input) {
 }
 
 float ventricularStrain(const Settings &s, const Ventricles &v, const StartMap &start) {
-  const auto widened = [&](int Ivector3d::*axis) {
+  const auto widened = [&](float Fvector3d::*axis) {
     return s.gridSide + (start.target.high.*axis - start.target.low.*axis) -
            (start.source.high.*axis - start.source.low.*axis);
   };
-  const float change = float(widened(&Ivector3d::y)) * widened(&Ivector3d::x) * start.sliceScale /
+  const float change = widened(&Fvector3d::y) * widened(&Fvector3d::x) * start.sliceScale /
                        (s.gridSide * s.gridSide);
   printf("Global volumetric change = %f\n", change);
   if (s.strainGiven) return s.strain;

@@ -192,12 +192,13 @@ TEST_F(Warp, LandmarksOutsideTheGridAreLeftOut) {
   EXPECT_EQ(readFile<unsigned char>("deformation"), growth);
 }
 
-TEST_F(Warp, LandmarksOnOneSliceKeepTheVolumesHeight) {
-  for (const auto &[from, to] : {std::pair{12.0f, 16.0f}, {16.0f, 12.0f}}) {
+// Less than a grid step apart, they would stretch or flatten the whole volume.
+TEST_F(Warp, LandmarksOnNearlyOneSliceKeepTheVolumesHeight) {
+  for (const auto &[from, to] : {std::pair{12.0f, 16.0f}, {16, 12}, {14.5f, 18}, {18, 14.5f}}) {
     setLandmarks({{20, 20, 12}, {40, 40, from}}, {{20, 20, 12}, {40, 40, to}});
     warp({"-f"});
     for (const Fvector3d &v : readFile<Fvector3d>("in.vector_field_correspondence"))
-      ASSERT_LE(std::fabs(v.z), 1);
+      ASSERT_LE(std::fabs(v.z), 1) << from << " " << to;
   }
 }
 

@@ -78,6 +78,52 @@ TEST_F(Warp, LandmarksThatMoveAlikeMoveAll) {
   }
 }
 
+// Neither the landmark nor its target lies on a grid point.
+TEST_F(Warp, ImageMovesAsFarAsItsLandmark) {
+  setTexture();
+  for (const std::vector<std::string> &options :
+       {std::vector<std::string>{"-d", "4"}, {"-d", "2"}, {"-o", "260"}})
+    for (const auto &[slice, row, column] :
+         {Ivector3d{0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}, {1, 0, 0}, {-1, 0, 0}}) {
+      SCOPED_TRACE(testing::PrintToString(options) + testing::PrintToString(slice) +
+                   testing::PrintToString(row) + testing::PrintToString(column));
+      setLandmarks({{21, 31, 9}}, {{21.0f + row, 31.0f + column, 9.0f + slice}});
+      warp(with({"-g", "0"}, options));
+      const Bytes voxels = readFile<unsigned char>(image);
+      for (int k = 1; k < 20; k++)
+        for (int i = 1; i < 60; i++)
+          for (int j = 1; j < 60; j++)
+            ASSERT_EQ(voxels[(k * 64 + i) * 64 + j], input(k - slice, i - row, j - column))
+                << k << " " << i << " " << j;
+    }
+}
+
+// The body is so soft that a landmark's grid point follows it all the way. Those on the grid's
+// first and last row and column are held.
+TEST_F(Warp, LandmarksPullTheNearestFreeGridPoint) {
+  const struct {
+    Fvector3d landmark;
+    int slice, row, column;
+  } cases[] = {
+      {{21.9f, 22.1f, 9}, 2, 5, 6}, {{40, 40, 21.5f}, 5, 10, 10}, {{59, 20, 8}, 2, 14, 5},
+      {{40, 1, 8}, 2, 10, 1},       {{20, 40, 0}, 0, 5, 10},
+  };
+  std::vector<Fvector3d> from, to;
+  for (const auto &c : cases) {
+    from.push_back(c.landmark);
+    to.push_back(c.landmark + Fvector3d{1, -2, 0.5f});
+  }
+  setLandmarks(from, to);
+  warp({"-b", "0", "-L", "1", "-f"});
+  const auto field = readFile<Fvector3d>(vectorField);
+  for (const auto &c : cases) {
+    const Fvector3d &moved = field[(c.slice * 16 + c.row) * 16 + c.column];
+    EXPECT_NEAR(moved.x, 0.25, 0.001) << c.landmark.x;
+    EXPECT_NEAR(moved.y, -0.5, 0.001) << c.landmark.x;
+    EXPECT_NEAR(moved.z, 0.125, 0.001) << c.landmark.x;
+  }
+}
+
 // The landmarks lie on the grid's first and last row, so that the map stays a plain stretching.
 TEST_F(Warp, StretchedVolumesHaveTheirGapsFilled) {
   setLandmarks({{0, 20, 8}, {60, 40, 16}}, {{0, 20, 8}, {120, 40, 16}});
