@@ -12,13 +12,14 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Scratch files that the outside programs know by name.
+// Scratch files. The external programs expect these names.
 const std::string infoFile = "infofile000", mixedLandmarks = "mixedlands000",
                   convertedLandmarks = "temporary000", splitSources = "separatelands1000",
                   splitTargets = "separatelands2000";
 
-// Has an outside program make these files. Its status tells nothing, only what it leaves. Those of
-// an earlier run are out of its sight, and come back when it leaves none.
+// Lets an external program create these files, and ends this program if one is missing. Scripts may
+// return any status, so a program's files are used even if it fails, unless they are empty. Files
+// of an earlier run are set aside first and restored if they are not replaced.
 void make(const std::vector<std::string> &files, const std::vector<std::string> &command) {
   std::string missing;
   const auto earlier = [](const std::string &file) { return file + ".earlier"; };
@@ -28,7 +29,7 @@ void make(const std::vector<std::string> &files, const std::vector<std::string> 
     const bool worked = startProgram(command);
     std::error_code none;
     for (const std::string &file : files) {
-      // Who is stopped may have emptied it for what was to come.
+      // A program that was killed may have truncated it before writing.
       if (fs::exists(file, none) && (worked || !fs::is_empty(file, none))) {
         remove(earlier(file).c_str());
       } else {
@@ -37,7 +38,7 @@ void make(const std::vector<std::string> &files, const std::vector<std::string> 
       }
     }
   }
-  if (!missing.empty()) fail("%s: %s has not written it", missing.c_str(), command[0].c_str());
+  if (!missing.empty()) fail("%s: not written by %s", missing.c_str(), command[0].c_str());
 }
 
 void placeLandmarks(const Settings &s) {
@@ -56,10 +57,11 @@ using Points = std::vector<Fvector3d>;
 void requireTargets(const Points &sources, const std::string &from, const Points &targets,
                     const std::string &to) {
   if (targets.size() < sources.size())
-    fail("%s: %d points for the %d of %s", to.c_str(), int(targets.size()), int(sources.size()),
-         from.c_str());
+    fail("%s: %d points, but %s has %d", to.c_str(), int(targets.size()), from.c_str(),
+         int(sources.size()));
 }
 
+// From voxels to grid units, in which slices include the empty ones.
 Fvector3d gridPosition(const Fvector3d &voxel, const Settings &s) {
   const Fvector3d p = voxel / s.spacing;
   return {p.x, p.y, p.z + s.offset};
@@ -81,7 +83,7 @@ int nearestGridPoint(float coordinate, int n) {
 }  // namespace
 
 std::vector<Landmark> readLandmarks(const Settings &s) {
-  // Read before anybody spends an hour on placing more.
+  // Read first, so that errors show up before the user spends an hour on placing landmarks.
   auto sources = readItems<Fvector3d>(s.sourcePoints),
        targets = readItems<Fvector3d>(s.targetPoints);
   requireTargets(sources, s.sourcePoints, targets, s.targetPoints);
@@ -111,7 +113,7 @@ std::vector<Landmark> readLandmarks(const Settings &s) {
     landmarks.push_back({source, target, tied});
   }
   if (landmarks.size() < sources.size())
-    fprintf(stderr, "%d of %d landmarks lie outside the grid and are left out\n",
+    fprintf(stderr, "%d of %d landmarks lie outside the grid and are ignored\n",
             count - int(landmarks.size()), count);
   printf("DONE\nDETERMINING  THE  I AND F FUNCTIONS fOR %d POINTS\n", count);
   return landmarks;

@@ -12,8 +12,8 @@ struct Landmark {
   Ivector3d tied;  // the grid point that moves as far as the landmark
 };
 
-// Reads the point files; with -l the user first places more landmarks in external programs. Pairs
-// with a point outside the grid are left out.
+// Reads the point files; with -l the user first places more landmarks in external programs. Leaves
+// out pairs outside the grid, although a target may lie beyond its last points.
 std::vector<Landmark> readLandmarks(const Settings &settings);
 
 // Pulls a grid point to a position, also between grid points. Most grid points have no spring.
