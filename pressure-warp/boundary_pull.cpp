@@ -39,7 +39,7 @@ Fvector3d deformedNormal(const Volume<Lanes> &position, int k, int i, int j, Lan
   return dividedByLength(normal, Fvector3dmag(normal));
 }
 
-// What one thread needs to find the pull on grid points of the source's boundary.
+// Finds the pull on grid points of the source's boundary. Each thread has its own.
 class BoundarySearch {
  public:
   BoundarySearch(const Body &body, const Ventricles &ventricles, const Shells &shells)
@@ -54,7 +54,7 @@ class BoundarySearch {
       const Fvector3d normal = deformedNormal(position_, k, i, j, slope);
       return center_dist(settings_, ventricles_, shells_, voxel, &normal);
     }
-    // Grid points come back to the same voxels sweep after sweep.
+    // Grid points map to the same voxels in many sweeps.
     const long long key = (voxel.z * 4194304LL + voxel.x) * 4194304LL + voxel.y;
     const auto known = known_.find(key);
     if (known != known_.end()) return known->second;
@@ -62,14 +62,15 @@ class BoundarySearch {
   }
 
  private:
-  // The voxel of the target to which the boundary that passes near the grid point is mapped. The
-  // point stands for a block of voxels behind it; the boundary lies where the fraction is a half.
+  // The target's voxel to which the source's boundary near the grid point is mapped. The grid
+  // point's fraction is the mean over the block of voxels that starts there, hence (d - 1) / 2; the
+  // boundary is where the fraction is 0.5.
   Ivector3d boundaryVoxel(int k, int i, int j, Lanes slope) const {
     const float d = settings_.spacing,
                 distance = (0.5f - ventricles_.fraction[k][i][j]) / dot(slope, slope);
     const Lanes onGrid = position_[k][i][j] - Lanes{0, 0, float(settings_.offset)},
                 place = (onGrid + distance * slope) * d + (d - 1) / 2;
-    // Far outside there is no boundary, wherever it is.
+    // The clamp avoids integer overflow; there is no boundary that far outside.
     const auto nearest = [&](int axis) {
       return limitToVoxel<int>(std::floor(std::clamp(place[axis], -1e6f, 1e6f) + 0.5f));
     };
@@ -89,7 +90,7 @@ Shells makeShells(int largestRadius, float sliceRatio, int slices) {
   Shells shells(std::max(largestRadius + 1, 0));
   int slice = 0;
   for (int height = 0; height <= largestRadius; height++)
-    // The slices that a ball reaches at this height, and not below.
+    // The slices that the ball reaches at this height but not at lower ones.
     for (; slice < slices && slice <= height / sliceRatio; slice++)
       for (int a = -largestRadius; a <= largestRadius; a++)
         for (int b = -largestRadius; b <= largestRadius; b++) {
@@ -124,7 +125,7 @@ Pull center_dist(const Settings &s, const Ventricles &ventricles, const Shells &
     growTo(radius);
     if (mass >= s.smallestMass) break;
   }
-  // One voxel more when there was not enough.
+  // If there was not enough, try one voxel more than the largest radius.
   growTo(radius);
   if (mass == 0) return {{0, 0, 0}, false};
   return {{float(rows / mass), float(columns / mass), float(slices / mass)}, true};

@@ -1,10 +1,10 @@
-// The last stage: the boundary of the deformed ventricles is pulled onto that of the target's.
+// The last stage: pulls the boundary of the deformed ventricles onto the target's.
 #pragma once
 
 #include "pressure-warp/ventricles.h"
 
-// The voxel offsets of a ball around a voxel, flattened along the slices: those that a ball of
-// radius r has more than the one before it are in place r.
+// Voxel offsets of a ball, in shells: element r has those that a ball of radius r adds to one of
+// radius r - 1. The ball is flattened along the slices by `sliceRatio`.
 using Shells = std::vector<std::vector<Ivector3d>>;
 Shells makeShells(int largestRadius, float sliceRatio, int slices);
 
@@ -13,12 +13,13 @@ struct Pull {
   bool found;
 };
 
-// The centre of the boundary around a voxel of the target, in the smallest ball that holds enough
-// of it. With a normal only boundary that faces the same way counts.
+// The centroid, relative to `voxel`, of the target's boundary in the smallest ball that holds
+// enough boundary voxels. If `normal` is given, each of them is weighted by how far it faces the
+// same way.
 Pull center_dist(const Settings &settings, const Ventricles &ventricles, const Shells &shells,
                  const Ivector3d &voxel, const Fvector3d *normal);
 
-// Replaces the matrix by its inverse; a singular one stays, and false is returned.
+// Inverts the matrix in place. Leaves a singular matrix unchanged and returns false.
 bool inverse(double (&matrix)[3][3]);
 
 void pullBoundary(int counter, const Ventricles &ventricles, float strain, Body &body);

@@ -14,10 +14,10 @@ struct MapNames {
   const char *suffix, *message;
 };
 
-// What one voxel of the input adds, and to which map (-1 for none): `whole` to the nearest voxel,
-// or `spread` over the eight around its place, where it is multiplied by the round-off scale.
+// What one voxel of the input adds to a map: `whole` to a single voxel or, with -i 1, `spread`
+// times the round-off scale, shared by the eight voxels around its new position.
 struct Deposit {
-  int map;
+  int map;  // index, -1 for none
   float whole, spread;
   double rounding;
 };
@@ -35,7 +35,7 @@ void addWhole(const Deposit &deposit, Lanes to, const Band &band, Volume<T> &cou
 template <class T>
 void addSpread(const Deposit &deposit, float scale, Lanes to, const Band &band, Volume<T> &counts) {
   const int side = counts.rows(), slices = counts.slices();
-  // What is carried beyond the first or the last slice stays there.
+  // Amounts moved beyond the first or the last slice are added there.
   const double height = to[2] > slices - 1 ? slices - 1 - 0.05 : std::max(to[2], 0.0f);
   if (!(to[0] >= 0 && to[0] < side - 1 && to[1] >= 0 && to[1] < side - 1 && height >= 0 &&
         height < slices - 1))
@@ -58,7 +58,7 @@ void addSpread(const Deposit &deposit, float scale, Lanes to, const Band &band, 
   }
 }
 
-// depositOf(value) tells what a voxel of the input adds.
+// depositOf(value) returns the deposit of an input voxel with that value.
 template <class T, class DepositOf>
 void mapCounts(const Settings &s, const Volume<unsigned char> &input,
                const Volume<Fvector3d> &displacement, const std::vector<MapNames> &names,

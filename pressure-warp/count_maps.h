@@ -1,5 +1,5 @@
-// Maps that keep amounts: every voxel of the input is added whole to the place to which it is
-// carried, so that a region that shrinks becomes denser.
+// Maps that preserve amounts: each input voxel adds its full amount at its new position, so that
+// regions that shrink become denser.
 #pragma once
 
 #include "lib/volume/volume.h"
@@ -9,6 +9,6 @@
 void mapTissues(const Settings &settings, const Volume<unsigned char> &input,
                 const Volume<Fvector3d> &displacement);
 
-// One map of the input's values, which are counts.
+// A single map of the input's values, which are counts.
 void mapPetCounts(const Settings &settings, const Volume<unsigned char> &input,
                   const Volume<Fvector3d> &displacement);

@@ -1,5 +1,5 @@
-// Warps a brain volume as an elastic body that landmarks, the pressure in its ventricles and the
-// target's ventricles pull into shape.
+// Warps a brain volume like an elastic body, driven by landmarks, by a pressure in its ventricles
+// and by the boundary of the target's ventricles.
 #include <cmath>
 
 #include "lib/program/waiting_threads.h"
@@ -17,7 +17,7 @@ std::vector<Fvector3d> readContours(const Settings &s) {
   return readItems<Fvector3d>(s.contours);
 }
 
-// Asked before the work, which may begin with an hour of placing landmarks.
+// Checked early: placing landmarks by hand may take an hour.
 void requirePlaces(const Settings &s) {
   std::vector<std::string> results;
   if (s.makesImage()) results = {s.fieldPath("vector_field_full"), s.imagePath()};
@@ -35,7 +35,7 @@ Volume<Lanes> startPositions(const Settings &s, const StartMap &start) {
   return position;
 }
 
-// A relaxation that grows without end must not pass as a result.
+// Ends the program if the relaxation has diverged.
 void requireBalance(const Body &body, const StartMap &start) {
   const Settings &s = body.settings;
   const float farthest = std::max(s.gridSide, s.gridSlices);
@@ -45,11 +45,11 @@ void requireBalance(const Body &body, const StartMap &start) {
         const Fvector3d moved = toVector(body.position[k][i][j]) - start(k, i, j);
         for (float way : {moved.x, moved.y, moved.z})
           if (!(std::fabs(way) <= farthest))
-            fail("option -w: the relaxation does not settle with %g; lower values do", s.omega);
+            fail("option -w: the relaxation diverges with %g; use a lower value", s.omega);
       }
 }
 
-// The stages of the solver, each of which goes on with what the one before has left.
+// Runs the solver's stages. Each continues from the positions that the previous one has reached.
 void deform(const Ventricles &ventricles, const StartMap &start, Body &body) {
   const Settings &s = body.settings;
   puts("INITIALIZING VECTOR FIELD");
@@ -101,7 +101,7 @@ int main(int argc, char **argv) {
   if (s.writeDeformation) writeDeformation(s, displacement, body.springs);
   if (s.writeFields) writeFields(s, body.position, displacement);
   if (!s.contours.empty()) writeContours(s, displacement, contours);
-  // Scripts know the status 1 of complete runs that make no image.
+  // Complete runs that make no image end with status 1, here and below: scripts expect it.
   if (!s.contours.empty() && s.contoursOnly) return 1;
   if (s.tissueMaps) {
     mapTissues(s, input, displacement);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Without the empty slices above and below the data.
+// Leaves out the empty slices above and below the data.
 void writeDataSlices(const Settings &s, const char *name, const Volume<Fvector3d> &field) {
   OutputFile file(s.fieldPath(name));
   const int slices = s.gridSlices - 2 * s.offset;
@@ -17,7 +17,7 @@ void writeDataSlices(const Settings &s, const char *name, const Volume<Fvector3d
   file.close();
 }
 
-// The cell for a coordinate; beyond the grid the one at the border.
+// The grid cell that contains a coordinate; outside the grid, the nearest cell.
 int cellFor(float coordinate, int points) {
   return coordinate > 0 ? int(std::min(coordinate, points - 2.0f)) : 0;
 }

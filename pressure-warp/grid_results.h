@@ -1,4 +1,4 @@
-// What is written of the solved grid itself, and the contours that it carries along.
+// Writes the solved grid itself, and contour points moved by it.
 #pragma once
 
 #include <vector>
@@ -6,14 +6,15 @@
 #include "lib/numeric/lanes.h"
 #include "pressure-warp/landmarks.h"
 
-// One byte a grid point: how much the volume grows there. 0 at landmarks and where the body is
-// folded.
+// Writes the file "deformation": the local volume change at each grid point, times
+// `deformationScale`, as bytes. It is 0 where the body is folded and at landmarks, except for those
+// within two points of the grid's faces.
 void writeDeformation(const Settings &settings, const Volume<Fvector3d> &displacement,
                       const Volume<Spring> &springs);
 
 void writeFields(const Settings &settings, const Volume<Lanes> &position,
                  const Volume<Fvector3d> &displacement);
 
-// Writes the contour points as they are carried into the target.
+// Moves the contour points into the target and writes them to the contour file's name + ".warped".
 void writeContours(const Settings &settings, const Volume<Fvector3d> &displacement,
                    std::vector<Fvector3d> points);

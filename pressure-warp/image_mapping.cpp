@@ -10,8 +10,7 @@ namespace {
 
 using Image = Volume<unsigned char>;
 
-// Of the samples that fall on a voxel's row, column or slice, the one that comes last in the
-// lattice.
+// The last sample, in the lattice's order, that lies in a given row, column or slice of voxels.
 struct LastSample {
   int cell = -1;
   float share = 0;
@@ -26,7 +25,7 @@ std::vector<LastSample> lastSamples(const AxisSamples &samples, int voxels) {
   return last;
 }
 
-// In grid units. Voxels beyond the last grid points have no deformation.
+// Writes the displacement of each voxel, in grid units; 0 beyond the last grid points.
 void writeFullField(const Settings &s, const Volume<Fvector3d> &displacement) {
   const Lattice lattice = Lattice::upToFaces(s, s.fineness);
   const auto inSlice = lastSamples(lattice.inSlice, s.side),
@@ -47,7 +46,7 @@ void writeFullField(const Settings &s, const Volume<Fvector3d> &displacement) {
   WriteImg(s.fieldPath("vector_field_full"), full);
 }
 
-// Every sample is blended into the voxel below its place, the more the nearer it is.
+// Blends each sample into the voxel at its truncated position, weighted by its nearness.
 Image mapWeighted(const Settings &s, const Image &input, const Volume<Fvector3d> &displacement) {
   Image output(s.side, s.side, s.outputSlices());
   auto weights = Image::like(output);
@@ -63,7 +62,7 @@ Image mapWeighted(const Settings &s, const Image &input, const Volume<Fvector3d>
     unsigned char &voxel = output[slice][row][column], &sum = weights[slice][row][column];
     const double blended = sum * voxel + input[from.z][from.x][from.y] * weight;
     voxel = truncateToVoxel<unsigned char>(blended / (sum + weight) + 0.5);
-    // It is kept in a byte and begins anew beyond that.
+    // The sum is kept in a byte and wraps around.
     sum = truncateToVoxel<unsigned char>(sum + weight);
   });
   return output;
@@ -73,7 +72,8 @@ struct NearestMap {
   Image output, hit;
 };
 
-// Every sample takes its voxel to the nearest one, or with a reference map fetches it from there.
+// Copies the input voxel of each sample to the voxel nearest to its new position or, with a
+// reference map, the other way round.
 NearestMap mapNearest(const Settings &s, const Image &input,
                       const Volume<Fvector3d> &displacement) {
   NearestMap map = {Image(s.side, s.side, s.outputSlices()),
@@ -92,8 +92,8 @@ NearestMap mapNearest(const Settings &s, const Image &input,
   return map;
 }
 
-// A value for a voxel that no sample has reached, from its neighbours; the first and the last slice
-// look at their own only.
+// A value for a voxel that no sample has reached, from its neighbours. In the first and the last
+// slice, only neighbours in the same slice are used.
 unsigned char fillGap(const NearestMap &map, int k, int i, int j, bool interpolate) {
   const int reach = k > 0 && k < map.hit.slices() - 1;
   double sum = 0, weights = 0;
@@ -110,7 +110,7 @@ unsigned char fillGap(const NearestMap &map, int k, int i, int j, bool interpola
   return weights > 0 ? truncateToVoxel<unsigned char>(sum / weights + 0.5) : 0;
 }
 
-// The outermost rows and columns become 0.
+// Sets the outermost rows and columns to 0.
 void fillGaps(const Settings &s, const NearestMap &map, Image &filled) {
   puts("Filling the gaps!");
 #pragma omp parallel for

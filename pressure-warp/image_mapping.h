@@ -1,16 +1,15 @@
-// The input carried through the solved deformation onto the target's grid, and the deformation of
-// every voxel.
+// Warps the input onto the target's grid.
 #pragma once
 
 #include "lib/volume/volume.h"
 #include "pressure-warp/settings.h"
 
-// What is laid over the warped image: the target, the tumour, or neither.
+// Volumes drawn over the warped image. Both may be without voxels.
 struct Overlays {
   Volume<unsigned char> target, tumour;
 };
 Overlays readOverlays(const Settings &settings);
 
-// Writes the deformation of every voxel and the warped image.
+// Writes the displacement of each voxel and the warped image.
 void mapImage(const Settings &settings, const Volume<unsigned char> &input,
               const Volume<Fvector3d> &displacement, const Overlays &overlays);

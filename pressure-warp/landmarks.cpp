@@ -1,25 +1,25 @@
 #include "pressure-warp/landmarks.h"
 
-#include <cmath>
+#include <algorithm>
 #include <filesystem>
 
 #include "lib/program/files.h"
 #include "lib/program/leftovers.h"
 #include "lib/program/start_program.h"
-#include "lib/volume/trilinear.h"
 #include "lib/volume/volume.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-// Scratch files that the outside programs know by name.
+// Scratch files. The external programs expect these names.
 const std::string infoFile = "infofile000", mixedLandmarks = "mixedlands000",
                   convertedLandmarks = "temporary000", splitSources = "separatelands1000",
                   splitTargets = "separatelands2000";
 
-// Has an outside program make these files. Its status tells nothing, only what it leaves. Those of
-// an earlier run are out of its sight, and come back when it leaves none.
+// Lets an external program create these files, and ends this program if one is missing. Scripts may
+// return any status, so a program's files are used even if it fails, unless they are empty. Files
+// of an earlier run are set aside first and restored if they are not replaced.
 void make(const std::vector<std::string> &files, const std::vector<std::string> &command) {
   std::string missing;
   const auto earlier = [](const std::string &file) { return file + ".earlier"; };
@@ -29,7 +29,7 @@ void make(const std::vector<std::string> &files, const std::vector<std::string> 
     const bool worked = startProgram(command);
     std::error_code none;
     for (const std::string &file : files) {
-      // Who is stopped may have emptied it for what was to come.
+      // A program that was killed may have truncated it before writing.
       if (fs::exists(file, none) && (worked || !fs::is_empty(file, none))) {
         remove(earlier(file).c_str());
       } else {
@@ -38,7 +38,7 @@ void make(const std::vector<std::string> &files, const std::vector<std::string> 
       }
     }
   }
-  if (!missing.empty()) fail("%s: %s has not written it", missing.c_str(), command[0].c_str());
+  if (!missing.empty()) fail("%s: not written by %s", missing.c_str(), command[0].c_str());
 }
 
 void placeLandmarks(const Settings &s) {
@@ -57,25 +57,33 @@ using Points = std::vector<Fvector3d>;
 void requireTargets(const Points &sources, const std::string &from, const Points &targets,
                     const std::string &to) {
   if (targets.size() < sources.size())
-    fail("%s: %d points for the %d of %s", to.c_str(), int(targets.size()), int(sources.size()),
-         from.c_str());
+    fail("%s: %d points, but %s has %d", to.c_str(), int(targets.size()), from.c_str(),
+         int(sources.size()));
 }
 
-// Whole grid coordinates, as the springs store them; the slices count the grid's empty ones.
-Ivector3d gridPoint(const Fvector3d &voxel, const Settings &s, int rows, int columns, int slices) {
+// From voxels to grid units, in which slices include the empty ones.
+Fvector3d gridPosition(const Fvector3d &voxel, const Settings &s) {
   const Fvector3d p = voxel / s.spacing;
-  return {truncatedIndex(p.x, rows), truncatedIndex(p.y, columns),
-          truncatedIndex(std::trunc(p.z) + s.offset, slices)};
+  return {p.x, p.y, p.z + s.offset};
 }
 
-bool isInside(const Ivector3d &p) {
-  return p.x >= 0 && p.y >= 0 && p.z >= 0;
+// Whether a position lies on a grid of this size, or less than one step outside.
+bool isOnGrid(const Fvector3d &p, const Ivector3d &size) {
+  return p.x > -1 && p.x < size.x && p.y > -1 && p.y < size.y && p.z > -1 && p.z < size.z;
+}
+
+// The first and the last of n grid points never move, so landmarks between them are tied to the
+// nearest point that does.
+int nearestGridPoint(float coordinate, int n) {
+  if (coordinate <= 0) return 0;
+  if (coordinate >= n - 1) return n - 1;
+  return std::max(std::min(int(coordinate + 0.5f), n - 2), 1);
 }
 
 }  // namespace
 
 std::vector<Landmark> readLandmarks(const Settings &s) {
-  // Read before anybody spends an hour on placing more.
+  // Read first, so that errors show up before the user spends an hour on placing landmarks.
   auto sources = readItems<Fvector3d>(s.sourcePoints),
        targets = readItems<Fvector3d>(s.targetPoints);
   requireTargets(sources, s.sourcePoints, targets, s.targetPoints);
@@ -94,13 +102,18 @@ std::vector<Landmark> readLandmarks(const Settings &s) {
   puts("READING CORRESPONDENCE FILES...DONE");
 
   std::vector<Landmark> landmarks;
+  const Ivector3d size = {s.gridSide, s.gridSide, s.gridSlices};
+  // Target points may lie beyond the grid's last points.
+  const int reach = std::max({256, s.gridSide, s.gridSlices});
   for (int n = 0; n < count; n++) {
-    const Landmark landmark = {gridPoint(sources[n], s, s.gridSide, s.gridSide, s.gridSlices),
-                               gridPoint(targets[n], s, 256, 256, 256)};
-    if (isInside(landmark.source) && isInside(landmark.target)) landmarks.push_back(landmark);
+    const Fvector3d source = gridPosition(sources[n], s), target = gridPosition(targets[n], s);
+    if (!isOnGrid(source, size) || !isOnGrid(target, {reach, reach, reach})) continue;
+    const Ivector3d tied = {nearestGridPoint(source.x, size.x), nearestGridPoint(source.y, size.y),
+                            nearestGridPoint(source.z, size.z)};
+    landmarks.push_back({source, target, tied});
   }
   if (landmarks.size() < sources.size())
-    fprintf(stderr, "%d of %d landmarks lie outside the grid and are left out\n",
+    fprintf(stderr, "%d of %d landmarks lie outside the grid and are ignored\n",
             count - int(landmarks.size()), count);
   printf("DONE\nDETERMINING  THE  I AND F FUNCTIONS fOR %d POINTS\n", count);
   return landmarks;
@@ -108,8 +121,9 @@ std::vector<Landmark> readLandmarks(const Settings &s) {
 
 Volume<Spring> tieLandmarks(const Settings &s, const std::vector<Landmark> &landmarks) {
   Volume<Spring> springs(s.gridSide, s.gridSide, s.gridSlices);
-  for (const auto &[source, target] : landmarks)
-    springs[source.z][source.x][source.y] = {
-        1, {(unsigned char)target.x, (unsigned char)target.y, (unsigned char)target.z}};
+  for (const auto &[source, target, tied] : landmarks) {
+    const Fvector3d moved = target - source;
+    springs[tied.z][tied.x][tied.y] = {1, {tied.x + moved.x, tied.y + moved.y, tied.z + moved.z}};
+  }
   return springs;
 }

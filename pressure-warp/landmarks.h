@@ -6,18 +6,19 @@
 #include "lib/volume/volume.h"
 #include "pressure-warp/settings.h"
 
-// The grid points on which a landmark and its goal lie.
+// A point of the input and the point of the target to which it belongs, in grid units.
 struct Landmark {
-  Ivector3d source, target;
+  Fvector3d source, target;
+  Ivector3d tied;  // the grid point that moves as far as the landmark
 };
 
-// Reads the point files; with -l the user first places more landmarks in outside programs. Pairs
-// that the grid cannot hold are left out.
+// Reads the point files; with -l the user first places more landmarks in external programs. Leaves
+// out pairs outside the grid, although a target may lie beyond its last points.
 std::vector<Landmark> readLandmarks(const Settings &settings);
 
-// What ties a grid point to its goal. Most grid points are free.
+// Pulls a grid point to a position, also between grid points. Most grid points have no spring.
 struct Spring {
-  unsigned char tied;
-  unsigned char target[3];
+  float tied;  // 0 or 1
+  float target[3];
 };
 Volume<Spring> tieLandmarks(const Settings &settings, const std::vector<Landmark> &landmarks);

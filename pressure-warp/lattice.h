@@ -1,5 +1,4 @@
-// The solved displacement between the grid points, and the lattice of samples by which volumes are
-// carried along.
+// Interpolation of the solved displacement, and the lattice of samples by which volumes are warped.
 #pragma once
 
 #include <algorithm>
@@ -10,9 +9,9 @@
 #include "lib/volume/volume.h"
 #include "pressure-warp/settings.h"
 
-// The displacement of every grid point, in grid units or multiplied by the scales of its
-// components. Interpolation adds differences: where the displacement is the same all around it is
-// exact, so that a region that moves as a whole gets neither holes nor doubles.
+// The displacement of each grid point, in grid units times `scales`. Interpolating as a + (b - a) *
+// share is exact between equal displacements, so that a region that moves as a whole gets no holes
+// or duplicates from rounding.
 class GridField {
  public:
   explicit GridField(const Volume<Fvector3d> &displacement, const Fvector3d &scales = {1, 1, 1})
@@ -21,12 +20,13 @@ class GridField {
       field_.data()[n] = toLanes(displacement.data()[n]) * toLanes(scales);
   }
 
-  // A line along the columns, these shares of the way from slice k and row i to the next ones.
+  // A line along the columns, at the fractions `slice` and `row` between slices k and k + 1 and
+  // rows i and i + 1.
   struct Line {
     const Lanes *below, *belowNext, *above, *aboveNext;
     float slice, row;
 
-    // At a grid column.
+    // The displacement at grid column j.
     Lanes operator[](int j) const {
       return between(between(below[j], belowNext[j], row), between(above[j], aboveNext[j], row),
                      slice);
@@ -44,8 +44,8 @@ class GridField {
   Volume<Lanes> field_;
 };
 
-// The samples along one axis: so many in every cell of the grid, numbered from 0, and `perVoxel` of
-// them a voxel. Counting them keeps those on whole voxels there.
+// The samples along one axis: `count` in each grid cell, numbered from 0, and `perVoxel` in each
+// voxel. Positions are computed from the numbers, so that rounding errors do not add up.
 struct AxisSamples {
   float spacing;
   int cells, count, perVoxel;
@@ -57,13 +57,12 @@ struct AxisSamples {
 struct Lattice {
   AxisSamples inSlice, slices;
 
-  // The cells end with samples on their far faces, so that there is none beyond the last grid
-  // points.
+  // Each cell also has samples on its far faces, so that the last ones lie on the last grid points.
   static Lattice upToFaces(const Settings &s, int fineness) {
     return make(s, fineness, s.gridSlices - 2 * s.offset - 1,
                 [](float inCell) { return int(inCell) + 1; });
   }
-  // One sample for every voxel and output slice.
+  // One sample per voxel and output slice.
   static Lattice ofVoxels(const Settings &s) {
     return make(s, 1, s.gridSlices - 2 * s.offset,
                 [](float inCell) { return int(std::ceil(inCell)); });
@@ -78,7 +77,7 @@ struct Lattice {
   }
 };
 
-// The slices of the volume that one thread looks after.
+// The slices that one thread writes, `last` excluded.
 struct Band {
   int first, last;
   bool contains(int slice) const { return slice >= first && slice < last; }
@@ -86,7 +85,7 @@ struct Band {
 
 class SampleWalk {
  public:
-  // The samples are carried into a volume with so many slices, several to one of the grid's volume.
+  // `slices` is the number of slices of the volume into which the samples are moved.
   SampleWalk(const Settings &settings, const Volume<Fvector3d> &displacement,
              const Lattice &lattice, int slices)
       : lattice_(lattice),
@@ -97,10 +96,10 @@ class SampleWalk {
         field_(displacement,
                {settings.spacing, settings.spacing, settings.spacing * settings.talairach}) {}
 
-  // Calls visit(from, to, band) for every sample: `from` is its voxel, `to` the place to which it
-  // is carried (row, column, slice), with `rounding` added to both. What reaches a voxel reaches it
-  // in the lattice's order, offset after offset. Every band has a thread, which may change no more
-  // than its band's slices and also meets samples that go elsewhere.
+  // Calls visit(from, to, band) for the samples: `from` is the sample's voxel, `to` its new
+  // position (row, column, slice), with `rounding` added to both. Each band has its own thread.
+  // `visit` may only change slices of its band and must skip samples that go elsewhere. Samples
+  // that reach the same voxel always arrive in the same order, whatever the number of bands.
   template <class Visit>
   void operator()(int bands, float rounding, Visit visit) const {
 #pragma omp parallel for schedule(static, 1)
@@ -120,7 +119,7 @@ class SampleWalk {
   template <class Visit>
   void walkRow(int layer, int row, const Ivector3d &number, float rounding, const Band &band,
                Visit visit) const {
-    // Copies, or every byte that the visit writes could have changed them.
+    // Local copies: otherwise the compiler reloads them after each byte that `visit` writes.
     const AxisSamples inSlice = lattice_.inSlice, slices = lattice_.slices;
     const int k = firstLayer_ + layer;
     const GridField::Line line =
@@ -128,7 +127,7 @@ class SampleWalk {
     const float across = inSlice.share(number.y);
     const float rowPlace = inSlice.place(row, number.x), slicePlace = slices.place(layer, number.z);
     Ivector3d from = {int(rowPlace + rounding), 0, int(slicePlace + rounding)};
-    // The grid's last cells may reach further than the volume for which it was solved.
+    // The grid's last cells may extend beyond the last slice of the volume.
     if (from.z >= solvedSlices_) return;
     Lanes left = line[0];
     for (int j = 0; j < inSlice.cells; j++) {
@@ -141,7 +140,7 @@ class SampleWalk {
     }
   }
 
-  // The cells' rows (layer, row) from which samples may be carried into the band.
+  // The rows of cells (layer, row) whose samples may reach the band.
   std::vector<Ivector2d> rowsReaching(const Band &band) const {
     std::vector<Ivector2d> rows;
     for (int layer = 0; layer < lattice_.slices.cells; layer++)
@@ -154,8 +153,8 @@ class SampleWalk {
               low = std::min(low, moved);
               high = std::max(high, moved);
             }
-        // A sample may be rounded up and may reach one slice further. One that leaves the volume
-        // may stay on the first or the last slice.
+        // The margin allows for rounding and for visits that also change the next slice. Samples
+        // that leave the volume may be added to its first or last slice.
         const float place = layer * lattice_.slices.spacing * talairach_,
                     height = lattice_.slices.spacing * talairach_;
         if (std::min(place + low, float(slices_)) < band.last + 2 &&

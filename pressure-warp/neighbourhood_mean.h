@@ -1,4 +1,4 @@
-// Smoothing by the mean over a disc on three neighbouring slices.
+// Smoothing by the mean over a disc in three neighbouring slices.
 #pragma once
 
 #include <algorithm>
@@ -9,13 +9,13 @@
 #include "lib/volume/volume.h"
 #include "lib/volume/voxel_value.h"
 
-// How far the disc reaches to both sides, for each of its rows. Without a radius it is one voxel,
-// and nothing below that.
+// Each row of the disc reaches `halfWidths` voxels to both sides of the centre. Radius 0 is a
+// single voxel; a negative radius has none.
 struct Disc {
   int radius;
   std::vector<int> halfWidths;
 
-  // On the three slices.
+  // In all three slices.
   int voxels() const {
     int count = 0;
     for (int half : halfWidths) count += 3 * (2 * half + 1);
@@ -30,14 +30,14 @@ inline Disc find_nbhd(int radius) {
   return disc;
 }
 
-// Replaces every voxel by the mean of those around it that lie in the volume.
+// Replaces each voxel by the mean of its neighbourhood inside the volume.
 template <class T>
 void image_blur(Volume<T> &volume, const Disc &disc) {
   puts("Blurring");
   const int rows = volume.rows(), columns = volume.columns(), slices = volume.slices(),
             r = disc.radius, margin = std::min(r, columns);
-  // What lies in a row before a voxel, continued beyond both ends: the sum over any range is a
-  // difference of two.
+  // Running sums of a row, extended beyond both ends, so that the sum over any range is a
+  // difference of two of them.
   const auto sumUp = [&](int *before, auto value) {
     for (int j = 0; j < columns; j++) before[margin + j + 1] = before[margin + j] + value(j);
     std::fill_n(before + margin + columns + 1, margin, before[margin + columns]);

@@ -1,5 +1,5 @@
-// The elastic body: every grid point's position is relaxed, sweep after sweep, towards the balance
-// of elasticity, landmarks and the forces of the stage at hand.
+// The elastic body: sweep by sweep, the position of each grid point is relaxed towards the balance
+// of elasticity, landmark springs and the forces of the current stage.
 #pragma once
 
 #include <vector>
@@ -8,30 +8,29 @@
 #include "lib/program/ordered_pipeline.h"
 #include "pressure-warp/landmarks.h"
 
-// The position (row, column, slice) of every grid point. The grid's faces are held, all other
-// points move.
+// The position (row, column, slice) of each grid point. Points on the grid's faces never move.
 struct Body {
   const Settings &settings;
   Volume<Spring> springs;
   Volume<Lanes> position;
 };
 
-// What a stage adds at one grid point; vectors go along rows, columns and slices.
+// What a stage adds to the equation at one grid point. Vectors are (row, column, slice).
 struct PointTerms {
   Lanes force = {};
-  float hold = 0;  // of a further spring, whose pull is part of the force
+  float hold = 0;  // weight of a second spring; its pull is included in `force`
 
-  // Only where the tissue is not equally stiff everywhere.
+  // Only used by relax<Real, true>, for tissue of uneven stiffness.
   float stiffness = 1;
-  Lanes growth = {};  // of the stiffness, to the next grid point
+  Lanes growth = {};  // increase of the stiffness to the next grid point along each axis
 };
 
-// How a point's position changes in a sweep: by `alone` when nothing in its row had moved yet, and
-// by these shares of what has.
+// The change of a point in one sweep: `alone`, plus these multiples of the changes already made in
+// its row.
 struct PointChange {
   Lanes alone;
-  Lanes before;  // of the same component's change at the point before
-  Lanes others;  // y for x, z for x and z for y, at this point
+  Lanes before;  // of the same component at the previous point
+  Lanes others;  // at this point: x in y, x in z, y in z
 };
 
 class Equation {
@@ -43,8 +42,8 @@ class Equation {
         row_(body.position.columns()),
         slice_(row_ * body.position.rows()) {}
 
-  // All terms are differences of positions: these vanish exactly where the body is only shifted,
-  // and rounding does not make it creep.
+  // `u` points to the grid point's position. All terms are differences of positions, which are
+  // exactly 0 where the body is only shifted: otherwise rounding errors would make it creep.
   template <bool uneven>
   PointChange change(const Lanes *u, const Spring &spring, const PointTerms &terms) const {
     const Lanes here = u[0], down = u[row_] - here, right = u[1] - here, up = u[slice_] - here;
@@ -52,9 +51,7 @@ class Equation {
     Lanes pull = terms.force;
     Lanes diagonal = Lanes{} + (8 * L + 2 * M + spring.tied + terms.hold);
     PointChange change = {{}, {L, own, L, 0}, {both, both, both, 0}};
-    if (spring.tied)
-      pull +=
-          Lanes{float(spring.target[0]), float(spring.target[1]), float(spring.target[2])} - here;
+    if (spring.tied) pull += Lanes{spring.target[0], spring.target[1], spring.target[2]} - here;
 
     if constexpr (uneven) {
       const Lanes g = terms.growth, x = down - Lanes{1, 0, 0}, y = right - Lanes{0, 1, 0},
@@ -68,13 +65,12 @@ class Equation {
     pull += Lanes{own, L, L} * (down + (u[-row_] - here)) +
             Lanes{L, own, L} * (right + (u[-1] - here)) +
             Lanes{L, L, own} * (up + (u[-slice_] - here));
-    // Along two axes at once. The fourth lane is 0.
-    typedef int Order __attribute__((vector_size(16)));
+    // Mixed differences along two axes. The fourth lane is 0.
     const Lanes downRight = u[row_ + 1] - u[row_] - right, downUp = u[row_ + slice_] - u[row_] - up,
                 rightUp = u[slice_ + 1] - u[slice_] - right;
-    pull += both * (__builtin_shuffle(downRight, Order{1, 0, 3, 3}) +
-                    __builtin_shuffle(downUp, Order{2, 3, 0, 3}) +
-                    __builtin_shuffle(rightUp, Order{3, 2, 1, 3}));
+    pull += both * (__builtin_shufflevector(downRight, downRight, 1, 0, 3, 3) +
+                    __builtin_shufflevector(downUp, downUp, 2, 3, 0, 3) +
+                    __builtin_shufflevector(rightUp, rightUp, 3, 2, 1, 3));
 
     const Lanes rate = omega_ / diagonal;
     change.alone = rate * pull;
@@ -90,7 +86,7 @@ class Equation {
   const ptrdiff_t row_, slice_;
 };
 
-// Moves the points of a row one after another, each with the changes before it.
+// Moves the points of a row in order. Each change depends on the previous ones.
 template <class Real>
 void moveRow(Lanes *positions, const std::vector<PointChange> &changes) {
   Real x = 0, y = 0, z = 0;
@@ -103,9 +99,10 @@ void moveRow(Lanes *positions, const std::vector<PointChange> &changes) {
   }
 }
 
-// Every thread asks makeTerms() for terms(sweep, slice, row, column) of its own. A sweep uses what
-// it and the one before have changed, and follows that two slices behind: the result is that of one
-// sweep after another. announce(sweep) is called in this order, too. Changes are held as Real.
+// Runs several sweeps at the same time, each two slices behind the previous one. The result is the
+// same as for one sweep after another, and announce(sweep) is called in that order. Each thread
+// calls makeTerms() for its own function terms(sweep, slice, row, column), which returns
+// PointTerms. Real is the type in which changes are passed along a row.
 template <class Real, bool uneven = false, class Announce, class MakeTerms>
 void relax(Body &body, int sweeps, Announce announce, MakeTerms makeTerms) {
   const Equation equation(body);
@@ -126,8 +123,8 @@ void relax(Body &body, int sweeps, Announce announce, MakeTerms makeTerms) {
   });
 }
 
-// Whether a line tells the user that this sweep begins.
+// Whether the log announces this sweep.
 bool isFifth(int counter, int sweeps);
 
-// The first stage: only the landmarks pull. Returns the number of the next stage's first sweep.
+// The first stage, driven by landmarks only. Returns the number of the next stage's first sweep.
 int warp(Body &body);

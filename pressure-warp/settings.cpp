@@ -30,7 +30,7 @@ void readPressure(const char *value, Settings &s) {
 void readSourceMask(const char *value, Settings &s) {
   s.ventricles = true;
   s.sourceMask = value;
-  // Names such as infant.vent begin with no number, whatever it looks like.
+  // "inf" and "nan" are not read as numbers: the name may be infant.vent.
   if (readNumbers(value, &s.elasticity) < 1) s.elasticity = 0;
   printf("Will allow vetricular enlargement by an elasticity factor %f\n", s.elasticity);
 }
@@ -50,7 +50,7 @@ void readGapFilling(const char *value, Settings &s) {
 void checkSizes(const Settings &s) {
   if (!(s.spacing >= 1)) fail("option -d: %g is below 1", s.spacing);
   if (s.spacing > s.side / 2 || s.side % s.wholeSpacing() != 0)
-    fail("option -N: a side of %d is not twice the downsampling (-d %g) or a larger multiple of it",
+    fail("option -N: %d must be a multiple of the grid spacing (-d %g) and at least twice as large",
          s.side, s.spacing);
   if (s.offset < 0) fail("option -o: %d is below 0", s.offset);
   if (s.fineness < 1 || s.fineness > 1000)
@@ -63,10 +63,10 @@ void checkSizes(const Settings &s) {
 
 void checkVentricles(const Settings &s) {
   if (s.boundaryPull && !s.ventricles)
-    fail("option -G: the ventricles of both volumes are needed (-V and -v)");
+    fail("option -G: requires the ventricles of both volumes (-V and -v)");
   if (s.boundaryPull) requirePositive('z', s.sliceRatio);
   if (s.tumour && s.referenceMap && !s.ventricles)
-    fail("option -c: with -E the tumour is needed (-V)");
+    fail("option -c: with -E, requires a mask of the tumour (-V)");
   if (!s.ventricles) return;
   if (s.targetMask.empty())
     fail("ERROR: Cannot open file (-V needs the target's ventricles, too: option -v)");
@@ -99,73 +99,92 @@ Settings readSettings(int argc, char **argv) {
   };
   readOptionLines(
       argc, argv, 5, "<brain> <brain.points> <target.points> <result> <target>",
-      {number('N', "side of the slices, in voxels", &s.side),
-       number('d', "grid points lie so many voxels apart; -N is a multiple of it", &s.spacing),
-       {Option('o', with(readOffset)), "empty grid slices above and below the brain",
-        textOf(&s.offset)},
+      {number('N', "width and height of the slices, in voxels", &s.side),
+       number('d', "spacing of the elastic grid, in voxels; must divide -N", &s.spacing),
+       {Option('o', with(readOffset)),
+        "number of empty grid slices added above and below the brain", textOf(&s.offset)},
        {Option('I',
                [&](const char *value) { s.sweeps = std::max(numberOrZero<int>('I', value), 0); }),
-        "sweeps in which the brain settles", textOf(&s.sweeps)},
-       number('L', "stiffness of the brain; 2000 is soft", &lambda),
-       number('w', "how far a sweep moves a point, 1: into balance with its neighbours", &s.omega),
-       number('b', "1: begin with the box around the points scaled onto the target's, 0: without",
+        "number of relaxation sweeps; -G adds the same number again", textOf(&s.sweeps)},
+       number('L',
+              "stiffness of the brain; with lower values, such as 2000, it follows the landmarks "
+              "more closely",
+              &lambda),
+       number('w', "over-relaxation factor; values above 1 settle faster but may diverge",
+              &s.omega),
+       number('b',
+              "1: first fit the bounding box of the brain's landmarks to that of the target's; 0: "
+              "don't",
               &s.boundary),
-       {'E', "solve the way back, from the target to the brain; the point files change places",
+       {'E', "compute the displacements from the target to the brain; swap the two point files",
         &s.referenceMap},
        {Option('V', with(readSourceMask)),
-        "mask of the brain's ventricles, marked by 1; needs -v",
+        "mask of the brain's ventricles, 1 inside; requires -v",
         {"<string>", ""}},
-       {'v', "mask of the target's ventricles", &s.targetMask},
+       {'v', "mask of the target's ventricles, 1 inside", &s.targetMask},
        {Option('p', with(readPressure)),
-        "the ventricles become so many times larger; else the masks tell",
+        "volume ratio by which the ventricles grow; by default taken from the masks",
         {"<float>", ""}},
-       {'Q', "the number of -p, which comes behind, is a strain", [&] { expectStrain(s); }},
+       {'Q', "read -p as a strain, not a ratio; must stand before -p", [&] { expectStrain(s); }},
        {switchWithValue('H', &s.scaledStiffness),
-        "ventricles aren't as elastic as tissue; the name of -V begins with their share"},
-       number('t', "distance of the slices by the width of a voxel", &s.voxelRatio),
+        "give the ventricles an elasticity of their own, relative to tissue: the file name given "
+        "to -V must begin with it"},
+       number('t', "slice spacing divided by voxel width, for the pressure", &s.voxelRatio),
        number('e', "radius of the closing that fills holes in the masks, in voxels", &s.closing),
-       {'c', "the mask of -V is a tumour: 200 in the result, with -E 255", &s.tumour},
+       {'c', "the mask given to -V is a tumour, drawn into the result as 200 (255 with -E)",
+        &s.tumour},
        {Option('G', with(readPullWeight)),
-        "pull the ventricles' boundary onto the target's, too; 100: as strongly as points",
+        "also pull the ventricles' boundary onto the target's; strength in per cent of a "
+        "landmark's pull",
         {"<float>", ""}},
-       number('z', "the same as -t for -G", &s.sliceRatio),
-       number('r', "-G looks for boundary in a ball of this radius", &s.smallestRadius),
-       number('R', "and of up to this radius, as long as there is too little", &s.largestRadius),
-       number('m', "boundary voxels that are enough", &s.smallestMass),
-       {'n', "only boundary that faces the same way counts for -G", &s.useNormals},
-       number('i', "0: take voxels whole, 1: mix their values", &s.interpolation),
+       number('z', "slice spacing divided by voxel width, for the search of -G", &s.sliceRatio),
+       number('r', "-G searches the target's boundary in a ball of this radius, in voxels",
+              &s.smallestRadius),
+       number('R', "the ball grows up to this radius until it holds enough boundary (-m)",
+              &s.largestRadius),
+       number('m', "number of boundary voxels that is enough for -r and -R", &s.smallestMass),
+       {'n', "with -G, weight boundary voxels by how well their direction matches", &s.useNormals},
+       number('i', "interpolation: 0 = nearest neighbour, 1 = weighted mean", &s.interpolation),
        {Option('g', with(readGapFilling)),
-        "gaps in the result, with -i 0: 0 stay, 1 take a mean, 2 a neighbour's value",
+        "with -i 0, fill gaps in the result: 0 = no, 1 = by the neighbours' mean, 2 = by a "
+        "neighbour's value",
         textOf(&s.gapFilling)},
-       number('a', "samples of a voxel along each axis, with -i 1", &s.fineness),
+       number('a', "samples per voxel along each axis, for -i 1 and for the displacement field",
+              &s.fineness),
        number('s',
-              "lay over the result: 0 the target's voxels of 255, 1 those of 0 and 2, 2 nothing",
+              "overlay on the result: 0 = target voxels of value 255, 1 = target voxels of value 0 "
+              "or 2, 2 = nothing",
               &s.display),
-       {switchWithValue('T', &talairach), "two slices for each of the target"},
-       {'f', "write the positions and displacements of the grid points, too", &s.writeFields},
+       {switchWithValue('T', &talairach), "write two slices per slice of the target"},
+       {'f', "also write the positions and displacements of the grid points", &s.writeFields},
        {Option('D',
                [&](const char *value) {
                  s.writeDeformation = true;
                  s.deformationScale = numberOrZero<float>('D', value);
                }),
-        "write the growth of the volume times this to the file deformation, too",
+        "also write the local volume change, times this factor, to a file named 'deformation'",
         {"<float>", ""}},
-       {'W', "carry the points of this list along, into a file with .warped behind its name",
+       {'W', "also warp the points of this list, into a file with .warped appended to its name",
         &s.contours},
        {'O', "with -W: write no image", &s.contoursOnly},
-       {'A', "write density maps of grey matter, white matter and ventricles, and no image",
+       {'A', "write density maps of grey matter, white matter and ventricles instead of an image",
         &s.tissueMaps},
-       number('B', "what a voxel counts in them, and with -i 1 a count of -P", &s.roundOffScale),
-       {'P', "the brain holds counts, which are kept; the result has 16 bits a voxel", &s.countMap},
-       number('S', "radius to smooth the results of -A and -P, in voxels", &s.smoothing),
+       number(
+           'B',
+           "value that one voxel adds to a density map (-A) or, with -i 1, one count to a -P map",
+           &s.roundOffScale),
+       {'P', "voxel values are counts, whose sum is preserved; the result has 16 bits per voxel",
+        &s.countMap},
+       number('S', "smoothing radius for -A and -P, in voxels", &s.smoothing),
        {Option('l',
                [&](const char *value) {
                  s.placeLandmarks = true;
                  s.window = numberOrZero<int>('l', value);
                }),
-        "place points by hand in outside programs first, which get this window",
+        "first place landmarks by hand in external programs; the value is the window for "
+        "split_markers",
         {"<int>", ""}},
-       {'F', "with -l: take those of mixedlands000", &s.reuseLandmarks},
+       {'F', "with -l: reuse the landmarks in the file mixedlands000", &s.reuseLandmarks},
        ignoredOption('C', true),
        ignoredOption('M', true),
        ignoredOption('Z', false)},

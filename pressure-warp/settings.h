@@ -1,4 +1,4 @@
-// Everything a run is told, and the sizes that follow from it.
+// The options of a run, and the sizes derived from them.
 #pragma once
 
 #include <string>
@@ -7,12 +7,12 @@ struct Settings {
   std::string input, sourcePoints, targetPoints, output, target;
 
   // The solver.
-  float spacing = 4;  // grid points lie so many voxels apart
+  float spacing = 4;  // of the grid points, in voxels
   int offset = 5;     // empty grid slices above and below the data
   int sweeps = 100;
   float laplacian = 20000 / 100000.0f;  // L, the weight of the Laplacian
   float omega = 1;
-  int boundary = 1;  // 1: the grid's faces follow the landmarks' boxes
+  int boundary = 1;  // 1: the grid's faces follow the landmarks' bounding boxes
   bool tumour = false;
 
   // Landmarks placed by hand.
@@ -22,7 +22,7 @@ struct Settings {
   // The ventricles.
   bool ventricles = false;
   std::string sourceMask, targetMask;
-  float elasticity = 1;  // of the ventricles against the tissue
+  float elasticity = 1;  // of the ventricles, relative to tissue
   bool scaledStiffness = false;
   bool numberIsStrain = false, strainGiven = false;
   float strain = 0;
@@ -46,38 +46,40 @@ struct Settings {
   int interpolation = nearest;
   enum GapFilling { none = 0, interpolated = 1, copied = 2 };
   int gapFilling = interpolated;
-  int fineness = 2;  // samples a voxel along an axis
-  int display = 2;   // 0: with the target's outlines, 1: with its background
+  int fineness = 2;  // samples per voxel along each axis
+  int display = 2;   // overlay: 0 = the target's outlines, 1 = its background, 2 = nothing
   bool referenceMap = false;
   bool tissueMaps = false, countMap = false;
   int smoothing = 3;
   float roundOffScale = 20;
-  int talairach = 1;  // output slices for one slice of the target
+  int talairach = 1;  // output slices per slice of the target
 
-  // Sizes. With a reference map the grid is that of the target, and the input is the other volume.
+  // Sizes. The grid covers `solvedSlices`: the input's slices or, with a reference map, the
+  // target's.
   int side = 256;
   int solvedSlices = 0, otherSlices = 0;
   int gridSide = 0, gridSlices = 0;
 
-  // How much stiffer the tissue is where there are only ventricles.
+  // Stiffness of the ventricles minus that of tissue, which is 1.
   float stiffening() const { return (1 - elasticity) / elasticity; }
   int wholeSpacing() const { return int(spacing); }
   int outputSlices() const { return talairach * (referenceMap ? solvedSlices : otherSlices); }
   bool makesImage() const {
     return !tissueMaps && !countMap && (!contoursOnly || contours.empty());
   }
-  // The fields lie beside the input.
+  // Fields are written next to the input, not next to the output.
   std::string fieldPath(const char *name) const { return input + "." + name + "_" + kind(); }
   std::string imagePath() const { return output + "." + kind(); }
   std::string kind() const { return ventricles ? "pressure" : "correspondence"; }
 };
 
-// Ends the program with the usage text or a message when the run would not be possible.
+// Invalid arguments end the program with the usage text or a message.
 Settings readSettings(int argc, char **argv);
 
-// Take the volumes' sizes from the lengths of the input and the target, and the grid's from these.
+// Sets the numbers of slices, from the lengths of the input and the target file.
 void measureVolumes(Settings &settings);
+// Derives the grid's size from them.
 void layGrid(Settings &settings);
 
-// For files that the run must be able to read.
+// Ends the program if the file cannot be read.
 void requireFile(const std::string &path);

@@ -5,20 +5,22 @@
 
 namespace {
 
-Box boxAround(const Settings &s, const std::vector<Landmark> &landmarks, Ivector3d Landmark::*end) {
-  Box box = {{s.gridSide - 1, s.gridSide - 1, 10000 + s.offset}, {0, 0, s.offset}};
+Box boxAround(const Settings &s, const std::vector<Landmark> &landmarks, Fvector3d Landmark::*end) {
+  const float last = s.gridSide - 1, offset = s.offset;
+  Box box = {{last, last, 10000 + offset}, {0, 0, offset}};
   for (const Landmark &landmark : landmarks)
-    for (int Ivector3d::*axis : {&Ivector3d::x, &Ivector3d::y, &Ivector3d::z}) {
+    for (float Fvector3d::*axis : {&Fvector3d::x, &Fvector3d::y, &Fvector3d::z}) {
       box.low.*axis = std::min(box.low.*axis, (landmark.*end).*axis);
       box.high.*axis = std::max(box.high.*axis, (landmark.*end).*axis);
     }
   return box;
 }
 
-// The places of n grid points, of which the first and the last move by these.
-std::vector<float> spread(int n, int first, int last) {
+// Start positions of n grid points in a line, if the first and the last one move by these. Doubles,
+// so that equal moves leave the distances exactly as they are.
+std::vector<float> spread(int n, double first, double last) {
   std::vector<float> places(n);
-  for (int at = 0; at < n; at++) places[at] = first + at * double(n - 1 + last - first) / (n - 1);
+  for (int at = 0; at < n; at++) places[at] = first + at * (n - 1 + last - first) / (n - 1);
   return places;
 }
 
@@ -28,10 +30,10 @@ StartMap makeStartMap(const Settings &s, const std::vector<Landmark> &landmarks)
   StartMap map;
   const Box source = map.source = boxAround(s, landmarks, &Landmark::source),
             target = map.target = boxAround(s, landmarks, &Landmark::target);
-  const int sourceHeight = source.high.z - source.low.z,
-            targetHeight = target.high.z - target.low.z;
-  // Landmarks on a single slice say nothing about the scale.
-  map.sliceScale = sourceHeight && targetHeight ? float(targetHeight) / sourceHeight : 1;
+  const float sourceHeight = source.high.z - source.low.z,
+              targetHeight = target.high.z - target.low.z;
+  // The scale applies to the whole volume: landmarks on nearly the same slice cannot determine it.
+  map.sliceScale = sourceHeight >= 1 && targetHeight >= 1 ? targetHeight / sourceHeight : 1;
   if (s.boundary != 1) {
     map.rows = map.columns = spread(s.gridSide, 0, 0);
     map.slices = spread(s.gridSlices, 0, 0);
@@ -51,10 +53,10 @@ void printStartMap(const Settings &s, const StartMap &map) {
     return;
   }
   const Box &from = map.source, &to = map.target;
-  printf("x1up=%d,  x1down=%d,   y1left=%d,    y1right=%d\n", from.low.x, from.high.x, from.low.y,
-         from.high.y);
-  printf("x2up=%d,  x2down=%d,   y2left=%d,    y2right=%d\n", to.low.x, to.high.x, to.low.y,
-         to.high.y);
+  printf("x1up=%d,  x1down=%d,   y1left=%d,    y1right=%d\n", int(from.low.x), int(from.high.x),
+         int(from.low.y), int(from.high.y));
+  printf("x2up=%d,  x2down=%d,   y2left=%d,    y2right=%d\n", int(to.low.x), int(to.high.x),
+         int(to.low.y), int(to.high.y));
   printf(
       "Left boundary:%f,     Right Boundary:%f,          Upper Boundary:%f,         Lower "
       "boundary:%f\n",

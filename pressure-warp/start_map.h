@@ -1,13 +1,14 @@
-// Where the grid points begin: every axis is mapped so that the box around the source landmarks
-// goes to the box around the target landmarks.
+// The grid points' positions before the relaxation: along each axis, the bounding box of the source
+// landmarks is fitted to that of the target landmarks.
 #pragma once
 
 #include <vector>
 
 #include "pressure-warp/landmarks.h"
 
+// In grid units.
 struct Box {
-  Ivector3d low, high;
+  Fvector3d low, high;
 };
 
 struct StartMap {
@@ -20,6 +21,6 @@ struct StartMap {
   }
 };
 
-// Without the boundary option every grid point begins at its own place.
+// With -b 0, all grid points start undisplaced.
 StartMap makeStartMap(const Settings &settings, const std::vector<Landmark> &landmarks);
 void printStartMap(const Settings &settings, const StartMap &map);

@@ -9,7 +9,7 @@ namespace {
 
 constexpr unsigned char boundaryMark = 255;
 
-// Calls use(voxel) for every voxel of the slice in the window around one.
+// Calls use(voxel) for the slice's voxels at offsets -reach ... reach - 1 from (row, column).
 template <class Use>
 void overWindow(unsigned char **slice, int side, int row, int column, int reach, Use use) {
   const int lastRow = std::min(row + reach, side), lastColumn = std::min(column + reach, side);
@@ -17,7 +17,8 @@ void overWindow(unsigned char **slice, int side, int row, int column, int reach,
     for (int j = std::max(column - reach, 0); j < lastColumn; j++) use(slice[i][j]);
 }
 
-// Calls use(slice, row, column, result) for every voxel of value 1; the result replaces the mask.
+// Calls use(slice, row, column, result) for each voxel of value 1. `result`, 0 at first, replaces
+// the mask.
 template <class Use>
 void morph(Volume<unsigned char> &mask, Use use) {
   auto result = Volume<unsigned char>::like(mask);
@@ -38,7 +39,7 @@ Volume<unsigned char> readMask(const std::string &path, int side, int slices, fl
   return mask;
 }
 
-// For the pull on the boundary the masks stay a little larger.
+// With -G, the masks are only dilated.
 void closeHoles(const Settings &s, Volume<unsigned char> &mask) {
   const int reach = std::min(s.closing, s.side);
   dilate(mask, reach);
@@ -125,11 +126,11 @@ Ventricles readVentricles(const Settings &s, Volume<unsigned char> &input) {
 }
 
 float ventricularStrain(const Settings &s, const Ventricles &v, const StartMap &start) {
-  const auto widened = [&](int Ivector3d::*axis) {
+  const auto widened = [&](float Fvector3d::*axis) {
     return s.gridSide + (start.target.high.*axis - start.target.low.*axis) -
            (start.source.high.*axis - start.source.low.*axis);
   };
-  const float change = float(widened(&Ivector3d::y)) * widened(&Ivector3d::x) * start.sliceScale /
+  const float change = widened(&Fvector3d::y) * widened(&Fvector3d::x) * start.sliceScale /
                        (s.gridSide * s.gridSide);
   printf("Global volumetric change = %f\n", change);
   if (s.strainGiven) return s.strain;

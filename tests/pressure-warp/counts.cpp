@@ -14,8 +14,8 @@ long sumOf(const std::string &path) {
 
 }  // namespace
 
-// Every kind of tissue lies well inside the lattice, and none gets so dense that a byte wraps.
-TEST_F(Warp, TissuesAndCountsKeepTheirAmount) {
+// All tissues lie well inside the lattice, and none becomes so dense that its bytes overflow.
+TEST_F(Warp, AmountsOfTissueAndCountsArePreserved) {
   const auto isVentricle = ball(6), isWhite = ball(9), isGrey = ball(11);
   setInput(64, [&](int k, int i, int j) {
     return isVentricle(k, i, j) ? 50 : isWhite(k, i, j) ? 250 : isGrey(k, i, j) ? 150 : 0;
@@ -35,14 +35,14 @@ TEST_F(Warp, TissuesAndCountsKeepTheirAmount) {
           << path << " " << strain;
     warp(with({"-P"}, options), 1);
     EXPECT_EQ(sumOf<short>("out"), sumOf<unsigned char>("in"));
-    // Spread over eight voxels, and 20 times as much; the shares are rounded.
+    // With -i 1, each count is multiplied by 20 and shared by eight voxels; the shares are rounded.
     warp(with({"-P", "-i", "1"}, options), 1);
     const double amount = 20.0 * sumOf<unsigned char>("in");
     EXPECT_NEAR(sumOf<short>("out"), amount, amount / 1000);
   }
 }
 
-TEST_F(Warp, TissueThatStaysIsEvenlyDense) {
+TEST_F(Warp, TissueAtRestHasUniformDensity) {
   const struct {
     std::vector<std::string> options;
     int spacing, slices, density = 20;
@@ -51,7 +51,7 @@ TEST_F(Warp, TissueThatStaysIsEvenlyDense) {
       {{}, 3, slices},
       {{"-B", "30"}, 4, slices, 30},
       {{"-T", "1"}, 4, 2 * slices},
-      // Here the last slice has no next one to share with.
+      // With -i 1 the last slice stays empty, as it has no next slice to share with.
       {{"-i", "1"}, 4, slices - 1},
       {{"-i", "1", "-T", "1"}, 4, 2 * slices - 1},
   };
@@ -66,8 +66,9 @@ TEST_F(Warp, TissueThatStaysIsEvenlyDense) {
   }
 }
 
-// Rows come twice as close together: every other one falls between two, and into no other column.
-TEST_F(Warp, CountsAreSharedAlongTheAxisOfTheMove) {
+// Rows move to half their distance: every other one ends halfway between two rows, and its counts
+// are shared by these, but not by other columns.
+TEST_F(Warp, CountsAreSharedAlongTheDirectionOfMotion) {
   setInput(68, [](int, int, int j) { return j == 20 ? 100 : 0; });
   setLandmarks({{0, 20, 8}, {64, 40, 16}}, {{0, 20, 8}, {32, 40, 16}});
   warp({"-P", "-S", "0", "-i", "1"}, 1);
@@ -77,7 +78,7 @@ TEST_F(Warp, CountsAreSharedAlongTheAxisOfTheMove) {
   });
 }
 
-TEST_F(Warp, TissueCarriedOutOfTheVolumeStaysAtItsEnds) {
+TEST_F(Warp, TissueMovedOutOfTheVolumeIsAddedToItsEndSlices) {
   setInput(64, [](int, int, int) { return 150; });
   setLandmarks({{20, 20, 4}, {40, 40, 8}}, {{20, 20, 16}, {40, 40, 20}});
   warp({"-A", "-S", "0", "-i", "1"}, 1);
@@ -85,7 +86,7 @@ TEST_F(Warp, TissueCarriedOutOfTheVolumeStaysAtItsEnds) {
   const auto at = [&](int slice) { return int(map[(slice * 64 + 30) * 64 + 30]); };
   EXPECT_EQ(at(11), 0);
   EXPECT_EQ(at(12), 20);
-  // Of each of the twelve slices beyond 95 % and 5 %.
+  // Each of the twelve slices beyond the end adds 95 % to the last slice and 5 % to the one before.
   EXPECT_EQ(at(23), 12 * 19);
   EXPECT_EQ(at(22), 20 + 12 * 1);
 
@@ -94,8 +95,8 @@ TEST_F(Warp, TissueCarriedOutOfTheVolumeStaysAtItsEnds) {
   EXPECT_EQ(readFile<unsigned char>("out.gm")[30 * 64 + 30], (8 + 1) * 20);
 }
 
-// The grid of a target of 18 slices is solved for 20.
-TEST_F(Warp, ReferenceMapCountsNothingBeyondTheTarget) {
+// The grid covers 20 slices, as 18 is not a multiple of its spacing.
+TEST_F(Warp, ReferenceMapAddsNothingBeyondTheTarget) {
   setInput(64, [](int, int, int) { return 150; });
   writeFile("target", Bytes(18 * 64 * 64));
   warp({"-A", "-S", "0", "-E"}, 1);
@@ -103,7 +104,7 @@ TEST_F(Warp, ReferenceMapCountsNothingBeyondTheTarget) {
                [](int k, int i, int j) { return k < 18 && i < 60 && j < 60 ? 20 : 0; });
 }
 
-TEST(NeighbourhoodMean, IsThatOfTheVoxelsInside) {
+TEST(NeighbourhoodMean, UsesVoxelsInsideTheVolumeOnly) {
   for (const auto &[radius, voxels] : {std::pair{3, 99}, {1, 15}, {0, 3}, {-1, 0}, {10, 999}})
     EXPECT_EQ(find_nbhd(radius).voxels(), voxels) << radius;
 

@@ -33,7 +33,7 @@ class Warp : public testing::Test {
     writeFile("to", to);
   }
 
-  // The status 1 is that of complete runs that make no image, too.
+  // Complete runs that make no image end with status 1.
   Outcome warp(const std::vector<std::string> &options, int status = 0) const {
     const Outcome outcome =
         run("elastic-pressure-warp",
@@ -50,7 +50,7 @@ class Warp : public testing::Test {
     return inside ? input_[(slice * side_ + row) * side_ + column] : 0;
   }
 
-  // Compares a file with its value at (slice, row, column) and names the first voxel that differs.
+  // Compares a file of `count` slices with value(slice, row, column), up to the first difference.
   template <class T = unsigned char, class Value>
   void expectVolume(const std::string &path, int count, Value value) const {
     const std::vector<T> voxels = readFile<T>(path);

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The balance as it is written on paper, point after point and component after component.
+// A plain implementation of the equation: one point and one component at a time.
 class PlainSweep {
  public:
   PlainSweep(const Body &body, const std::vector<PointTerms> &terms)
@@ -47,7 +47,7 @@ class PlainSweep {
       residual -= L * t.growth[a] * (u(c, step[a]) + u(a, step[c]) - u(a, 0)) +
                   M * t.growth[c] * (u(a, step[a]) - u(a, 0));
     }
-    // The further spring starts at the point itself.
+    // The spring of `hold` starts at the point itself, so `hold` cancels out here.
     residual += (diagonal - t.hold) * here - L * s * neighbours - (L + M) * s * cross;
     u_[c][point] -= settings_.omega * residual / diagonal;
   }
@@ -60,7 +60,7 @@ class PlainSweep {
 
 }  // namespace
 
-TEST(Relaxation, SweepsAreThoseOfThePlainEquation) {
+TEST(Relaxation, AgreesWithAPlainImplementation) {
   Settings s;
   s.gridSide = 9;
   s.gridSlices = 7;

@@ -15,7 +15,7 @@ void writeProgram(const std::string &name, const std::string &script) {
 
 }  // namespace
 
-// Stand-ins for the programs in which users place landmarks.
+// Provides stand-ins for the programs in which users place landmarks.
 class PlacedLandmarks : public Warp {
  protected:
   PlacedLandmarks() {
@@ -29,7 +29,7 @@ class PlacedLandmarks : public Warp {
                  "cp \"$1\" split; echo $4 >>split; cp one \"$2\"; cp two \"$3\"\n");
     writeFile<Fvector3d>("one", {{20, 20, 8}});
     writeFile<Fvector3d>("two", {{24, 20, 8}});
-    // Names that a shell must not take apart.
+    // These names break if they pass through a shell unquoted.
     writeFile<Fvector3d>(from_, {{40, 40, 16}, {30, 30, 12}});
     writeFile<Fvector3d>(to_, {{44, 40, 16}, {34, 30, 12}});
   }
@@ -43,7 +43,7 @@ class PlacedLandmarks : public Warp {
   const std::string path_ = getenv("PATH"), from_ = "it's $(one) of two", to_ = "-the 'other";
 };
 
-TEST_F(PlacedLandmarks, AreAddedToThoseOfThePointFiles) {
+TEST_F(PlacedLandmarks, AreAddedToThePointFiles) {
   Outcome outcome = place({"-f", "-T", "1"});
   EXPECT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_NE(outcome.out.find("Total number of corresponding points: 3\n"), std::string::npos);
@@ -57,7 +57,7 @@ TEST_F(PlacedLandmarks, AreAddedToThoseOfThePointFiles) {
   for (const char *name : {"infofile000", "temporary000", "separatelands1000", "separatelands2000"})
     EXPECT_FALSE(exists(name)) << name;
 
-  // What was placed is used once more, but new landmarks begin anew.
+  // -F reuses the placed landmarks; without it, the old ones are dropped.
   fs::remove("started");
   outcome = place({"-F"});
   EXPECT_EQ(outcome.status, 0) << outcome.err;
@@ -67,8 +67,8 @@ TEST_F(PlacedLandmarks, AreAddedToThoseOfThePointFiles) {
   EXPECT_EQ(readText("mixedlands000"), "placed\nconverted\n");
 }
 
-TEST_F(PlacedLandmarks, AreMissedWhenAProgramLeavesNone) {
-  // These are of an earlier run that came to no end.
+TEST_F(PlacedLandmarks, MissingFilesAreReported) {
+  // Left over from an earlier run that was interrupted.
   for (const char *name : {"temporary000", "separatelands1000", "separatelands2000"})
     writeFile<Fvector3d>(name, {{1, 1, 1}});
   for (const char *program : {"split_markers", "brelt_to_lands", "error"}) {
@@ -81,16 +81,16 @@ TEST_F(PlacedLandmarks, AreMissedWhenAProgramLeavesNone) {
   }
   EXPECT_EQ(readText("mixedlands000"), "an hour's work");
 
-  // Nor does it get lost when somebody stops the run.
+  // The old landmarks also survive when the run is interrupted.
   writeProgram("error", ": >mixedlands000; kill $PPID; exec sleep 60\n");
   EXPECT_EQ(place({}).status, 128 + SIGTERM);
   EXPECT_EQ(readText("mixedlands000"), "an hour's work");
 }
 
-TEST_F(PlacedLandmarks, AreNotAskedForInVain) {
+TEST_F(PlacedLandmarks, AreNotRequestedIfTheRunWouldFail) {
   writeText("two", "no point");
   Outcome outcome = place({});
-  EXPECT_EQ(outcome.err, "separatelands2000: 0 points for the 1 of separatelands1000\n");
+  EXPECT_EQ(outcome.err, "separatelands2000: 0 points, but separatelands1000 has 1\n");
   for (const char *name : {"infofile000", "separatelands1000", "separatelands2000"})
     EXPECT_FALSE(exists(name)) << name;
 
@@ -98,7 +98,7 @@ TEST_F(PlacedLandmarks, AreNotAskedForInVain) {
   writeText(to_, readText(to_).substr(1));
   outcome = place({});
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_EQ(outcome.err, to_ + ": 1 points for the 2 of " + from_ + "\n");
+  EXPECT_EQ(outcome.err, to_ + ": 1 points, but " + from_ + " has 2\n");
   EXPECT_FALSE(exists("started"));
 
   writeFile<Fvector3d>(to_, {{44, 40, 16}, {34, 30, 12}});
@@ -110,7 +110,7 @@ TEST_F(PlacedLandmarks, AreNotAskedForInVain) {
   }
 }
 
-TEST_F(Warp, ImpossibleRunsAreRefused) {
+TEST_F(Warp, InvalidArgumentsAndInputsAreRefused) {
   writeFile("short", Bytes(64 * 63));
   writeFile<Fvector3d>("one", {{20, 20, 8}});
   writeFile<Fvector3d>("two", {{20, 20, 8}, {40, 40, 16}});
@@ -131,7 +131,7 @@ TEST_F(Warp, ImpossibleRunsAreRefused) {
       {with(names, {"-V", "mask"}), "ERROR: Cannot open file (-V needs"},
       {with(names, {"-f", "-W", "none"}), "Error: Cannot open contour file none\n"},
       {{"short", "from", "to", "out", "target", "-N", "64"}, "short: 4032 bytes do not hold"},
-      {{"in", "two", "one", "out", "target", "-N", "64"}, "one: 1 points for the 2 of two\n"},
+      {{"in", "two", "one", "out", "target", "-N", "64"}, "one: 1 points, but two has 2\n"},
       {with(names, {"-A", "-P"}), "You can only map Tissue volumes or PET counts, not both\n"},
       {with(names, {"-p", "0.8", "-Q"}),
        "Please provide the -Q option first, then the -p option\n"},
@@ -146,7 +146,7 @@ TEST_F(Warp, ImpossibleRunsAreRefused) {
       {with(with(names, masks), {"-t", "0"}), "option -t:"},
       {with(with(names, masks), {"-e", "0"}), "option -e:"},
       {with(with(names, masks), {"-G", "0", "-z", "0"}), "option -z:"},
-      // The elasticity factor would stand in front of the name.
+      // The file name must begin with the elasticity factor.
       {with(with(names, masks), {"-H", "1"}), "option -H:"},
       {{"in", "two", "moved", "out", "target", "-N", "64", "-w", "1.9"}, "option -w:"},
   };
@@ -164,7 +164,7 @@ TEST_F(Warp, ImpossibleRunsAreRefused) {
             run("elastic-pressure-warp", {}).out);
 }
 
-TEST_F(Warp, LandmarksOutsideTheGridAreLeftOut) {
+TEST_F(Warp, LandmarksOutsideTheGridAreIgnored) {
   const float nan = std::nanf("");
   setLandmarks({{20, 20, 8},
                 {64, 20, 8},
@@ -183,28 +183,29 @@ TEST_F(Warp, LandmarksOutsideTheGridAreLeftOut) {
   const Outcome outcome = run("elastic-pressure-warp",
                               {"in", "from", "to", "out", "target", "-N", "64", "-f", "-D", "100"});
   EXPECT_EQ(outcome.status, 0);
-  EXPECT_EQ(outcome.err, "3 of 7 landmarks lie outside the grid and are left out\n");
+  EXPECT_EQ(outcome.err, "3 of 7 landmarks lie outside the grid and are ignored\n");
   EXPECT_NE(outcome.out.find("Total number of corresponding points: 7\n"), std::string::npos);
   for (float component : readFile<float>("in.vector_field_correspondence")) ASSERT_EQ(component, 0);
-  // The growth is not told at landmarks, but for those at the grid's faces.
+  // The volume change is 0 at landmarks, except near the grid's faces.
   Bytes growth(5 * 15 * 15, 100);
   growth[(2 * 15 + 5) * 15 + 5] = growth[(4 * 15 + 10) * 15 + 10] = 0;
   EXPECT_EQ(readFile<unsigned char>("deformation"), growth);
 }
 
-TEST_F(Warp, LandmarksOnOneSliceKeepTheVolumesHeight) {
-  for (const auto &[from, to] : {std::pair{12.0f, 16.0f}, {16.0f, 12.0f}}) {
+// Less than a grid step apart, they would stretch or flatten the whole volume.
+TEST_F(Warp, LandmarksOnNearlyOneSliceKeepTheVolumesHeight) {
+  for (const auto &[from, to] : {std::pair{12.0f, 16.0f}, {16, 12}, {14.5f, 18}, {18, 14.5f}}) {
     setLandmarks({{20, 20, 12}, {40, 40, from}}, {{20, 20, 12}, {40, 40, to}});
     warp({"-f"});
     for (const Fvector3d &v : readFile<Fvector3d>("in.vector_field_correspondence"))
-      ASSERT_LE(std::fabs(v.z), 1);
+      ASSERT_LE(std::fabs(v.z), 1) << from << " " << to;
   }
 }
 
-TEST_F(Warp, TargetAndTumourAreLaidOverTheImage) {
+TEST_F(Warp, TargetAndTumourAreDrawnOverTheImage) {
   setTexture();
   writeMask("target", [](int k, int i, int) { return k == 3 ? 0 : i == 5 ? 255 : i == 7 ? 2 : 9; });
-  // laid(slice, row) is -1 where the image shows.
+  // laid(slice, row) is the overlay's value, or -1 where the image is visible.
   const auto expectLaid = [&](const std::vector<std::string> &options, const std::string &path,
                               auto laid) {
     SCOPED_TRACE(testing::PrintToString(options));
@@ -225,7 +226,7 @@ TEST_F(Warp, TargetAndTumourAreLaidOverTheImage) {
   const std::vector<std::string> masks = {"-c", "-V", "tumour", "-v", "tumour"};
   expectLaid(with(masks, {"-E"}), "out.pressure",
              [&](int k, int i) { return isTumour(k, i) ? 255 : -1; });
-  // Without a reference map it is part of what is warped.
+  // Without -E, the tumour is drawn into the input and warped with it.
   warp(with(masks, {"-g", "0"}));
   expectVolume("out.pressure", slices, [&](int k, int i, int j) {
     const bool reached = k <= 20 && i <= 60 && j <= 60;
@@ -233,7 +234,7 @@ TEST_F(Warp, TargetAndTumourAreLaidOverTheImage) {
   });
 }
 
-// Sweeps and parts of the output run side by side.
+// Threads share the sweeps and the output volume.
 TEST_F(Warp, ResultsDoNotDependOnThreads) {
   setTexture();
   setLandmarks({{12, 20, 4}, {40, 44, 16}, {28, 30, 9}}, {{16, 20, 5}, {44, 40, 17}, {31, 35, 8}});

@@ -32,21 +32,21 @@ TEST_F(Warp, MasksAreClosedAndMarked) {
     layGrid(s);
     Volume<unsigned char> input;
     const Ventricles ventricles = readVentricles(s, input);
-    // The grid's first slice with data has no ventricles.
+    // The fraction is 0 by definition in the first slice with data.
     EXPECT_EQ(ventricles.fraction[5][6][7], 0);
     EXPECT_EQ(ventricles.fraction[6][6][7], 1);
     EXPECT_EQ(ventricles.fraction[8][6][7], 0);
-    // Slices are too far apart for a boundary between them.
+    // A difference between slices alone is too weak for a boundary mark.
     EXPECT_EQ(ventricles.marks[11][30][30], 0);
     EXPECT_EQ(ventricles.marks[11][39][30], 255);
-    // For the pull the mask is only dilated.
+    // With -G the mask is only dilated.
     EXPECT_EQ(ventricles.target[5][19][30], boundaryPull);
   }
 }
 
-TEST_F(Warp, VentriclesObeyTheStrain) {
+TEST_F(Warp, VentriclesGrowAndShrinkWithTheStrain) {
   setInput(64, ball(7));
-  const std::string mask = "infant.vent";  // no number, though it begins like "inf"
+  const std::string mask = "infant.vent";  // must not be read as the number "inf"
   writeMask(mask, ball(7));
   const auto voxelsWith = [&](const char *strain) {
     warp({"-Q", "-p", strain, "-V", mask, "-v", mask});
@@ -58,7 +58,7 @@ TEST_F(Warp, VentriclesObeyTheStrain) {
   EXPECT_EQ(same, before);
   EXPECT_GT(grown, 1.2 * before);
 
-  // Without a number the strain comes from the masks, of which one has 1.5 times the voxels.
+  // Unless -p is given, the strain follows from the masks' volumes, here 1 : 1.5.
   writeMask("larger", ball(8.013));
   const Outcome measured = warp({"-V", mask, "-v", "larger"});
   const size_t at =
@@ -70,7 +70,7 @@ TEST_F(Warp, VentriclesObeyTheStrain) {
   EXPECT_NEAR(strain, (ratio - 1) * 1.66, 1e-5);
 }
 
-TEST_F(Warp, PressurePushesOutOfTheMask) {
+TEST_F(Warp, PressurePushesOutwards) {
   writeMask("box", [](int k, int i, int j) {
     return k >= 8 && k < 16 && i >= 22 && i < 40 && j >= 22 && j < 40;
   });
@@ -83,7 +83,7 @@ TEST_F(Warp, PressurePushesOutOfTheMask) {
   EXPECT_GT(pushed[at(3, 10, 7)].x, 0.1);
   EXPECT_GT(pushed[at(3, 7, 10)].y, 0.1);
   EXPECT_GT(pushed[at(4, 7, 7)].z, 0.05);
-  // A mask without holes stays as it is.
+  // Closing does not change a mask without holes.
   EXPECT_TRUE(std::equal(pushed.begin(), pushed.end(), field({"-e", "3"}).begin(),
                          [](auto &a, auto &b) { return a.x == b.x && a.y == b.y && a.z == b.z; }));
   EXPECT_LT(field({"-t", "9"})[at(4, 7, 7)].z, pushed[at(4, 7, 7)].z / 3);
@@ -116,12 +116,12 @@ TEST_F(Warp, TheBoundaryIsPulledOntoTheTargets) {
   const double without = overlap("large", {});
   EXPECT_GT(overlap("large", {"-G", "0"}), without + 0.1);
   EXPECT_GT(overlap("large", {"-G", "0", "-n"}), without + 0.1);
-  // What lies right is left alone.
+  // A boundary that already fits stays in place.
   EXPECT_GT(overlap("small", {"-G", "0"}), 0.95);
   EXPECT_GT(overlap("small", {"-G", "0", "-n"}), 0.95);
 }
 
-TEST_F(Warp, OptionsOfTheSolverCount) {
+TEST_F(Warp, SolverOptionsTakeEffect) {
   writeMask("small", ball(8));
   writeMask("large", ball(11));
   setInput(64, ball(8));
@@ -143,7 +143,7 @@ TEST_F(Warp, OptionsOfTheSolverCount) {
   EXPECT_TRUE(result(presets) == plain);
 }
 
-TEST(CenterDist, GrowsUntilThereIsEnoughBoundary) {
+TEST(CenterDist, SearchGrowsUntilItHoldsEnoughBoundary) {
   Settings s;
   Ventricles ventricles;
   ventricles.target = Volume<unsigned char>(30, 30, 20);
@@ -159,10 +159,10 @@ TEST(CenterDist, GrowsUntilThereIsEnoughBoundary) {
     Fvector3d centre;
   } cases[] = {
       {1, 8, true, {3, 0, 0}},
-      // A slice counts for 1.6 rows.
+      // Slices are 1.6 times as far apart as rows.
       {2, 8, true, {1.5f, 0, 1.5f}},
       {3, 8, true, {1, -2, 1}},
-      // The last ball is one voxel larger than allowed, and taken whatever it holds.
+      // The last ball is one voxel larger than -R and is used even if it holds too little.
       {3, 4, true, {1.5f, 0, 1.5f}},
       {1, 1, false, {0, 0, 0}},
   };

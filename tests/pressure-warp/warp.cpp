@@ -15,13 +15,13 @@ TEST_F(Warp, WithoutLandmarksNothingMoves) {
   const struct {
     std::vector<std::string> options;
     int side, spacing, talairach;
-    // The input's slice that shows in an output slice.
+    // Maps an output slice to the input slice that it shows.
     int (*slice)(int);
   } cases[] = {
       {{"-g", "0"}, 64, 4, 1, [](int k) { return k; }},
       {{"-g", "0", "-E"}, 64, 4, 1, [](int k) { return k; }},
       {{"-i", "1"}, 64, 4, 1, [](int k) { return k; }},
-      // These samples do not lie on places that binary fractions can tell.
+      // The positions of these samples have no exact binary representation.
       {{"-i", "1", "-a", "3"}, 64, 4, 1, [](int k) { return k; }},
       {{"-i", "1", "-d", "3"}, 63, 3, 1, [](int k) { return k; }},
       {{"-g", "0", "-T", "1"}, 64, 4, 2, [](int k) { return (k + 1) / 2; }},
@@ -33,7 +33,7 @@ TEST_F(Warp, WithoutLandmarksNothingMoves) {
     warp(with({"-f"}, c.options));
     for (const std::string &field : {vectorField, fullField})
       for (float component : readFile<float>(field)) ASSERT_EQ(component, 0) << field;
-    // The lattice ends at the last grid points.
+    // The image ends at the last grid points.
     const int lastRow = c.side - c.spacing, lastSlice = slices - c.spacing;
     expectVolume(image, c.talairach * slices, [&](int k, int i, int j) {
       const bool reached = k <= c.talairach * lastSlice && i <= lastRow && j <= lastRow;
@@ -42,14 +42,14 @@ TEST_F(Warp, WithoutLandmarksNothingMoves) {
   }
 }
 
-TEST_F(Warp, LandmarksThatMoveAlikeMoveAll) {
+TEST_F(Warp, LandmarksWithEqualDisplacementsMoveTheWholeVolume) {
   for (int spacing : {4, 3}) {
     const int side = spacing * (64 / spacing);
     setTexture(side);
     const float d = spacing;
     setLandmarks({{5 * d, 5 * d, 2 * d}, {10 * d, 10 * d, 4 * d}},
                  {{6 * d, 5 * d, 2 * d}, {11 * d, 10 * d, 4 * d}});
-    // The last one lies beyond the grid's last points.
+    // The last point lies beyond the grid's last points.
     writeFile<Fvector3d>("contours", {{20, 21, 10}, {30.5f, 12.25f, 7}, {50, 62, 23}});
     for (const std::vector<std::string> &options :
          {std::vector<std::string>{"-g", "0"}, {"-i", "1"}, {"-g", "0", "-E"}}) {
@@ -65,7 +65,7 @@ TEST_F(Warp, LandmarksThatMoveAlikeMoveAll) {
       expectVolume(image, slices, [&](int k, int i, int j) {
         const int row = isReference ? i + spacing : i - spacing, last = side - spacing;
         const bool reached = k <= slices - spacing && j <= last && (isReference ? i : row) <= last;
-        // Blending takes a next row.
+        // With -i 1, the last row stays empty.
         return reached && !(isWeighted && i == side - 1) ? input(k, row, j) : 0;
       });
       const auto contours = readFile<Fvector3d>("contours.warped");
@@ -78,8 +78,54 @@ TEST_F(Warp, LandmarksThatMoveAlikeMoveAll) {
   }
 }
 
-// The landmarks lie on the grid's first and last row, so that the map stays a plain stretching.
-TEST_F(Warp, StretchedVolumesHaveTheirGapsFilled) {
+// Neither the landmark nor its target lies on a grid point.
+TEST_F(Warp, ImageMovesAsFarAsItsLandmark) {
+  setTexture();
+  for (const std::vector<std::string> &options :
+       {std::vector<std::string>{"-d", "4"}, {"-d", "2"}, {"-o", "260"}})
+    for (const auto &[slice, row, column] :
+         {Ivector3d{0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}, {1, 0, 0}, {-1, 0, 0}}) {
+      SCOPED_TRACE(testing::PrintToString(options) + testing::PrintToString(slice) +
+                   testing::PrintToString(row) + testing::PrintToString(column));
+      setLandmarks({{21, 31, 9}}, {{21.0f + row, 31.0f + column, 9.0f + slice}});
+      warp(with({"-g", "0"}, options));
+      const Bytes voxels = readFile<unsigned char>(image);
+      for (int k = 1; k < 20; k++)
+        for (int i = 1; i < 60; i++)
+          for (int j = 1; j < 60; j++)
+            ASSERT_EQ(voxels[(k * 64 + i) * 64 + j], input(k - slice, i - row, j - column))
+                << k << " " << i << " " << j;
+    }
+}
+
+// The body is so soft that a landmark's grid point follows it all the way. Those on the grid's
+// first and last row and column are held.
+TEST_F(Warp, LandmarksPullTheNearestFreeGridPoint) {
+  const struct {
+    Fvector3d landmark;
+    int slice, row, column;
+  } cases[] = {
+      {{21.9f, 22.1f, 9}, 2, 5, 6}, {{40, 40, 21.5f}, 5, 10, 10}, {{59, 20, 8}, 2, 14, 5},
+      {{40, 1, 8}, 2, 10, 1},       {{20, 40, 0}, 0, 5, 10},
+  };
+  std::vector<Fvector3d> from, to;
+  for (const auto &c : cases) {
+    from.push_back(c.landmark);
+    to.push_back(c.landmark + Fvector3d{1, -2, 0.5f});
+  }
+  setLandmarks(from, to);
+  warp({"-b", "0", "-L", "1", "-f"});
+  const auto field = readFile<Fvector3d>(vectorField);
+  for (const auto &c : cases) {
+    const Fvector3d &moved = field[(c.slice * 16 + c.row) * 16 + c.column];
+    EXPECT_NEAR(moved.x, 0.25, 0.001) << c.landmark.x;
+    EXPECT_NEAR(moved.y, -0.5, 0.001) << c.landmark.x;
+    EXPECT_NEAR(moved.z, 0.125, 0.001) << c.landmark.x;
+  }
+}
+
+// The landmarks lie on the grid's first and last row, so that the volume is stretched evenly.
+TEST_F(Warp, GapsInStretchedVolumesAreFilled) {
   setLandmarks({{0, 20, 8}, {60, 40, 16}}, {{0, 20, 8}, {120, 40, 16}});
   const auto expectGaps = [&](const char *filling, auto gap) {
     warp({"-g", filling, "-D", "100"});
@@ -92,24 +138,24 @@ TEST_F(Warp, StretchedVolumesHaveTheirGapsFilled) {
   };
   setTexture();
   expectGaps("0", [](int, int, int) { return 0; });
-  // The first neighbour lies in the slice before.
+  // The first neighbour is in the previous slice.
   expectGaps("2", [&](int k, int i, int j) { return input(std::max(k - 1, 0), i / 2, j - 1); });
   setInput(64, [](int, int i, int) { return 4 * i + 1; });
   expectGaps("1", [](int, int i, int) { return 4 * (i / 2) + 3; });
   EXPECT_EQ(readFile<unsigned char>(image)[20], 0) << "the outermost rows are cleared";
-  // Neighbours in other slices count less, and the first slice has none.
+  // Neighbours in other slices have lower weights; the first slice does not use them.
   setInput(64, [](int k, int, int) { return k % 2 ? 0 : 100; });
   expectGaps("1", [](int k, int, int) { return k == 0 ? 100 : k % 2 ? 43 : 57; });
 
-  // A voxel has the deformation of its last sample, which lies half a voxel behind it or on a grid
-  // point.
+  // A voxel gets the displacement of its last sample, which lies half a voxel after the voxel or on
+  // a grid point.
   const auto field = readFile<Fvector3d>(fullField);
   for (int i = 0; i < 64; i++) {
     const bool isGridPoint = i > 0 && i % 4 == 0;
     EXPECT_FLOAT_EQ(field[i * 64].x, i > 60 ? 0 : isGridPoint ? i / 4.0f : (i + 0.5f) / 4) << i;
   }
 
-  // Contours go on beyond the grid as they go inside.
+  // Outside the grid, contours are extrapolated.
   writeFile<Fvector3d>("contours", {{25, 30, 10}, {62, 30, 10}, {-2, 30, 10}});
   const std::string out = warp({"-W", "contours"}).out, outside = "OOOps!!! A surface point mapped";
   const auto contours = readFile<Fvector3d>("contours.warped");
@@ -121,15 +167,16 @@ TEST_F(Warp, StretchedVolumesHaveTheirGapsFilled) {
   warp({"-W", "contours", "-O", "-T", "1"}, 1);
   EXPECT_FLOAT_EQ(readFile<Fvector3d>("contours.warped")[0].z, 20);
 
-  // Volumes double. The bytes wrap beyond 255.
+  // The volume doubles: 100 * 2, and 150 * 2 modulo 256.
   EXPECT_EQ(readFile<unsigned char>("deformation"), Bytes(5 * 15 * 15, 200));
   warp({"-D", "150"});
   EXPECT_EQ(readFile<unsigned char>("deformation"), Bytes(5 * 15 * 15, 300 - 256));
 }
 
-// Rows come twice as close together, so that two of them meet in one: four samples along the rows,
-// two along the columns and the slices. Beside the grid's points there are more.
-TEST_F(Warp, BlendedSamplesCountByTheirNearness) {
+// Rows move to half their distance, so that two of them meet in each output row. A voxel then gets
+// four samples along the rows, two along the columns and two along the slices; only odd indices are
+// compared, as there are more samples at grid points.
+TEST_F(Warp, SamplesAreWeightedByNearness) {
   setTexture(68);
   setLandmarks({{0, 20, 8}, {64, 40, 16}}, {{0, 20, 8}, {32, 40, 16}});
   warp({"-i", "1"});
@@ -144,7 +191,7 @@ TEST_F(Warp, BlendedSamplesCountByTheirNearness) {
                        weight = 10 / (x * x + 0.1 + y * y + z * z);
           voxel =
               int((sum * voxel + input(k, 2 * i + sample / 8, j) * weight) / (sum + weight) + 0.5);
-          sum = int(sum + weight) % 256;  // it is kept in a byte
+          sum = int(sum + weight) % 256;  // kept in a byte
         }
         ASSERT_EQ(voxels[(k * 68 + i) * 68 + j], voxel) << k << " " << i << " " << j;
       }
