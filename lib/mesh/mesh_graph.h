@@ -42,7 +42,7 @@ class RingWalk {
   int centre_ = -1;
 };
 
-// Fraction of its centre's displacement by which a ring is moved.
+// Fraction of a vertex's displacement that is applied to a ring of its neighbours.
 inline float ExpWeight(int ring, int rings) {
   return float(std::exp(-double(ring) * ring / (3.0 * rings)));
 }

@@ -1,5 +1,5 @@
-// Tests those replacements for external programs in guide/outside that no page tests by its
-// figures.
+// Tests the replacements for external programs in guide/outside that are not covered by the tests
+// of the pages.
 #include <cstdlib>
 
 #include "guide/data/phantom.h"

@@ -1,4 +1,4 @@
-// Tests guide/windows.md: starts the programs with windows by the page's commands.
+// Tests guide/windows.md: starts the programs with the page's commands and checks their windows.
 #include <sstream>
 
 #include "tests/guide/pages.h"

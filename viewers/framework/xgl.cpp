@@ -163,7 +163,7 @@ void xglInit(int width, int height, int argc, char **argv,
   int attributes[] = {GLX_RGBA, GLX_DEPTH_SIZE, 16, GLX_RED_SIZE,     1,   GLX_BLUE_SIZE,
                       1,        GLX_GREEN_SIZE, 1,  GLX_DOUBLEBUFFER, None};
   XVisualInfo *const visual = glXChooseVisual(display, DefaultScreen(display), attributes);
-  if (!visual) fail("the display '%s' cannot show surfaces through OpenGL", XDisplayName(nullptr));
+  if (!visual) fail("the display '%s' does not support OpenGL", XDisplayName(nullptr));
   const GLXContext gl = glXCreateContext(display, visual, nullptr, True);
   if (!gl) fail("cannot create an OpenGL context on the display '%s'", XDisplayName(nullptr));
   const Colormap colours =

@@ -245,7 +245,7 @@ void Orientation::angleresample_call(const std::string &input, const std::string
   if (startProgram(words))
     puts("rotation Done");
   else
-    fprintf(stderr, "angleresample has failed: %s is not complete\n", output.c_str());
+    fprintf(stderr, "angleresample failed: %s is missing or incomplete\n", output.c_str());
 }
 
 void Orientation::save_angles() const {
@@ -262,8 +262,9 @@ void Orientation::save_angles() const {
 
 void Orientation::save2disk() const {
   if (rotationOfResliced != R) {
-    puts(rotationOfResliced.empty() ? "Rotated image not produced yet."
-                                    : "Rotated since it was resliced: reslice the image again.");
+    puts(rotationOfResliced.empty()
+             ? "Rotated image not produced yet."
+             : "The rotation has changed since the image was resliced: reslice it again.");
     return;
   }
   if (save("reslicedImage", "failed to open file to write", rotatedImage.data(),
