@@ -1,4 +1,4 @@
-// Shows a deformation field as the grid that it deforms.
+// Shows a deformation field as a deformed grid.
 #include "lib/field/field_files.h"
 #include "viewers/framework/xgl.h"
 #include "viewers/scene/lattice.h"
@@ -7,11 +7,15 @@ int main(int argc, char **argv) {
   SurfaceOptions options;
   int rows = 256, columns = 256;
   std::string greyPath;
-  readOptionLines(argc, argv, 1, "field.file",
-                  joined({without("h", surfaceOptions(options)),
-                          {{'D', "rows and columns of the field", &rows, &columns},
-                           {'G', "volume that gives the lines their grey levels", &greyPath},
-                           Option('h', &options.max_nbr, 1)}}));
+  readOptionLines(
+      argc, argv, 1, "field.file",
+      joined(
+          {without("h", surfaceOptions(options)),
+           {{'D', "number of rows and columns in each slice of the field", &rows, &columns},
+            {'G',
+             "raw byte volume, with the same rows and columns, whose intensities colour the lines",
+             &greyPath},
+            Option('h', &options.max_nbr, 1)}}));
   requirePositive('D', rows, columns);
   printSettings(options);
 

@@ -1,4 +1,5 @@
-// Writes a made-up MR image of a pelvis and the prostate in it. Each patient has another shape.
+// Writes a synthetic MR image of a pelvis and a mask of the prostate. Every patient number gives a
+// different shape.
 #include <cmath>
 #include <random>
 
@@ -7,7 +8,8 @@
 
 constexpr int prostate = 110;
 
-// The grey value at a position; the body reaches from -0.9 to 0.9 along rows and columns.
+// Intensity at the position (row, column, slice). The body extends to about 0.9 from the centre;
+// the volume ends at 1.
 static int tissue(double x, double y, double z) {
   if (std::hypot(1.2 * x, y) > 0.9) return 0;
   if (std::hypot(x, std::abs(y) - 0.6, 0.7 * z) < 0.2) return 40;  // thigh bones
@@ -19,9 +21,10 @@ static int tissue(double x, double y, double z) {
 
 int main(int argc, char **argv) {
   int side = 64, slices = 20, patient = 0;
-  readOptionLines(argc, argv, 2, "<image> <labels>",
-                  {{'s', "side of the slices and their number", &side, &slices},
-                   {'p', "number of the patient", &patient}});
+  readOptionLines(
+      argc, argv, 2, "<image> <labels>",
+      {{'s', "width and height of the slices, in voxels, and number of slices", &side, &slices},
+       {'p', "patient number; each one gives a different shape", &patient}});
   requirePositive('s', side, slices);
   std::seed_seq seed{patient};
   std::mt19937 random(seed);

@@ -1,9 +1,9 @@
-// Writes a made-up model and subject, for the demonstration and the benchmark.
+// Writes a synthetic model and subject for the guide, the demonstration and the benchmark.
 #include "guide/data/phantom.h"
 #include "lib/program/files.h"
 #include "lib/program/option_lines.h"
 
-// Every eighth voxel of the brain along each axis.
+// Writes every eighth voxel of the subject's brain along each axis, with its position in the model.
 void writePoints(const std::string &path, int side, int slices, const PhantomShape &subject) {
   OutputFile file(path);
   for (int k = 4; k < slices; k += 8)
@@ -25,12 +25,15 @@ int main(int argc, char **argv) {
   std::string points;
   readOptionLines(
       argc, argv, 2, "<model> <subject>",
-      {{'s', "side of the slices and their number", &side, &slices},
-       {'f', "how fine the folds are", &folding},
-       {'b', "how much the subject differs from the model", &bend},
-       {'v', "size of its ventricle", &ventricle},
-       {'l', "how much of its cortex is missing in the first half of the slices", &loss},
-       {'p', "write places of the subject here, each with that in the model: row, column, slice",
+      {{'s', "width and height of the slices, in voxels, and number of slices", &side, &slices},
+       {'f', "fineness of the folds; use smaller values for small volumes", &folding},
+       {'b', "how much the subject differs from the model; 0: not at all, 1: a lot", &bend},
+       {'v', "size of the subject's ventricle, relative to the model's", &ventricle},
+       {'l', "fraction by which the subject's cortex is thinner in the first half of the slices",
+        &loss},
+       {'p',
+        "write points of the subject to this file, each followed by the corresponding point of the "
+        "model: row, column, slice",
         &points}});
   requirePositive('s', side, slices);
   const PhantomShape shapes[] = {{0, 0, folding}, {0, bend, folding, ventricle, loss}};

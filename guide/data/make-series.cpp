@@ -1,5 +1,5 @@
-// Writes made-up scans of one brain over time, and the segmentation behind each: the ventricle
-// grows, and a dark lesion appears in the second half of the series.
+// Writes synthetic scans of one brain over time, with their segmentations. The ventricle grows, and
+// a dark lesion appears in the second half of the series. The lesion is not in the segmentations.
 #include <cmath>
 #include <random>
 #include <string>
@@ -22,15 +22,17 @@ int greyLevel(unsigned char label) {
 int main(int argc, char **argv) {
   int number = 4, side = 64;
   readOptionLines(
-      argc, argv, 2, "<scan> <segmentation>, for files <scan>1, <scan>2 and so on",
-      {{'n', "number of scans", &number, 1}, {'s', "voxels along each axis", &side, 1}});
+      argc, argv, 2,
+      "<scan> <segmentation>\n\tThese are prefixes: the files are named <scan>1, <scan>2 and so "
+      "on.",
+      {{'n', "number of scans", &number, 1}, {'s', "number of voxels along each axis", &side, 1}});
   const auto position = [&](double at) { return (2 * at + 1) / side - 1; };
   std::mt19937 random;
   std::normal_distribution<double> noise(0, 4);
   for (int t = 0; t < number; t++) {
     const double ventricle = 1 + 0.1 * t;
     const bool hasLesion = 2 * t >= number;
-    // Each voxel is the mean of eight places in it, and noise.
+    // The intensity of a voxel is the mean of eight points in it, plus noise.
     const auto scanned = [&](double k, double i, double j) {
       double sum = 0;
       for (double dk : {-0.25, 0.25})

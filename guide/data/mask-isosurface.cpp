@@ -11,7 +11,8 @@
 
 namespace {
 
-// How much of each voxel's surroundings belongs to the structure. Its surface lies where half does.
+// Returns, for each voxel, the fraction of its neighbourhood that belongs to the structure. The
+// surface is where this is 0.5.
 Volume<float> sharesOf(const Volume<unsigned char> &labels, int label) {
   auto mask = Volume<float>::like(labels);
   std::transform(labels.begin(), labels.end(), mask.begin(), [&](int v) { return v == label; });
@@ -23,10 +24,11 @@ struct Surface {
   std::vector<Ivector3d> triangles;
 };
 
-// Cells of `step` voxels a side that the surface crosses get a vertex each, the mean of the places
-// where it crosses their edges. The four cells around a crossed edge make two triangles.
+// Divides the volume into cubic cells with sides of `step` voxels. Each cell that the surface
+// crosses gets one vertex, at the mean of the points where the surface crosses its edges. The four
+// cells around such an edge are joined by two triangles.
 Surface surfaceOf(const Volume<float> &shares, int step) {
-  using Corner = std::array<int, 3>;  // of a cell, in steps; cells go by their first corner
+  using Corner = std::array<int, 3>;  // in steps; a cell is identified by its first corner
   const auto depth = [&](const Corner &c) {
     const int row = c[0] * step, column = c[1] * step, slice = c[2] * step;
     return (shares.contains(slice, row, column) ? shares[slice][row][column] : 0) - 0.5f;
@@ -78,13 +80,13 @@ Surface surfaceOf(const Volume<float> &shares, int step) {
 int main(int argc, char **argv) {
   int rows = 256, columns = 256, label = 255, step = 1;
   readOptionLines(argc, argv, 2, "<segmentation> <isosurface>",
-                  {{'d', "rows and columns of the slices", &rows, &columns},
+                  {{'d', "number of rows and columns in each slice", &rows, &columns},
                    {'v', "label of the structure", &label},
-                   {'s', "size of the triangles, in voxels", &step, 1}});
+                   {'s', "approximate size of the triangles, in voxels", &step, 1}});
   requirePositive('d', rows, columns);
   const Surface surface =
       surfaceOf(sharesOf(ReadImg<unsigned char>(argv[1], rows, columns), label), step);
-  if (surface.vertices.empty()) fail("%s: has no label %d", argv[1], label);
+  if (surface.vertices.empty()) fail("%s: has no voxels with label %d", argv[1], label);
 
   OutputFile text(argv[2]);
   text.print("%d\n", int(surface.vertices.size()));

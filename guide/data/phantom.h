@@ -1,11 +1,11 @@
-// A made-up brain: folded shells of cerebrospinal fluid, grey and white matter around an off-centre
-// ventricle, with the labels that the registrations of segmented volumes expect.
+// A synthetic brain: folded shells of cerebrospinal fluid, grey matter and white matter around an
+// off-centre ventricle. Its labels are those that the registrations of segmented volumes expect.
 #pragma once
 
 #include <cmath>
 #include <vector>
 
-// The label at a position; the brain reaches from about -0.9 to 0.9 along each axis.
+// Returns the label at a position. The brain extends from about -0.9 to 0.9 along each axis.
 inline unsigned char phantomLabel(double x, double y, double z, double folding,
                                   double ventricle = 1, double loss = 0) {
   if (std::hypot(1.6 * (x - 0.08), y + 0.05, 1.3 * z) < 0.26 * ventricle) return 50;
@@ -18,27 +18,28 @@ inline unsigned char phantomLabel(double x, double y, double z, double folding,
 
 struct PhantomShape {
   double rowShift = 0;   // in voxels
-  double bend = 0;       // how much another brain differs, 1 being a lot
-  double folding = 1;    // how fine the folds are; small volumes cannot show finer ones
-  double ventricle = 1;  // its size
-  double loss = 0;       // how much thinner the cortex is in the first half of the slices
+  double bend = 0;       // how much the brain differs from the straight one; 1: a lot
+  double folding = 1;    // fineness of the folds; small volumes need smaller values
+  double ventricle = 1;  // relative size of the ventricle
+  double loss = 0;       // fraction by which the cortex is thinner in the first half of the slices
 };
 
 struct PhantomPlace {
   double x, y, z;
 };
 
-// Where in the straight brain a place of a bent one lies.
+// Maps a position in the bent brain to the corresponding one in the straight brain.
 inline PhantomPlace straightened(const PhantomPlace &p, double bend) {
   const double reach = 0.08 * bend;
   return {p.x + reach * std::sin(3 * p.y + 1), p.y + reach * std::cos(4 * p.x),
           p.z + reach * std::sin(3 * p.x - p.y)};
 }
 
-// From a voxel's number on an axis with n voxels to the position of its middle, and back.
+// Converts a voxel's index on an axis with n voxels to the position of its centre, from -1 to 1.
 inline double phantomPosition(double at, int n) {
   return (2 * at + 1) / n - 1;
 }
+// The inverse of phantomPosition.
 inline double phantomVoxel(double position, int n) {
   return ((position + 1) * n - 1) / 2;
 }

@@ -1,9 +1,9 @@
 // Triangulated surfaces and their files.
 //
-// A mesh vertex file has no header: all positions (row, column, slice in voxels), all normals with
-// their signs reversed, and one neighbour row a vertex. A row has max_nbr slots and a last one with
-// the index of the last slot in use. max_nbr is not stored: users give it with option -h, and with
-// a wrong one nothing fits. So the reader checks every row and every position.
+// A mesh vertex file has no header. It contains all positions (row, column, slice, in voxels), all
+// normals, which point outward, and one neighbour row per vertex. A row has max_nbr slots, followed
+// by the index of the last slot in use. max_nbr is not stored; users specify it with option -h. A
+// wrong value would garble the mesh, so the reader checks every row and every position.
 #pragma once
 
 #include <string>
@@ -21,7 +21,7 @@ class NeighbourRows {
     const int *end() const { return slots + count; }
     int size() const { return count; }
     int operator[](int k) const { return slots[k]; }
-    // The neighbour behind the k-th, the first one behind the last.
+    // The neighbour after the k-th; after the last one comes the first.
     int after(int k) const { return slots[(k + 1) % count]; }
   };
 
@@ -36,7 +36,7 @@ class NeighbourRows {
   }
   void append(int vertex, int neighbour);
 
-  // All rows as they stand in the file.
+  // All rows, in the format of the file.
   std::vector<int> &table() { return table_; }
   const std::vector<int> &table() const { return table_; }
 
@@ -45,7 +45,7 @@ class NeighbourRows {
   std::vector<int> table_;
 };
 
-// What a mesh vertex file holds. The normals keep the file's signs.
+// The contents of a mesh vertex file.
 struct MeshVertices {
   std::vector<Fvector3d> positions, normals;
   NeighbourRows neighbours;
@@ -54,12 +54,12 @@ struct MeshVertices {
 
 using Faces = std::vector<Ivector3d>;  // the three corners of each triangle, counted from 0
 
-// The model's mesh, as contour-mesh-import names it.
+// The mesh files written by contour-mesh-import.
 constexpr char modelVertexFile[] = "MDL.ver.norm.nbr";
 constexpr char modelFaceFile[] = "MDL.faces.hi";
 
-// Both end the program when the file does not hold such a mesh, and name the option that may be
-// wrong.
+// Both functions end the program if the file does not contain a valid mesh. `option` is the letter
+// of the program's option for max_nbr; the message asks whether its value is right.
 MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option = 'h');
 Faces readFaces(const std::string &path, int vertices);
 
@@ -68,17 +68,20 @@ void writeMeshVertices(const std::string &path, const std::vector<Fvector3d> &po
 void writeMeshVertices(const std::string &path, const MeshVertices &mesh);
 void writeFaces(const std::string &path, const Faces &faces);
 
-// The other sign: from normals to those of a file, and back.
+// Returns the normals with their directions reversed. Mesh files store outward normals;
+// find_norms_byFaces returns inward ones, and the surface fits work with these.
 std::vector<Fvector3d> reversed(std::vector<Fvector3d> normals);
 
-// Ends the program when a position is not a number or so far away that no volume reaches it.
+// Ends the program if a coordinate is not a number or too large for any volume. `advice` is
+// appended to the message.
 void checkPositions(const std::string &path, const std::vector<Fvector3d> &positions,
                     const char *advice = "");
 
-// Added up in single precision, which programs print and place meshes by.
+// The sum is in single precision on purpose: printed values and mesh positions depend on its
+// rounding.
 Fvector3d meanPosition(const std::vector<Fvector3d> &positions);
 
-// The neighbour bound file holds the max_nbr of the mesh beside it.
+// The neighbour bound file contains max_nbr of the mesh in the same folder.
 constexpr char neighbourBoundFile[] = "Tulv.max_nbr.h";
 void SaveMaxNbrSize(const std::string &path, int max_nbr);
 int readMaxNbrSize(const std::string &path = neighbourBoundFile);

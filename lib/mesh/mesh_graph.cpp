@@ -76,7 +76,7 @@ MeshParts LabelRegionsInModel(const NeighbourRows &neighbours) {
 
 namespace {
 
-// Finds the nearest vertex of another part.
+// Finds the nearest vertex that belongs to another part.
 class OtherParts {
  public:
   OtherParts(const std::vector<Fvector3d> &positions, const std::vector<int> &partSizes,
@@ -100,7 +100,7 @@ class OtherParts {
     for (int v = 0; v < int(positions_.size()); v++) points.push_back(scaled(v));
     return points;
   }
-  // Compared in single precision, so that vertices can tie.
+  // Rounded to single precision. This decides which vertices are equally near.
   float distance(int a, int b) const {
     const Fvector3d d = positions_[a] - positions_[b];
     const double x = d.x, y = d.y, z = double(zScale_) * d.z;

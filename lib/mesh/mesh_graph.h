@@ -1,5 +1,5 @@
-// A mesh as a graph: walks ring by ring, connected parts, links between parts that lie close
-// together, and the normals.
+// Meshes as graphs: rings of neighbours around a vertex, connected parts, links between parts that
+// are close together, and normals.
 #pragma once
 
 #include <cmath>
@@ -8,24 +8,25 @@
 
 #include "lib/mesh/mesh_files.h"
 
-// The neighbour rows of a mesh that has only faces, listed triangle by triangle. They get as many
-// slots as the busiest vertex has triangles, or neighbours where the mesh has a border.
+// Builds the neighbour rows from the faces. Neighbours are in the order in which the faces name
+// them. max_nbr is the largest number of triangles or neighbours that any vertex has.
 NeighbourRows Determine_nbr(const Faces &faces, int vertices);
 
-// Breadth-first walks. A vertex belongs to the current walk when its mark is the centre's index, so
-// nothing is cleared between walks; start with another object to begin with no marks (-1).
+// Collects the rings of neighbours around a vertex by breadth-first search. A vertex has been
+// visited if its mark is the index of the current centre, so marks need not be cleared between
+// walks. Only a new object has no marks (-1).
 class RingWalk {
  public:
-  // With partners, the walk also crosses from a vertex to its partner, when it has one (>= 0).
+  // With `partners`, the partner of a vertex, if it has one (>= 0), is treated as a neighbour.
   explicit RingWalk(const NeighbourRows &neighbours, const std::vector<int> *partners = nullptr)
       : neighbours_(neighbours), partners_(partners), marks_(neighbours.vertices(), -1) {}
 
   // Ring 0 is the centre alone.
   void start(int centre);
-  // Collects the next ring, and returns how many vertices it has.
+  // Collects the next ring and returns its number of vertices.
   int recurse_curvature();
 
-  // All vertices so far, ring after ring, each ring in the order in which it was collected.
+  // All vertices collected so far, ring by ring.
   const std::vector<int> &vertices() const { return vertices_; }
   int rings() const { return int(ringStarts_.size()) - 1; }
   int ringStart(int ring) const { return ringStarts_[ring]; }
@@ -41,41 +42,49 @@ class RingWalk {
   int centre_ = -1;
 };
 
-// How much a ring moves when its centre does.
+// Fraction of a vertex's displacement that is applied to a ring of its neighbours.
 inline float ExpWeight(int ring, int rings) {
   return float(std::exp(-double(ring) * ring / (3.0 * rings)));
 }
 
-// Connected parts are told apart by their vertex counts alone: two of one size count as one.
+// Connected parts are identified by their number of vertices. Parts of the same size are therefore
+// treated as one.
 struct MeshParts {
-  std::vector<int> VerNumInTheSameRegionOfCurrentVer;  // for each vertex the size of its part
+  std::vector<int> VerNumInTheSameRegionOfCurrentVer;  // per vertex: the size of its part
   std::vector<int> VerNumInRegion;                     // the sizes, in order of first appearance
 };
-// Prints the sizes, too.
+// Finds the connected parts and prints their sizes.
 MeshParts LabelRegionsInModel(const NeighbourRows &neighbours);
 
-// A vertex that lies close to another part is linked to the nearest vertex there.
+// Links between parts. A vertex close to another part has the nearest vertex of that part as its
+// partner.
 struct PartLinks {
   static constexpr int none = -1000, dropped = -10000;
-  std::vector<int> New_nbr_BetweenRegions;       // for each vertex its partner, or below 0
-  std::vector<int> Back_New_nbr_BetweenRegions;  // the last vertex that has this one as partner
+  std::vector<int> New_nbr_BetweenRegions;  // per vertex: its partner, or `none` or `dropped`
+  // Per vertex: the last vertex whose partner it is, or `none`.
+  std::vector<int> Back_New_nbr_BetweenRegions;
 };
 struct LinkRules {
-  double distance;     // partners are nearer than this
-  int fillPasses = 0;  // a vertex gets a partner when more than half of its neighbours have one
-  int dropPasses = 0;  // and loses it when two or more of its neighbours have none
-  float zScale = 1;    // slices are that much farther apart than rows
-  const char *summary = "Total num";
-  const char *gap = "";  // in front of a vertex without a partner among vertices with one
+  double distance;  // partners must be closer than this
+  // Number of passes that add a partner if more than half of a vertex's neighbours have one.
+  int fillPasses = 0;
+  // Number of passes that remove a partner if two or more of a vertex's neighbours have none.
+  int dropPasses = 0;
+  float zScale = 1;                   // slice spacing divided by row spacing
+  const char *summary = "Total num";  // printed before the number of links
+  // Printed before a vertex without a partner if all but one of its neighbours have one.
+  const char *gap = "";
 };
 PartLinks DetermineNewNeighborhoodsForCloseRegions(const std::vector<Fvector3d> &positions,
                                                    const NeighbourRows &neighbours,
                                                    const MeshParts &parts, const LinkRules &rules);
 
-// Unit normals, against the winding of the faces; a vertex without a direction gets 0.
+// Computes unit normals from the faces (a, b, c). They are opposite to (b - a) x (c - a), so they
+// point inward where those vectors point outward. A vertex gets (0, 0, 0) if the directions of its
+// faces cancel out.
 std::vector<Fvector3d> find_norms_byFaces(const std::vector<Fvector3d> &positions,
                                           const Faces &faces);
 
-// Six times the volume of a tetrahedron, above 0 when b, c, d run clockwise as seen from a.
+// Six times the volume of a tetrahedron. Positive if b, c, d are in clockwise order as seen from a.
 double VolumeOFspaceByFourPoints(const Fvector3d &a, const Fvector3d &b, const Fvector3d &c,
                                  const Fvector3d &d);

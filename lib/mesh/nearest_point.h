@@ -1,8 +1,8 @@
-// The nearest of many points.
+// Finds the nearest of many points.
 //
-// The points stand in a tree that halves them along one axis after the other. It only leaves out
-// what is certainly too far: which point is nearest is decided by the caller's own distance, with
-// its rounding, and of equally near points the first one wins, as if all had been compared.
+// The points are stored in a k-d tree, which only excludes points that are certainly too far away.
+// The caller's own distance function, with its rounding, decides among the others, and ties go to
+// the first point. The result is therefore the same as if all points had been compared.
 #pragma once
 
 #include <cmath>
@@ -13,21 +13,21 @@
 
 class NearestPoints {
  public:
-  // Also the distance of a point that does not count.
+  // No limit to the distance. A distance function returns this value to exclude a point.
   static constexpr float anywhere = std::numeric_limits<float>::infinity();
 
-  // Only every step-th point takes part.
+  // Uses every step-th point.
   explicit NearestPoints(const std::vector<Fvector3d> &points, int step = 1);
-  // And of these only those of one kind.
+  // Uses every step-th point, if its entry in `kinds` is `kind`.
   NearestPoints(const std::vector<Fvector3d> &points, int step,
                 const std::vector<unsigned char> &kinds, int kind);
 
   struct Found {
-    int index = -1;  // -1 when no point counts
+    int index = -1;  // -1 if no point was found
     double distance = anywhere;
   };
-  // The point with the smallest distance(index), which may be squared. Points beyond the reach need
-  // not be looked at.
+  // Returns the point with the smallest distance(index), which may be a squared distance. Points
+  // farther from p than `reach` may be ignored.
   template <class Distance>
   Found nearest(const Fvector3d &p, double reach, Distance distance) const {
     Found found;
@@ -40,10 +40,10 @@ class NearestPoints {
   struct Node {
     Fvector3d position;
     int index;
-    int axis;  // along which the node divides its range
+    int axis;  // the axis along which the node divides its range
   };
   static constexpr int leafSize = 8;
-  // The callers' distances are rounded to single precision, several times over.
+  // Allows for the callers' distances, which are rounded to single precision several times.
   static constexpr double roundingMargin = 1 + 1e-5;
 
   static float coordinate(const Fvector3d &p, int axis) {

@@ -1,5 +1,5 @@
-// The shapes that a surface can take, learned from samples: shape-mode-trainer writes the model,
-// fits and registrations pull their results towards it.
+// A statistical model of a surface's shape, learnt from samples by shape-mode-trainer. Surface fits
+// and registrations use it to keep their results close to the shapes learnt.
 #pragma once
 
 #include <string>
@@ -10,12 +10,13 @@
 
 constexpr char shapeModelFile[] = "TraningResults.3D";
 
-// The reconstruction of a shape s from its three most typical deformations: A (B s) + mean.
+// Approximates a shape s, the positions of all vertices, by the three main modes of variation. The
+// approximation is A (B s) + mean.
 struct ShapeModel {
   explicit ShapeModel(int vertices)
       : A(3 * vertices, 3), B(3, 3 * vertices), mean(size_t(3) * vertices) {}
 
-  // What a short file lacks stays 0.
+  // If the file is too short, the remaining values are 0.
   void read(InputFile &file);
   void write(const std::string &path) const;
   long long fileLength() const { return 156LL * (A.rows / 3); }
@@ -24,13 +25,14 @@ struct ShapeModel {
   std::vector<float> mean;
 };
 
-// Pulls the points towards their reconstruction by this share.
+// Moves the points towards their approximation by the model: 0 leaves them unchanged, 1 replaces
+// them.
 void Correct_3DsurfacebyT1T2T3(Fvector3d *points, int n, const ShapeModel &model, float factor);
 
 void AffineTransform3Dsurface(Fvector3d *points, const DenseMatrix &map, int n);
 
-// The same correction of points that lie anywhere: they are brought to the model's vertices and
-// back by affine maps. With `refit` only that remains of the correction which no affine map can
-// undo.
+// The same correction for points in any position: they are aligned to the model's vertices by an
+// affine map, corrected, and moved back. With `refit`, the corrected points are then aligned to the
+// original ones, which removes the affine part of the correction.
 void correctInPlace(Fvector3d *points, const std::vector<Fvector3d> &modelVertices,
                     const ShapeModel &model, float factor, bool refit = true);

@@ -1,6 +1,6 @@
-// Surfaces as text, as isosurface tools write them: the number of vertices, the vertices (column,
-// row, slice), the number of triangles, their corners. White space is free. The other form has both
-// numbers in front.
+// Surfaces in text files, as written by isosurface tools: the number of vertices, the vertices
+// (column, row, slice), the number of triangles, and their corners. Numbers are separated by any
+// white space. A second form has both numbers at the start.
 #pragma once
 
 #include <string>
@@ -10,20 +10,21 @@
 
 enum class TextForm { standard, countsFirst };
 
-// The numbers as they stand: coordinates in the text's order, corners counted from 0 or from 1.
+// The numbers as they are in the text: coordinates as (column, row, slice), corners counted from 0
+// or from 1.
 struct TextSurface {
   std::vector<Fvector3d> vertices;
   Faces faces;
-  int faceCount = 0;  // as the text tells it, as far as that was read
+  int faceCount = 0;  // as given in the text; 0 if it was not read
 };
 
-// Without `withFaces` reading ends behind the vertices. A text that ends early ends the program.
+// If `withFaces` is false, reading stops after the vertices. An incomplete text ends the program.
 TextSurface readTextSurface(const std::string &path, TextForm form = TextForm::standard,
                             bool withFaces = true);
 
-// The text's (column, row, slice) as (row, column, slice).
+// Converts the text's (column, row, slice) to (row, column, slice).
 std::vector<Fvector3d> rowsFirst(std::vector<Fvector3d> vertices);
 
-// Makes the corners count from 0: takes 1 away, and then the smallest corner, at most 10000.
-// Returns the smallest one.
+// Renumbers the corners so that the smallest one is 0 (subtracts 10001 at most). Returns the
+// smallest corner minus 1: 0 if the text counts from 1, -1 if it counts from 0.
 int countCornersFromZero(Faces &faces);

@@ -1,11 +1,12 @@
-// Points spread over triangles, to carve surfaces into volumes.
+// Samples triangles at regularly spaced points, for example to mark a surface in a volume.
 #pragma once
 
 #include "lib/mesh/mesh_files.h"
 
-// Calls use(point) for the points of a triangle that lie `steps` steps apart along each edge; the
-// number of steps need not be whole. The weights are rounded one by one: it decides which voxel a
-// point falls into, and whether a point on the last edge counts.
+// Calls use(point) for points on a regular grid in the triangle. Each edge is divided into `steps`
+// steps, which need not be a whole number. Every weight is rounded to single precision: the
+// rounding decides into which voxel a point falls, and whether points on the last edge are
+// included.
 template <class Use>
 void sampleTriangle(const Fvector3d &a, const Fvector3d &b, const Fvector3d &c, float steps,
                     Use use) {
@@ -20,7 +21,8 @@ void sampleTriangle(const Fvector3d &a, const Fvector3d &b, const Fvector3d &c, 
   }
 }
 
-// Calls use(neighbour, next neighbour) for the triangles that a vertex's row describes.
+// Calls use(neighbour, next neighbour) for each triangle around the vertex. The order of the
+// neighbour row defines the triangles.
 template <class Use>
 void forEachFanTriangle(const NeighbourRows &neighbours, int vertex, Use use) {
   const auto row = neighbours[vertex];

@@ -1,5 +1,6 @@
-// The vertex colour file: one number for each vertex of a mesh, or three (red, green, blue).
-// Several programs write it under one name in the working folder, and the last one wins.
+// The vertex colour file: one number per vertex of a mesh, or three (red, green, blue), from 0
+// to 1. Several programs write it to the current folder under the same name; each replaces the file
+// of the previous one.
 #pragma once
 
 #include <vector>
@@ -11,9 +12,9 @@ constexpr char vertexColourFile[] = "Boundary.Strong.Color";
 void writeVertexColours(const std::vector<float> &values);
 void writeVertexColours(const std::vector<Fvector3d> &colours);
 
-// One number a vertex. What a short file lacks is 0; a file of colours is read all the same, with a
-// warning.
+// Reads one number per vertex. If the file is too short, the remaining values are 0. If it contains
+// colours, their components are read as single numbers, with a warning.
 std::vector<float> readVertexValues(int vertices);
 
-// Empty when the file holds one number a vertex.
+// Reads one colour per vertex. Returns an empty vector if the file has only one number per vertex.
 std::vector<Fvector3d> readVertexColours(int vertices);

@@ -10,7 +10,7 @@ void AffineFit::add(const Fvector3d &point, const Fvector3d &target) {
     }
 }
 
-// Whether the points leave their best plane, or with two dimensions their best line, by less than a
+// Whether all points lie almost in a plane or, in two dimensions, on a line: the tolerance is a
 // hundredth of a voxel.
 bool AffineFit::isFlat() const {
   const auto &sums = pointPoint_;
@@ -19,7 +19,8 @@ bool AffineFit::isFlat() const {
   for (int i = 0; i < dimensions_; i++)
     for (int j = 0; j < dimensions_; j++)
       c[i][j] = (sums[i][j] - sums[i][dimensions_] / n * sums[j][dimensions_]) / n;
-  // The least eigenvalue, or up to a third of it.
+  // The determinant divided by the sum of the principal minors lies between a third of the smallest
+  // eigenvalue and that eigenvalue.
   const double inPlane = c[0][0] * c[1][1] - c[0][1] * c[0][1];
   if (dimensions_ == 2) return inPlane <= 1e-4 * (c[0][0] + c[1][1]);
   const double minors =

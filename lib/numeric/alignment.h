@@ -1,16 +1,16 @@
-// Least-squares affine maps between corresponding points.
+// Least-squares affine maps between pairs of corresponding points.
 #pragma once
 
 #include "lib/numeric/matrix_numeric.h"
 
-// Finds the affine map that carries points onto their targets, fed pair by pair.
+// Finds the affine map that best maps points to their targets. Add the pairs one by one.
 class AffineFit {
  public:
-  // With two dimensions all points lie in one plane, and only their x and y count.
+  // In two dimensions, only x and y are used.
   explicit AffineFit(int dimensions = 3) : dimensions_(dimensions) {}
   void add(const Fvector3d &point, const Fvector3d &target);
-  // The map of homogeneous points, 4 x 4 or in a plane 3 x 3. Flat points have no single best one,
-  // and end the program.
+  // Returns the matrix for homogeneous coordinates, 4 x 4 or, in two dimensions, 3 x 3. Ends the
+  // program if the points lie in a plane (or on a line), because the best map is then not unique.
   DenseMatrix map() const;
 
  private:
@@ -22,8 +22,9 @@ class AffineFit {
 
 Fvector3d applyAffine(const DenseMatrix &map, const Fvector3d &point);
 
-// Moves the n points as near to their targets as an affine map can, and returns that map.
+// Applies the best affine map from the n points to their targets to the points, and returns it.
 DenseMatrix alignPoints(const Fvector3d *targets, Fvector3d *points, int n);
 
-// Moves the object onto the model; `inverse` (4 x 4) gets the map that takes it back.
+// Aligns the object to the model by an affine map. `inverse` (4 x 4) receives the map that undoes
+// it.
 void AlignmentObjectToModel(const Fvector3d *model, Fvector3d *object, DenseMatrix &inverse, int n);

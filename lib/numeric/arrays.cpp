@@ -11,10 +11,10 @@
 
 namespace {
 
-// Where the elements begin behind the pointer tables: a cache line's multiple suits every type.
+// Alignment of the elements, which follow the pointer tables. A cache line suits every type.
 constexpr size_t elementAlignment = 64;
 
-// Larger than any memory, and small enough that a few of it can be added.
+// Larger than any memory, but small enough to add several without overflow.
 constexpr size_t tooMuch = SIZE_MAX / 8;
 
 size_t product(size_t a, size_t b) {
@@ -22,8 +22,8 @@ size_t product(size_t a, size_t b) {
   return __builtin_mul_overflow(a, b, &result) ? tooMuch : std::min(result, tooMuch);
 }
 
-// Asks for large memory pages, with which a fresh volume is filled several times faster. It is no
-// more than a hint, so a refusal does not matter.
+// Asks for large memory pages, which make the first write to a new volume several times faster.
+// This is only a hint, so failures are ignored.
 void adviseLargePages(char *block, size_t bytes) {
   constexpr size_t page = 4096, worthIt = 4 << 20;
   if (bytes < worthIt) return;
@@ -43,12 +43,13 @@ void *tryAllocateArray(int dimensions, const int *sizes, size_t elementSize) {
   const size_t tableBytes = (product(pointers, sizeof(void *)) + elementAlignment - 1) /
                             elementAlignment * elementAlignment;
   const size_t elementBytes = product(entries, elementSize);
-  // One spare byte, since an empty array still needs an address of its own.
+  // One extra byte, because an array without elements also needs an address.
   char *block = static_cast<char *>(calloc(tableBytes + elementBytes + 1, 1));
   if (!block) return nullptr;
   adviseLargePages(block, tableBytes + elementBytes);
 
-  // Each level's entries point at consecutive runs of the next level; the last level's at rows.
+  // The entries of each table point to consecutive parts of the next one; those of the last table
+  // point to the elements.
   void **level = reinterpret_cast<void **>(block);
   size_t levelEntries = 1;
   for (int i = 0; i < dimensions - 1; i++) {

@@ -1,18 +1,18 @@
-// Arrays of one to four dimensions of every voxel and vector type.
+// Arrays with one to four dimensions, for all voxel and vector types.
 //
-// An array made with sizes (a, b, c, d) is indexed [d][c][a][b]; callers pass rows, columns,
-// slices, frames. It is one zeroed block: pointer tables in front, behind them all elements
-// without gaps, so that V[0][0] is the whole volume in file order.
+// An array V created with the sizes (a, b, c, d) is indexed V[d][c][a][b]; callers pass rows,
+// columns, slices, frames. It is one zero-filled block: first the pointer tables, then all elements
+// without gaps. In three dimensions, V[0][0] therefore points to the whole volume in file order.
 #pragma once
 
 #include <cstddef>
 
 #include "lib/numeric/vectors.h"
 
-// The block behind every array, sizes given from the outermost index inwards. Ends the program
-// when a size is negative or the memory cannot be had.
+// Allocates the block for an array. `sizes` starts with the outermost index. Ends the program if a
+// size is negative or there is not enough memory.
 void *allocateArray(int dimensions, const int *sizes, size_t elementSize);
-// Null when the memory cannot be had.
+// Like allocateArray, but returns null if there is not enough memory.
 void *tryAllocateArray(int dimensions, const int *sizes, size_t elementSize);
 void freeArray(void *array);
 

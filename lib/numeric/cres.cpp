@@ -15,7 +15,7 @@ void nrerror(const char *message) {
 }
 
 void ludcmp(double **a, int n, int *indx, double *d) {
-  std::vector<double> scale(n + 1);  // what makes a row's largest element 1
+  std::vector<double> scale(n + 1);  // factors that scale each row's largest element to 1
   for (int i = 1; i <= n; i++) {
     double largest = 0;
     for (int j = 1; j <= n; j++) largest = std::max(largest, std::fabs(a[i][j]));
@@ -47,7 +47,7 @@ void ludcmp(double **a, int n, int *indx, double *d) {
 }
 
 void lubksb(double **a, int n, const int *indx, double *b) {
-  int first = 0;  // elements of b before the first that is not 0 need no work
+  int first = 0;  // first element of b that is not 0; those before it can be skipped
   for (int i = 1; i <= n; i++) {
     double sum = b[indx[i]];
     b[indx[i]] = b[i];

@@ -18,12 +18,12 @@ Fvector3d normalized(Fvector3d v) {
   return dividedByLength(v, Fvector3dmag(v));
 }
 
-constexpr int terms = 6;  // of a quadric
+constexpr int terms = 6;  // number of coefficients of a quadric
 
 }  // namespace
 
 KappaEstimate fitQuadric(const Fvector3d *points, int n, bool mayBeFlat) {
-  // The point's own frame: e1 and e2 in the tangent plane, e3 across it.
+  // Local axes: e1 and e2 in the tangent plane, e3 perpendicular to it.
   const Fvector3d e1 = normalized(points[1]);
   const float t = dot(e1, points[2]);
   const Fvector3d e2 = normalized(points[2] - e1 * t);
@@ -41,7 +41,7 @@ KappaEstimate fitQuadric(const Fvector3d *points, int n, bool mayBeFlat) {
         if (r != s || r > 1) normal[r + 1][s + 1] += term[r] * term[s];
       solution[r + 1] += term[r] * z;
     }
-    // Fourth powers are rounded once.
+    // pow rounds a fourth power only once; repeated products would give other last digits.
     normal[1][1] += std::pow(x, 4);
     normal[2][2] += std::pow(y, 4);
   }

@@ -7,7 +7,7 @@
 void four1(double *d, int N, int sign) {
   if (N < 1 || (N & (N - 1)) != 0) nrerrorKOLT("four1: the length must be a power of 2");
 
-  // Every number goes to the place whose index has its bits in reverse order.
+  // Bit-reversal permutation: reverse the bits of each number's index.
   const int n = 2 * N;
   for (int i = 1, j = 1; i < n; i += 2) {
     if (j > i) {
@@ -55,7 +55,7 @@ void transformPlane(double **outReal, double **outImaginary, const double *const
       outImaginary[r][c] = line[2 * c + 2];
     }
   }
-  // Several columns at once, since each visit to a row brings neighbours into the cache.
+  // Transform several columns at a time: their elements in one row share a cache line.
   constexpr int group = 8;
   std::vector<double> lines[group];
   for (auto &column : lines) column.resize(2 * rows + 1);

@@ -1,5 +1,5 @@
-// A displacement in one vector register, for the hot loops: its three components are added and
-// multiplied together, each with the same result as alone. The fourth lane is not used.
+// A displacement in one SIMD register, for hot loops. All three components are added or multiplied
+// at once, with the same results as one by one. The fourth lane is not used.
 #pragma once
 
 #include "lib/numeric/vectors.h"

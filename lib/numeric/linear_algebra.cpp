@@ -20,7 +20,7 @@ int eliminate(float **a, int n, float **b, int m) {
           row = j;
           column = k;
         }
-    // Only what is not a number leaves no pivot at all.
+    // No pivot is found only if all remaining elements are NaN.
     if (column == 0) return 1;
     used[column] = true;
     if (row != column) {
@@ -82,7 +82,7 @@ void Mat_times_Vector(float *out, const DenseMatrix &M, const float *in) {
 
 namespace {
 
-// A float matrix indexed from 1, as the kernels take it.
+// A copy in single precision, indexed from 1, as the low-level routines expect it.
 class WorkingCopy {
  public:
   WorkingCopy(int rows, int cols) : matrix_(rows + 1, cols + 1) {}
@@ -201,6 +201,6 @@ void Mat_Calculate_EigenVectors_EigenValues(const DenseMatrix &A, float *values,
     const int column = int(largest - found.w.begin());
     values[k] = *largest;
     for (int row = 0; row < A.cols; row++) vectors[row][k] = found.u[row + 1][column];
-    *largest = -1;  // taken
+    *largest = -1;  // do not find it again
   }
 }

@@ -1,6 +1,5 @@
-// Dense matrices and the numerical routines on them: linear algebra, Fourier transforms, random
-// deviates, and the error exit they all share. What ends in KOLT has a namesake in the kit for the
-// curvature of surfaces (cres.h), which works in double precision.
+// Dense matrices with routines for linear algebra and Fourier transforms, and random numbers. Names
+// that end in KOLT distinguish functions from those of the same name in cres.h.
 #pragma once
 
 #include <algorithm>
@@ -11,14 +10,15 @@
 
 #include "lib/numeric/arrays.h"
 
-// Three lines on the error stream, the message in the middle, and status 1.
+// Prints the message between two fixed lines to the error stream and ends the program with
+// status 1.
 [[noreturn]] void nrerrorKOLT(const char *message);
 
-// What the message on missing memory names.
+// The function named in the message if there is not enough memory.
 template <class T>
 constexpr const char *matrixMaker = "CreateMatrix()";
 
-// Matrices free themselves: DenseMatrix A(4, 4); A[0][3] = 1;
+// A matrix that frees its memory itself. Example: DenseMatrix A(4, 4); A[0][3] = 1;
 template <class T>
 struct MatrixOf {
   T **data = nullptr;
@@ -52,8 +52,9 @@ struct MatrixOf {
 using DenseMatrix = MatrixOf<double>;
 
 void Mat_Zeros(DenseMatrix &m);
-// Copies rows r0 ... r1 and columns c0 ... c1 to (toRow, toColumn). A block that does not fit is
-// not copied at all; a corner outside `to` ends the program.
+// Copies the rows r0 to r1 and the columns c0 to c1 of `from` to the block of `to` that starts at
+// (toRow, toColumn). If the block does not fit, nothing is copied. If its first element is outside
+// `to`, the program ends.
 template <class T>
 void Mat_Copy(MatrixOf<T> &to, const MatrixOf<T> &from, int toRow, int toColumn, int r0, int c0,
               int r1, int c1) {
@@ -68,65 +69,68 @@ void Mat_Copy(MatrixOf<T> &to, const MatrixOf<T> &from, int toRow, int toColumn,
 }
 void Mat_EqualCopy(DenseMatrix &to, const DenseMatrix &from);
 
-// Matrices print as "%12.3f " for every element, or in full with "%f": a program that prints them
-// in full says so first thing.
+// Elements are printed with "%12.3f " or, after a call to printMatricesInFull, with "%f ".
 void printMatricesInFull();
 void Mat_Print(const DenseMatrix &m);
-void printElement(double value);  // one number, and a blank
+void printElement(double value);  // prints the number and a blank
 
 // Linear algebra. Inverses and decompositions are computed in single precision.
 
 void Mat_A_equal_BxC(DenseMatrix &A, const DenseMatrix &B, const DenseMatrix &C);
 void Mat_times_Vector(float *out, const DenseMatrix &M, const float *in);
 
-// R may be A. A singular matrix ends the program. Of a matrix that is not square, R gets the
-// least-squares pseudo-inverse, and the matrices on the way to it are printed.
+// R receives the inverse of A; both may be the same matrix. If A is not square, R receives the
+// least-squares pseudo-inverse, and the intermediate matrices are printed. A singular matrix ends
+// the program.
 void Mat_Inverse(const DenseMatrix &A, DenseMatrix &R,
                  void (*print)(const DenseMatrix &) = Mat_Print);
-// For square matrices only. Returns what eliminate returns; R is then as far as that came.
+// For square matrices only. Returns the result of `eliminate`. If it is not 0, R contains the
+// partly reduced matrix.
 int tryInverse(const DenseMatrix &A, DenseMatrix &R);
 
-// A = U W V^T, singular values unsorted on W's diagonal. `verbose` 1 prints the factors, here and
-// in the next two.
+// Singular value decomposition A = U W V^T. The singular values are on W's diagonal, not sorted. If
+// `verbose` is 1, this and the next two functions print the factors.
 void Mat_UVdecomposition(const DenseMatrix &A, DenseMatrix &U, DenseMatrix &W, DenseMatrix &V,
                          int verbose);
-// The orthogonal matrix nearest to A, reflections included. R may be A.
+// R receives the orthogonal matrix nearest to A, which can include a reflection. R may be A.
 void Mat_RemoveScalingsInMatrix(const DenseMatrix &A, DenseMatrix &R, int verbose);
-// For a symmetric, positive semi-definite A: eigenvalues in descending order, eigenvectors as
-// columns.
+// For a symmetric, positive semi-definite matrix A. The eigenvalues are in descending order; the
+// eigenvectors are the columns of `vectors`.
 void Mat_Calculate_EigenVectors_EigenValues(const DenseMatrix &A, float *values,
                                             DenseMatrix &vectors, int verbose);
 
-// Fourier transforms, for sizes that are powers of 2. The outputs may be the inputs.
+// Fourier transforms. All sizes must be powers of 2. The outputs may be the same matrices as the
+// inputs.
 
 void Mat_FFT2(DenseMatrix &outReal, DenseMatrix &outImaginary, const DenseMatrix &inReal,
               const DenseMatrix &inImaginary);
 void Mat_IFFT2(DenseMatrix &outReal, DenseMatrix &outImaginary, const DenseMatrix &inReal,
                const DenseMatrix &inImaginary);
 
-// The kernels beneath. Their vectors and matrices are indexed from 1.
+// Low-level routines. Their vectors and matrices are indexed from 1.
 
-// Gauss-Jordan elimination with full pivoting: a[1..n][1..n] becomes its inverse, the columns of
-// b[1..n][1..m] the solutions. Returns 0, or which of its two tests found the matrix singular;
-// a and b are then partly reduced.
+// Gauss-Jordan elimination with full pivoting. a[1..n][1..n] is replaced by its inverse, and the
+// columns of b[1..n][1..m] by the solutions. Returns 0 on success. If the matrix is singular,
+// returns the number of the test that failed, 1 or 2, and leaves a and b partly reduced.
 int eliminate(float **a, int n, float **b, int m);
-// Ends the program unless eliminate has returned 0.
+// Ends the program if `singular`, the result of `eliminate`, is not 0.
 void requireRegular(int singular);
 
-// a[1..m][1..n] = U diag(w) V^T: a becomes U; w[1..n] are not sorted.
+// Singular value decomposition a[1..m][1..n] = U diag(w) V^T. a is replaced by U; w[1..n] is not
+// sorted.
 void svdcmpKOLT(float **a, int m, int n, float *w, float **v);
 // sqrt(p^2 + q^2) without overflow.
 float pythag(float p, float q);
 
-// The unscaled transform of the N complex numbers (d[1], d[2]), (d[3], d[4]) ..., with the
-// exponent's sign.
+// Transforms the N complex numbers (d[1], d[2]), (d[3], d[4]) ... without scaling. `sign` is the
+// sign of the exponent.
 void four1(double *d, int N, int sign);
 
-// The same for all rows and then all columns of a matrix.
+// Transforms all rows and then all columns of a matrix, indexed from 0, without scaling.
 void transformPlane(double **outReal, double **outImaginary, const double *const *inReal,
                     const double *const *inImaginary, int rows, int cols, int sign);
 
-// Random deviates, uniform between 0 and 1 (both excluded) and normal. One sequence for the whole
-// program; a seed of 0 or below restarts it.
+// Random numbers: uniform between 0 and 1 (both excluded), and normal. The whole program shares one
+// sequence. A seed of 0 or less restarts it.
 float ran1(long *seed);
 float gasdev(long *seed);

@@ -2,13 +2,13 @@
 
 #include <cmath>
 
-// Normal deviates made from uniform ones by the polar method.
+// Computes normally distributed random numbers from uniform ones by the polar method.
 class NormalDeviates {
  public:
-  // uniform() gives a float between 0 and 1.
+  // uniform() must return a float between 0 and 1.
   template <class Uniform>
   float next(Uniform &&uniform) {
-    // Deviates come in pairs; the second one waits for the next call.
+    // The method yields two numbers at a time; the second one is returned by the next call.
     if (held_) {
       held_ = false;
       return spare_;

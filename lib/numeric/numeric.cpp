@@ -10,7 +10,7 @@ void nrerrorKOLT(const char *message) {
 
 namespace {
 
-// The multiplicative generator of Park and Miller, a product modulo 2^31 - 1 without overflow.
+// The multiplicative generator of Park and Miller: 16807 * seed modulo 2^31 - 1, without overflow.
 long nextSeed(long seed) {
   const long k = seed / 127773;
   const long next = 16807 * (seed - k * 127773) - 2836 * k;
@@ -20,7 +20,7 @@ long nextSeed(long seed) {
 }  // namespace
 
 float ran1(long *seed) {
-  // The deviates are shuffled: each call hands out a stored one and stores the next.
+  // The numbers are shuffled: each call returns a stored one and replaces it by the next.
   constexpr int tableSize = 32;
   static long iv[tableSize], iy = 0;
   if (*seed <= 0 || iy == 0) {

@@ -16,13 +16,13 @@ float pythag(float p, float q) {
 
 template <class Work>
 bool decomposeSingularValues(float **a, int m, int n, float *w, float **v) {
-  std::vector<Work> e(n + 1);  // the superdiagonal: e[i] stands above w[i]
+  std::vector<Work> e(n + 1);  // the superdiagonal: e[i] is above w[i]
   float largest = 0;
   constexpr int lastPass = 30;
-  int pass = 1;  // over the block that yields the next singular value
+  int pass = 1;  // number of QR steps for the current singular value
   const auto negligible = [&](Work value) {
-    // Where singular values are nearly equal, as in a matrix close to the identity, rounding can
-    // keep an element a little above nothing for ever.
+    // The last pass is less strict. If singular values are nearly equal, as in a matrix close to
+    // the identity, rounding can prevent an element from ever vanishing.
     if (pass == lastPass) return std::fabs(value) <= 1e-6 * largest;
     return Work(std::fabs(value) + largest) == largest;
   };
@@ -35,7 +35,7 @@ bool decomposeSingularValues(float **a, int m, int n, float *w, float **v) {
     }
   };
 
-  // Reflections of columns and rows in turn leave a bidiagonal matrix.
+  // Reduce the matrix to bidiagonal form by alternate reflections of columns and rows.
   float g = 0, scale = 0;
   for (int i = 1; i <= n; i++) {
     const int next = i + 1;
@@ -88,12 +88,12 @@ bool decomposeSingularValues(float **a, int m, int n, float *w, float **v) {
     largest = std::max(largest, float(std::fabs(w[i]) + std::fabs(e[i])));
   }
 
-  // The row reflections make v.
+  // Accumulate the row reflections in v.
   for (int i = n; i >= 1; i--) {
     const int next = i + 1;
     if (i < n) {
       if (g != 0) {
-        // Two divisions, since the product of the divisors can underflow.
+        // Two divisions, because the product of the divisors can underflow.
         for (int j = next; j <= n; j++) v[j][i] = a[i][j] / a[i][next] / g;
         for (int j = next; j <= n; j++) {
           float sum = 0;
@@ -107,7 +107,7 @@ bool decomposeSingularValues(float **a, int m, int n, float *w, float **v) {
     g = float(e[i]);
   }
 
-  // The column reflections make a.
+  // Accumulate the column reflections in a.
   for (int i = std::min(m, n); i >= 1; i--) {
     const int next = i + 1;
     for (int j = next; j <= n; j++) a[i][j] = 0;
@@ -126,11 +126,12 @@ bool decomposeSingularValues(float **a, int m, int n, float *w, float **v) {
     a[i][i] += 1;
   }
 
-  // Implicit QR steps on the bidiagonal matrix, one singular value after the other from the last.
+  // Implicit QR steps on the bidiagonal matrix find the singular values, from the last to the
+  // first.
   for (int k = n; k >= 1; k--) {
     for (pass = 1;; pass++) {
-      // Rows first ... k are a block of their own, either because e[first] has vanished or because
-      // w[first - 1] has; then e[first] is made to vanish.
+      // Find the block of rows first ... k that can be treated separately. It starts where e[first]
+      // is negligible, or where w[first - 1] is; in the second case, e[first] is then eliminated.
       int first = k;
       while (first > 1 && !negligible(e[first]) && !negligible(w[first - 1])) first--;
       if (first > 1 && !negligible(e[first])) {
@@ -155,12 +156,13 @@ bool decomposeSingularValues(float **a, int m, int n, float *w, float **v) {
       }
       if (pass == lastPass) return false;
 
-      // The shift comes from the last two rows.
+      // Compute the shift from the last two rows.
       const double top = w[first], y = w[k - 1], z = w[k], g = e[k - 1], h = e[k];
       float f = float(((y - z) * (y + z) + (g - h) * (g + h)) / (2 * h * y));
       f = float(((top - z) * (top + z) + h * (y / (f + withSignOf(pythag(f, 1), f)) - h)) / top);
 
-      // Rotations chase the element that the shift puts beside the diagonal down and out.
+      // The shift creates an element outside the bidiagonal form. Rotations move it down until it
+      // disappears.
       float x = w[first], c = 1, s = 1;
       for (int j = first; j < k; j++) {
         const int i = j + 1;

@@ -1,10 +1,11 @@
-// The Golub-Reinsch singular value decomposition beneath svdcmpKOLT and cres::svdcmp.
+// The Golub-Reinsch singular value decomposition, used by svdcmpKOLT and cres::svdcmp.
 #pragma once
 
-// a[1..m][1..n] = U diag(w) V^T: a becomes U, w[1..n] gets the singular values, 0 or positive and
-// unsorted, v[1..n][1..n] gets V. False when a value does not converge.
+// Decomposes a[1..m][1..n] = U diag(w) V^T. a is replaced by U; w[1..n] receives the singular
+// values, which are not negative and not sorted; v[1..n][1..n] receives V. Returns false if a value
+// does not converge.
 //
-// Work, float or double, is the type in which the superdiagonal is kept and small elements are told
-// from nothing: the wider one iterates until they have vanished altogether.
+// Work, float or double, is the type of the superdiagonal and of the test for negligible elements.
+// With double, the iteration continues until these are much smaller.
 template <class Work>
 bool decomposeSingularValues(float **a, int m, int n, float *w, float **v);

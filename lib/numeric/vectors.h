@@ -1,5 +1,5 @@
-// The records that volumes, fields, meshes and point lists are made of. They go to and from files
-// byte by byte, so their fields, widths and order are part of the file forms.
+// The elements of volumes, fields, meshes and point lists. They are read and written byte by byte,
+// so the type and order of their members are part of the file formats.
 #pragma once
 
 struct UCvector2d {
@@ -65,8 +65,9 @@ struct Fsphere {
   float radius, polar, azimuth;
 };
 
-// What a registration compares: the kind of tissue boundary, the label, and the tissue mixture in
-// a ball around the voxel (share that is not white matter, of ventricle, of CSF and background).
+// The attributes of a voxel that registrations compare: the kind of tissue boundary (Edge), the
+// label (Tiss), and the tissue mixture in a ball around the voxel: the fractions that are not white
+// matter (Geom), ventricles (VNvlm), and CSF or background (CSFBG).
 struct ImgAttribute {
   unsigned char Edge, Tiss, Geom, VNvlm, CSFBG;
 };

@@ -1,4 +1,4 @@
-// From a study of scans to an atlas for each age.
+// Tests guide/atlases.md: atlases for several ages from the scans of a study.
 #include <sstream>
 
 #include "tests/guide/pages.h"
@@ -6,7 +6,7 @@
 TEST(Guide, MakesAtlasesWhoseVentriclesGrowWithAge) {
   const Page page("guide/atlases.md");
 
-  // The figures that the page names.
+  // The volumes given on the page.
   std::istringstream ventricles(readText("ventricles.txt"));
   for (const int expected : {161, 217, 199, 258, 279, 274}) {
     std::string image;

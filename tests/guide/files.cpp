@@ -1,4 +1,4 @@
-// The lines of Python that read and write the file formats, on files of the programs.
+// Tests guide/files.md: runs its Python code on files written by the programs.
 #include <algorithm>
 #include <cmath>
 
@@ -17,7 +17,8 @@ void runAll(const std::vector<std::string> &commands) {
   }
 }
 
-// Debian installs numpy for this interpreter; another one may come first on the search path.
+// Debian installs numpy for /usr/bin/python3, which need not be the first python3 on the search
+// path.
 void runPython(const std::string &lines) {
   writeText("lines.py", lines);
   const Outcome outcome = runCommands("/usr/bin/python3 lines.py");
@@ -25,7 +26,8 @@ void runPython(const std::string &lines) {
   EXPECT_EQ(outcome.err, "");
 }
 
-// A ball of radius 12 around row 100, column 120, slice 20.
+// Writes a volume around a ball of radius 12 with its centre at row 100, column 120, slice 20.
+// `value` receives the distance from the ball's surface (negative inside) and the row.
 template <class Value>
 void writeAroundBall(const std::string &path, Value value) {
   writeFile(path, makeVolume<unsigned char>(side, side, 40, [&](int k, int i, int j) {
@@ -107,7 +109,7 @@ shape = np.fromfile('sample.ver.norm.nbr1', '<f4', 3 * n)
 same(A @ (B @ shape) + m, shape, 0.01)
 )");
 
-  // The lines have written a tensor of a single direction, and the same surface again.
+  // The Python code has written a tensor with a single direction, and the same surface again.
   const std::string mesh = readText("MDL.ver.norm.nbr");
   runAll({"tensor-anisotropy-image tensors anisotropy", "rm MDL.ver.norm.nbr",
           "contour-mesh-import surface.txt -u"});
@@ -118,7 +120,8 @@ same(A @ (B @ shape) + m, shape, 0.01)
   EXPECT_EQ(readText("MDL.ver.norm.nbr"), mesh);
 }
 
-// In NIfTI files, too, although these count coordinates to the right and to the front.
+// Vectors point left, back and up in NIfTI files as well, although their coordinates increase to
+// the right and to the front.
 TEST(Guide, DescribesFieldImages) {
   const WorkingFolder folder;
   for (const bool moves : {false, true}) {

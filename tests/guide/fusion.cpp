@@ -1,11 +1,11 @@
-// Atlases label a new brain.
+// Tests guide/fusion.md: labels a new brain by means of atlases.
 #include <algorithm>
 
 #include "tests/guide/pages.h"
 
 namespace {
 
-// How much of the new brain has its true label.
+// Fraction of the new brain that has the correct label.
 double shareRight(const std::string &path) {
   const auto truth = readFile<unsigned char>("labels0.img"), result = readFile<unsigned char>(path);
   EXPECT_EQ(result.size(), truth.size());
@@ -24,25 +24,25 @@ TEST(Guide, LabelsANewBrainByFusion) {
   expectFigures("methods.txt", {0.91, 0.92, 0.93, 0.93, 0.94}, 0.005);
   EXPECT_EQ(readText("fusion.png").substr(1, 3), "PNG");
 
-  // The result itself, which knew another atlas's labels only.
-  EXPECT_GT(shareRight("new-labels.img"), 0.9);  // a single atlas has 0.85
+  // The final result, for which the brain's own labels were not used.
+  EXPECT_GT(shareRight("new-labels.img"), 0.9);  // a single atlas reaches 0.85
 
-  // An atlas that has come from NIfTI files keeps its brain and its labels.
+  // An atlas imported from NIfTI files keeps its brain and its labels.
   const auto atlas = readFile<unsigned char>("labels1.img"),
              taken = readFile<unsigned char>("labels6.img");
   for (const int label : {250, 150, 50})
     EXPECT_EQ(std::count(taken.begin(), taken.end(), label),
               std::count(atlas.begin(), atlas.end(), label));
 
-  // The fusion can register an atlas itself, by the scripts beside the pages.
+  // The fusion can register an atlas itself, with the scripts in guide/outside.
   const Outcome registering = runCommands(
       "here=$PWD; cd ../../../project; . guide/paths; cd \"$here\"\n"
       "sed 's/= 6$/= 2/; s/= 5$/= 1/; s/= JPBL/= MV/' registering >one-atlas\n"
       "'" BUILD_FOLDER "/tests/fusion-with-scripts' one-atlas report 1 one.img");
   EXPECT_EQ(registering.status, 0) << registering.err;
-  EXPECT_GT(shareRight("one.img"), 0.75);  // without the deformation 0.68
+  EXPECT_GT(shareRight("one.img"), 0.75);  // 0.68 without the deformation
 
-  // One that cannot be read is not taken, least of all as the one before.
+  // An atlas that cannot be read must not be imported, least of all with the previous one's voxels.
   const std::string commands = commandsOf("guide/fusion.md", "sh"),
                     take = commands.substr(commands.find("take() {"));
   const Outcome outcome =

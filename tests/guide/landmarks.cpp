@@ -1,15 +1,15 @@
-// A brain pulled by landmarks and by its ventricles.
+// Tests guide/landmarks.md: deforms a brain by landmarks and by its ventricles.
 #include <cmath>
 
 #include "tests/guide/pages.h"
 
-TEST(Guide, PullsABrainByLandmarksAndVentricles) {
+TEST(Guide, DeformsABrainByLandmarksAndVentricles) {
   const Page page("guide/landmarks.md");
   expectFigures("distances.txt", {3.2, 0.7}, 0.05);
   expectFigures("overlaps.txt", {0.34, 0.075, 0.15}, 0.005);
   EXPECT_EQ(readText("landmarks.png").substr(1, 3), "PNG");
 
-  // The field, in units of four voxels, agrees with the points.
+  // The field, in units of four voxels, must agree with the warped points.
   const auto field = readFile<float>("brain.vector_field_full_correspondence"),
              points = readFile<float>("others"), warped = readFile<float>("others.warped");
   ASSERT_GT(points.size(), 0u);

@@ -1,11 +1,12 @@
-// The scripts that stand in for programs that others bring, where no page's figures tell of them.
+// Tests the replacements for external programs in guide/outside that are not covered by the tests
+// of the pages.
 #include <cstdlib>
 
 #include "guide/data/phantom.h"
 #include "tests/guide/pages.h"
 #include "tests/label-fusion/bench.h"
 
-// An atlas that is shifted and bent, on slices that are not square.
+// The atlas is shifted and deformed, and its slices are not square.
 TEST(OutsideScripts, RegisterAnAtlasForTheFusion) {
   constexpr int side = 44, width = 38, depth = 32;
   const std::string folders = BUILD_FOLDER "/bin:" PROJECT_FOLDER "/guide/outside:";
@@ -44,8 +45,8 @@ TEST(OutsideScripts, RegisterAnAtlasForTheFusion) {
   EXPECT_GT(overlap("yes"), 0.83);
 }
 
-// As bones are in scans with other units.
-TEST(OutsideScripts, RefuseToAlignAnEmptyImage) {
+// Such images result, for example, from a threshold for bone in scans with other units.
+TEST(OutsideScripts, RefuseToAlignAUniformImage) {
   WorkingFolder folder;
   writeText("scan.img", "0123456789ab");
   writeText("mask.img", std::string(12, '\0'));

@@ -1,20 +1,20 @@
-// From painted atlases to a labelled prostate.
+// Tests guide/prostate.md: segments a prostate by means of atlases.
 #include <sstream>
 
 #include "lib/image/float_image.h"
 #include "tests/guide/pages.h"
 
-TEST(Guide, LabelsAProstateByVotesOfAtlases) {
+TEST(Guide, SegmentsAProstateByAtlasVoting) {
   const Page page("guide/prostate.md");
 
-  // The figures that the page names.
+  // The overlaps given on the page.
   std::istringstream overlaps(readText("overlaps.txt"));
   for (const double missing : {0.06, 0.23, 0.03, 0.36, 0.02}) {
     std::string line;
     std::getline(overlaps, line);
     EXPECT_NEAR(atof(line.substr(line.rfind(' ') + 1).c_str()), missing, 0.01) << line;
   }
-  // The result lies on the patient's scan.
+  // The result has the voxel size of the patient's scan.
   EXPECT_EQ(readFloatImage<3>("probability.nii.gz").spacing,
             readFloatImage<3>("patient.nii.gz").spacing);
   EXPECT_TRUE(exists("prostate.png"));

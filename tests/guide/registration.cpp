@@ -1,4 +1,4 @@
-// From two scans to a registered, measured result.
+// Tests GUIDE.md: registers two scans and measures the result.
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
@@ -19,7 +19,7 @@ double meanWhere(const Labels &labels, int label, const Labels &values) {
   return sum / count;
 }
 
-// How well the first image agrees with the second one moved by these voxels: 1 at best.
+// Correlation of the first image with the second one shifted by this many voxels.
 double correlation(const FloatImage<3> &a, const FloatImage<3> &b, int x, int y, int z) {
   double n = 0, sumA = 0, sumB = 0, squaresA = 0, squaresB = 0, products = 0;
   const auto [width, height, depth] = a.size;
@@ -36,7 +36,8 @@ double correlation(const FloatImage<3> &a, const FloatImage<3> &b, int x, int y,
          std::sqrt((squaresA - sumA * sumA / n) * (squaresB - sumB * sumB / n));
 }
 
-// What a viewer shows: both images in the space of their headers.
+// Expects the result to be aligned with the model in a viewer: its header must be the same, and any
+// shift by a voxel must lower the correlation.
 void expectToLieOnTheModel(const std::string &result) {
   const FloatImage<3> model = readFloatImage<3>("../made-up/model-t1.nii.gz"),
                       image = readFloatImage<3>(result);
@@ -52,8 +53,8 @@ void expectToLieOnTheModel(const std::string &result) {
           << result << " moved by " << side * x << " " << side * y << " " << side * z;
 }
 
-// A T1 whose air is not 0 comes to the same greys, also beyond the scan.
-void expectTheSameGreysForOtherAir() {
+// A T1 in which air is not 0 must give the same intensities, even outside the scan.
+void expectSameIntensitiesForOtherAir() {
   FloatImage<3> scan = readFloatImage<3>("../made-up/subject-t1.nii.gz");
   for (float &voxel : scan.voxels) voxel = voxel / 50 - 2;
   writeFloatImage("../made-up/other air.nii.gz", scan);
@@ -70,9 +71,9 @@ void expectTheSameGreysForOtherAir() {
   EXPECT_LE(greatest, 2);
 }
 
-// A subject's T1 half as bright, with a few voxels that are far brighter, comes to the same field,
-// but for fractions of a voxel by which it is turned and moved otherwise.
-void expectTheSameFieldForOtherGreys() {
+// If the subject's T1 is half as bright and has a few very bright voxels, the field must be nearly
+// the same. It may differ by fractions of a voxel, because the rigid alignment does.
+void expectSimilarFieldForOtherIntensities() {
   using Field = itk::Image<itk::Vector<float, 3>, 3>;
   const auto field = readImage<Field>("field.mha");
   const Labels subject = readFile<unsigned char>("subject");
@@ -103,18 +104,18 @@ void expectTheSameFieldForOtherGreys() {
 
 }  // namespace
 
-TEST(Guide, LeadsFromScansToAMeasuredResult) {
+TEST(Guide, RegistersScansAndMeasuresTheResult) {
   const Page page("GUIDE.md");
   expectToLieOnTheModel("warped-t1.nii.gz");
-  expectTheSameFieldForOtherGreys();
+  expectSimilarFieldForOtherIntensities();
   std::filesystem::current_path("../registration");
   expectToLieOnTheModel("warped-t1.nii.gz");
-  expectTheSameGreysForOtherAir();
+  expectSameIntensitiesForOtherAir();
 
-  // The figures that the page names.
+  // The overlaps given on the page.
   expectFigures("overlaps.txt", {0.16, 0.05, 0.34, 0.12, 0.18, 0.06}, 0.005);
 
-  // Although some voxels of the T1 are far brighter.
+  // The T1's few very bright voxels must not darken the white matter.
   const Labels model = readFile<unsigned char>("model"),
                subject = readFile<unsigned char>("subject"), t1 = readFile<unsigned char>("t1"),
                density = readFile<unsigned char>("grey-density");

@@ -1,4 +1,5 @@
-// The functions that the pages share, on greys and labels that no page has.
+// Tests guide/paths and guide/scans, the shell functions shared by the pages, on unusual
+// intensities and labels.
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
@@ -28,8 +29,8 @@ std::vector<unsigned char> inBytes(const std::vector<float> &greys) {
 
 }  // namespace
 
-// As in a script that cron starts, through a link to the project's file.
-TEST(Paths, AreFoundFromEveryFolderOrAskForTheProjects) {
+// Like a script started by cron: almost no environment variables, and a link to the project's file.
+TEST(Paths, AreFoundFromAnyFolderOrAskForTheProjectFolder) {
   const WorkingFolder folder;
   std::filesystem::create_symlink(PROJECT_FOLDER "/guide/paths", "link");
   const std::string start = "env -i PATH=/usr/bin:/bin ";
@@ -43,7 +44,7 @@ TEST(Paths, AreFoundFromEveryFolderOrAskForTheProjects) {
   EXPECT_EQ(dash.err.find("guide/paths: enter the project's folder first"), 0) << dash.err;
 }
 
-TEST(Scans, HaveTheSameGreysHoweverBrightTheyAre) {
+TEST(Scans, GetTheSameIntensitiesWhateverTheirScale) {
   const WorkingFolder folder;
   std::mt19937 random;
   std::normal_distribution<float> noise(0, 4);
@@ -71,7 +72,7 @@ TEST(Scans, HaveTheSameGreysHoweverBrightTheyAre) {
   }
 }
 
-TEST(Scans, MayHaveFewGreys) {
+TEST(Scans, MayHaveFewDifferentIntensities) {
   const WorkingFolder folder;
   std::vector<float> greys(1000, 0);
   std::fill_n(greys.begin(), 300, 2);
@@ -87,7 +88,7 @@ TEST(Scans, MayHaveFewGreys) {
   EXPECT_EQ(outcome.err, "greys: all greys are alike\n");
 }
 
-TEST(Scans, AreNotWrittenOver) {
+TEST(Scans, AreNotOverwritten) {
   const WorkingFolder folder;
   ImageGrid<3> grid;
   grid.size = {4, 3, 2};
@@ -104,7 +105,7 @@ TEST(Scans, AreNotWrittenOver) {
   }
 }
 
-TEST(Scans, HaveNoGreysBelowAir) {
+TEST(Scans, HaveNoIntensitiesBelowAir) {
   const WorkingFolder folder;
   ImageGrid<3> grid;
   grid.size = {6, 6, 4};
@@ -119,7 +120,7 @@ TEST(Scans, HaveNoGreysBelowAir) {
   EXPECT_EQ(*std::max_element(greys.begin(), greys.end()), 300);
 }
 
-TEST(Scans, ChangeTheLabelsThatTheyHad) {
+TEST(Scans, CanBeRelabelled) {
   const WorkingFolder folder;
   writeFile<float>("labels", {4, 50, 10, 150, 250, 1035, -1, 0});
   EXPECT_EQ(call("labels_in_bytes labels changed '4,50 50,150 10,250 1035,10'").status, 0);
@@ -137,7 +138,7 @@ TEST(Scans, ChangeTheLabelsThatTheyHad) {
   }
 }
 
-TEST(Scans, AreTurnedUntilTheyLieAlike) {
+TEST(Scans, AreRotatedToTheSameOrientation) {
   const WorkingFolder folder;
   const std::string programs = BUILD_FOLDER "/bin:" PROJECT_FOLDER "/guide/outside:";
   setenv("PATH", (programs + getenv("PATH")).c_str(), 1);
@@ -171,7 +172,7 @@ TEST(Scans, AreTurnedUntilTheyLieAlike) {
   }
 }
 
-TEST(Scans, FindTheModelOnlyWhereItsCentreIsKnown) {
+TEST(Scans, AreOnlyMovedToTheModelIfItsCentreIsKnown) {
   const WorkingFolder folder;
   writeText("model.mhd", "DimSize = 2 2 2\nElementSpacing = 1 1 1\n");
   writeText("model.log", "another program's lines\n");

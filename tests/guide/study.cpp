@@ -1,7 +1,7 @@
-// Many subjects, one of which fails at first, in two groups.
+// Tests guide/study.md: registers two groups of subjects, one of which fails at first.
 #include "tests/guide/pages.h"
 
-TEST(Study, RegistersEverySubjectAndTellsWhichFailed) {
+TEST(Study, RegistersEverySubjectAndListsFailedOnes) {
   const Page page("guide/study.md");
   EXPECT_EQ(readText("again"), "patient2\n");
   EXPECT_NE(page.printed.find("patient2/subject-t1.nii.gz"), std::string::npos) << page.printed;
@@ -18,7 +18,7 @@ TEST(Study, RegistersEverySubjectAndTellsWhichFailed) {
   EXPECT_TRUE(exists("change.nii.gz"));
   EXPECT_EQ(readText("change.png").substr(1, 3), "PNG");
 
-  // A head with half as many voxels counts as much.
+  // The size of a head must not affect the result: remove half of one subject's voxels.
   for (const char *name : {"patient1/subject", "patient1/grey-density"}) {
     auto voxels = readFile<unsigned char>(name);
     for (size_t i = 0; i < voxels.size(); i += 2) voxels[i] = 0;
@@ -31,6 +31,6 @@ TEST(Study, RegistersEverySubjectAndTellsWhichFailed) {
   EXPECT_EQ(again.status, 0) << again.err;
   expectFigures("change.txt", {-23.6, -1.2}, 0.3);
 
-  // In a new shell, which does not know where the programs are.
+  // The script must also work in a new shell, in which the programs are not on the search path.
   EXPECT_EQ(runCommands("./register control1").status, 0) << readText("control1/log");
 }

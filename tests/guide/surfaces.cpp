@@ -1,4 +1,5 @@
-// From a mask to a mesh that finds the same structure in another brain.
+// Tests guide/surfaces.md: turns a mask into a mesh and fits it to the same structure in another
+// brain.
 #include "lib/numeric/vector_geometry.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
@@ -14,14 +15,15 @@ static Fvector3d ventricleCentre(const char *name) {
 TEST(Guide, FitsASurfaceAndMeasuresIt) {
   const Page page("guide/surfaces.md");
 
-  // First the result, then the model: mean and maximum distance from the truth.
+  // Mean and maximum distance from the true surface, for the result and then for the unfitted
+  // model.
   expectFigures("../distances.txt", {0.15, 1, 5, 15}, 0.3);
   expectFigures("../overlaps.txt", {0.32, 0.04}, 0.015);
-  // The surface is not shifted against the ventricles.
+  // The surface must not be shifted relative to the ventricles.
   EXPECT_LT(Fvector3dmag(ventricleCentre("../found") - ventricleCentre("../subject")), 0.1);
   EXPECT_EQ(readText("../surfaces.png").substr(1, 3), "PNG");
 
-  // The fit that starts at the model's own position. 10 is the `room` that the page reads.
+  // The fit that starts at the model's own position. -h 10 is the value of `room` on the page.
   const Outcome any = run("mesh-distance-stats", {"../model.mesh", "Tulv.ver.norm.nbr24",
                                                   "../truth", "-h", "10", "-p", "1,1"});
   EXPECT_LT(printed(any, "boundary distance="), 0.1);

@@ -1,11 +1,11 @@
-// What repeated scans of one brain tell: growth, and a new lesion.
+// Tests guide/time.md: measures growth and finds a new lesion in repeated scans of one brain.
 #include <filesystem>
 
 #include "tests/guide/pages.h"
 
 namespace {
 
-// Around a voxel of a result, in a cube of 64 voxels a side.
+// Mean of a voxel and its 26 neighbours in a result with 64 voxels along each axis.
 double meanAround(const std::string &path, int slice, int row, int column) {
   const auto voxels = readFile<unsigned char>(path);
   double sum = 0;
@@ -31,11 +31,11 @@ TEST(Guide, MeasuresChangeAndFindsALesion) {
   EXPECT_NEAR(inLesion(2), 1.5, 0.5);
   EXPECT_NEAR(inLesion(3), 39, 5);
   EXPECT_NEAR(inLesion(4), 70, 5);
-  EXPECT_LT(meanAround("ResImg.3", 32, 18, 32), 5);  // white matter that stays
+  EXPECT_LT(meanAround("ResImg.3", 32, 18, 32), 5);  // unchanged white matter
   EXPECT_GT(meanAround("new-lesions", 32, 46, 32), 128);
   EXPECT_EQ(meanAround("new-lesions", 32, 18, 32), 0);
 
-  // The fields of the registration take the lesion away.
+  // With the registration's own fields, the lesion is not found.
   for (int t : {2, 3, 4})
     std::filesystem::rename("DeformationField.float.img.t" + std::to_string(t - 1),
                             "Field.1.img.1to" + std::to_string(t));

@@ -1,4 +1,4 @@
-// From a head to its tissues.
+// Tests guide/tissues.md: removes the skull from a head and segments the brain.
 #include <algorithm>
 #include <cstdlib>
 
@@ -8,7 +8,7 @@ namespace {
 
 using Bytes = std::vector<unsigned char>;
 
-// Gives a head a neck: muscle as bright as the brain, and the spinal cord leads there.
+// Adds a neck to a head: muscle as bright as the brain, connected to it by the spinal cord.
 void growNeck(Bytes &head, Bytes &labels, int side) {
   for (int k = 150; k < side; k++)
     for (int i = 0; i < side; i++)
@@ -21,7 +21,8 @@ void growNeck(Bytes &head, Bytes &labels, int side) {
       }
 }
 
-// What does not belong to the brain is gone, and the brain is whole, with its ventricles.
+// Expects the other tissues to be removed, except for a fraction of `allowedRest`, and the brain to
+// be complete, with its ventricles.
 void expectBrain(const Bytes &labels, double allowedRest) {
   const auto brain = readFile<unsigned char>("brain");
   ASSERT_EQ(brain.size(), labels.size());
@@ -45,7 +46,7 @@ TEST(Guide, StripsAHeadAndFindsItsTissues) {
   auto labels = readFile<unsigned char>("labels"), head = readFile<unsigned char>("head");
   expectBrain(labels, 0);
 
-  // The same commands strip a head that was scanned with its neck.
+  // The same commands must also work for a head that was scanned with its neck.
   growNeck(head, labels, 192);
   writeFile("head", head);
   const std::string commands = commandsOf("guide/tissues.md", "sh");

@@ -1,4 +1,4 @@
-// The programs with windows, started as the page starts them.
+// Tests guide/windows.md: starts the programs with the page's commands and checks their windows.
 #include <sstream>
 
 #include "tests/guide/pages.h"
@@ -33,7 +33,7 @@ TEST(Guide, OpensTheFiveWindows) {
     }
     const Picture picture = viewer.picture();
     if (program != "displacement-arrow-viewer") continue;
-    // The grid fills the box, and the push in its first corner leads beyond the first row.
+    // The grid fills the box. Near its first corner, the deformation moves it beyond the first row.
     const PixelArea grid = picture.area(isGrid);
     const double half = 127 * 512 / 600.0;
     EXPECT_NEAR(grid.left, 256 - half, 2);

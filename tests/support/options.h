@@ -1,4 +1,4 @@
-// Options count: each must reach the result, and each default must be what it is told to be.
+// Checks that every option changes the result and that the documented defaults are right.
 #pragma once
 
 #include <filesystem>
@@ -8,15 +8,15 @@
 struct OptionEffects {
   std::string program;
   std::vector<std::string> arguments;
-  std::string result;                                  // the file to look at; "": all
-  std::vector<std::string> defaults;                   // say what holds without them
-  std::vector<std::vector<std::string>> changes = {};  // each gives another result
+  std::string result;                                  // the file to compare; "": all files
+  std::vector<std::string> defaults;                   // options with their default values
+  std::vector<std::vector<std::string>> changes = {};  // each must give a different result
 };
 
 inline void expectOptionEffects(const OptionEffects &effects) {
   const std::filesystem::path input = std::filesystem::current_path();
   const auto resultWith = [&](const std::vector<std::string> &options) {
-    WorkingFolder folder;  // without what the run before has left
+    WorkingFolder folder;  // without the files of the previous run
     std::filesystem::copy(input, ".");
     const Outcome outcome = run(effects.program, with(effects.arguments, options));
     EXPECT_EQ(outcome.status, 0) << effects.program << ": " << outcome.err;
@@ -25,7 +25,8 @@ inline void expectOptionEffects(const OptionEffects &effects) {
                : std::map<std::string, std::string>{{effects.result, readText(effects.result)}};
   };
   const auto plain = resultWith({});
-  EXPECT_TRUE(resultWith(effects.defaults) == plain) << effects.program << ": a default";
+  EXPECT_TRUE(resultWith(effects.defaults) == plain)
+      << effects.program << ": a default differs from the documented one";
   for (const std::vector<std::string> &options : effects.changes)
     EXPECT_FALSE(resultWith(options) == plain)
         << effects.program << " " << testing::PrintToString(options) << " changes nothing";

@@ -1,14 +1,16 @@
-// What the stand-ins for outside programs have in common. They do without the test libraries, which
-// would make their start slow.
+// Shared by the stand-ins for external programs. Does not use the test libraries, so that the
+// stand-ins start quickly.
 #pragma once
 
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
-// With STAND_IN_LOG a program only writes its name and arguments there, and the file to which its
-// output goes, or does its work as well when there is STAND_IN_WORKS; with STAND_IN_FAILS a command
-// that holds this text fails. Says whether that was all.
+// Handles the environment variables that control a stand-in:
+//   STAND_IN_LOG    append the program's name, its arguments and its output file to this file
+//   STAND_IN_WORKS  also do the work; by default, a stand-in that logs does nothing else
+//   STAND_IN_FAILS  end with status 3 if the command contains this text
+// Returns true if the stand-in has nothing else to do.
 inline bool onlyLogs(int argc, char **argv) {
   std::string line = std::filesystem::path(argv[0]).filename();
   for (int i = 1; i < argc; i++) line += std::string("|") + argv[i];

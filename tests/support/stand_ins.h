@@ -1,4 +1,4 @@
-// Outside programs for a test: a folder of stand-ins first on the search path.
+// Replaces external programs in a test by stand-ins, in a folder at the start of the search path.
 #pragma once
 
 #include <cstdlib>
@@ -18,13 +18,14 @@ class StandIns {
     for (const char *name : {"STAND_IN_LOG", "STAND_IN_WORKS", "STAND_IN_FAILS"}) unsetenv(name);
   }
 
-  // From now on the programs only write down how they were called.
+  // From now on, the stand-ins only log how they are called.
   void logTo(const char *file) { setenv("STAND_IN_LOG", file, 1); }
-  // The same, but they work, too.
+  // From now on, the stand-ins log how they are called and also do their work.
   void workAndLogTo(const char *file) {
     logTo(file);
     setenv("STAND_IN_WORKS", "yes", 1);
   }
+  // Commands that contain this text fail.
   void failOn(const char *text) { setenv("STAND_IN_FAILS", text, 1); }
 
  private:

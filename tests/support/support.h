@@ -1,4 +1,4 @@
-// What every test needs: a folder of its own, typed files, programs run as a user runs them.
+// Helpers for all tests: temporary folders, files, and running programs as a user would.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -9,7 +9,8 @@
 #include <string>
 #include <vector>
 
-// A fresh working folder, entered on creation; left and removed at the end.
+// A new temporary folder, which is the current folder until the object is destroyed. Then the
+// folder is deleted.
 class WorkingFolder {
  public:
   WorkingFolder();
@@ -21,7 +22,7 @@ class WorkingFolder {
 };
 
 struct Outcome {
-  int status;  // the exit status, or 128 + the signal that ended it
+  int status;  // exit status, or 128 + the number of the signal that ended the process
   std::string out, err;
 };
 
@@ -29,31 +30,32 @@ struct Outcome {
 Outcome run(const std::string &program, const std::vector<std::string> &arguments,
             const std::string &input = "");
 
-// The number behind this label in what a program printed, or behind the label's later places.
+// Returns the number after `label` in a program's output. `which` selects the occurrence of the
+// label, counted from 0.
 double printed(const Outcome &outcome, const std::string &label, int which = 0);
 
-// Arguments followed by more of them.
+// Returns `arguments` followed by `more`.
 std::vector<std::string> with(std::vector<std::string> arguments,
                               const std::vector<std::string> &more);
 
-// Expects a run that ends with status 1, says why on the error stream, or with `usage` how to use
-// it on the standard output, and leaves no file "out".
+// Expects a run to end with status 1 and an error message or, with `usage`, the usage text on
+// standard output instead. The run must not leave a file named "out".
 void expectRefusal(const std::string &program, const std::vector<std::string> &arguments,
                    bool usage = false);
 
-// Expects that a run works, and that it fails where what it prints has no room.
+// Expects a run to succeed, and to fail if its standard output is a full disk.
 void expectCheckedOutput(const std::string &program, const std::vector<std::string> &arguments);
 
-// Runs library code in a process of its own: for what prints, and for what ends the program.
+// Runs code in a child process, to test what it prints or whether it ends the program.
 Outcome runHere(const std::function<void()> &code);
 
-// Expects the same output and the same files of one thread and of eight. Each run has a folder of
-// its own, for which it makes its input.
+// Expects the same output and the same files with one thread and with eight. `run` is called once
+// for each, in an empty folder, and must create its own input.
 void expectSameForAnyThreads(const std::function<Outcome()> &run);
 
 bool exists(const std::string &path);
 std::string readText(const std::string &path);
-std::map<std::string, std::string> folderContents();  // of every file, by its name
+std::map<std::string, std::string> folderContents();  // file names and contents
 void writeText(const std::string &path, const std::string &text);
 
 template <class T>
@@ -70,7 +72,7 @@ std::vector<T> readFile(const std::string &path) {
   return std::vector<T>(items, items + bytes.size() / sizeof(T));
 }
 
-// A volume in file order from its value at (slice, row, column).
+// Makes the voxels of a volume in file order; `value` returns the voxel at (slice, row, column).
 template <class T, class Value>
 std::vector<T> makeVolume(int rows, int columns, int slices, Value value) {
   std::vector<T> voxels;

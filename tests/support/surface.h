@@ -1,5 +1,5 @@
-// Made-up surfaces: balls of triangles, as text and as mesh files. Tests that use them link the
-// mesh library.
+// Synthetic triangulated surfaces, and functions that write them as text and mesh files. Tests that
+// use them must link the mesh library.
 #pragma once
 
 #include <cmath>
@@ -19,13 +19,15 @@ struct Surface {
 struct BallShape {
   Fvector3d centre = {0, 0, 0};
   float radius = 1;
-  Fvector3d axes = {1, 1, 1};  // factors that make an ellipsoid of it
+  Fvector3d axes = {1, 1, 1};  // scale factors, for ellipsoids
 };
 
-// The faces of a solid around the origin, each edge divided into as many parts, pushed onto a ball.
+// Divides each edge of a solid's faces into `parts` parts and moves the vertices onto a sphere. The
+// solid must be centred at the origin.
 inline Surface dividedSolid(const Surface &solid, int parts, const BallShape &shape) {
   Surface ball;
-  // Points on edges and corners belong to several faces: the corners with their shares name them.
+  // A vertex on an edge or corner belongs to several faces. It is identified by the corners of the
+  // solid and their weights.
   std::map<std::map<int, int>, int> known;
   auto vertex = [&](const Ivector3d &face, int b, int c) {
     std::map<int, int> shares = {{face.x, parts - b - c}, {face.y, b}, {face.z, c}};
@@ -53,8 +55,8 @@ inline Surface dividedSolid(const Surface &solid, int parts, const BallShape &sh
   return ball;
 }
 
-// An octahedron whose faces are divided into four, `times` over: 4^(times + 1) + 2 vertices, at
-// most 6 neighbours each.
+// An octahedron whose faces are divided into four, repeated `times` times. It has 4^(times + 1) + 2
+// vertices with at most 6 neighbours each.
 inline Surface octahedronBall(int times, const BallShape &shape = {}) {
   const Surface octahedron = {
       {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}},
@@ -62,7 +64,7 @@ inline Surface octahedronBall(int times, const BallShape &shape = {}) {
   return dividedSolid(octahedron, 1 << times, shape);
 }
 
-// A geodesic sphere: 10 parts^2 + 2 vertices, nearly alike.
+// A geodesic sphere with 10 * parts^2 + 2 vertices at nearly equal distances.
 inline Surface icosahedronBall(int parts, const BallShape &shape = {}) {
   const float g = (1 + std::sqrt(5.0f)) / 2;
   const Surface icosahedron = {
@@ -84,7 +86,7 @@ inline Surface icosahedronBall(int parts, const BallShape &shape = {}) {
   return dividedSolid(icosahedron, parts, shape);
 }
 
-// A square sheet of side^2 vertices, one voxel apart.
+// A flat square of side^2 vertices, one voxel apart, in one slice.
 inline Surface sheet(int side, float slice) {
   Surface surface;
   for (int i = 0; i < side; i++)
@@ -98,7 +100,7 @@ inline Surface sheet(int side, float slice) {
   return surface;
 }
 
-// Both surfaces in one mesh.
+// Joins two surfaces in one mesh, as separate parts.
 inline Surface joined(Surface first, const Surface &second) {
   const int offset = int(first.positions.size());
   first.positions.insert(first.positions.end(), second.positions.begin(), second.positions.end());
@@ -107,7 +109,7 @@ inline Surface joined(Surface first, const Surface &second) {
   return first;
 }
 
-// As isosurface tools write it: columns first, corners counted from 1.
+// Writes a text isosurface: positions as (column, row, slice), corners counted from `firstVertex`.
 inline void writeTextSurface(const std::string &path, const Surface &surface, int firstVertex = 1) {
   OutputFile text(path);
   text.print("%d\n", int(surface.positions.size()));
@@ -118,7 +120,7 @@ inline void writeTextSurface(const std::string &path, const Surface &surface, in
   text.close();
 }
 
-// Writes the mesh file pair and returns its number of neighbour slots, for option -h.
+// Writes the two mesh files and returns the value for option -h.
 inline int writeMesh(const std::string &vertexPath, const std::string &facePath,
                      const Surface &surface) {
   const NeighbourRows neighbours = Determine_nbr(surface.faces, int(surface.positions.size()));

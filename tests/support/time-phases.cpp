@@ -1,4 +1,5 @@
-// Runs a registration and prints how many seconds each phase took, told by the lines it prints.
+// Runs a registration and prints the duration of each phase in seconds. Phases are recognised by
+// the lines that the program prints.
 #include <sys/resource.h>
 
 #include <chrono>
@@ -19,7 +20,7 @@ int main(int argc, char **argv) {
   } marks[] = {{"****", visits},         {"   incre=", forces}, {"incre=", visits},
                {"smoothing", smoothing}, {"End", results},      {"Deformation step", results}};
 
-  // Line by line, or the lines would arrive in blocks.
+  // stdbuf makes the program write line by line; otherwise the lines would arrive in blocks.
   FILE *run = popen(("stdbuf -oL " + std::string(argv[1])).c_str(), "r");
   if (!run) fail("%s: cannot be run", argv[1]);
   double seconds[phases] = {};

@@ -3,7 +3,7 @@
 
 namespace {
 
-// Of the 600 units that the window is wide.
+// The window is 512 pixels wide and shows 600 units.
 constexpr double pixelsPerUnit = 512 / 600.0;
 
 bool isMesh(const Colour &c) {
@@ -33,7 +33,7 @@ class ArrowViewer : public testing::Test {
     if (HasFailure()) picture.save("arrows");
   }
 
-  // How many lines a row of pixels meets.
+  // Number of lines that a row of pixels crosses.
   static int linesAcross(const Picture &picture, int row, const ColourTest &matches) {
     int lines = 0;
     for (int x = 1; x < picture.width; x++)
@@ -46,7 +46,7 @@ class ArrowViewer : public testing::Test {
 };
 TestScreen *ArrowViewer::screen;
 
-TEST_F(ArrowViewer, showsTheGridWhereTheFieldCarriesIt) {
+TEST_F(ArrowViewer, showsTheDeformedGrid) {
   const Picture regular =
       Viewer(*screen, "displacement-arrow-viewer", arguments({0, 0, 0})).picture();
   expectSpan(regular, isMesh, -49, 46);
@@ -60,12 +60,12 @@ TEST_F(ArrowViewer, showsArrows) {
   viewer.picture();
   viewer.after([&] { viewer.key("b"); });
   const Picture picture = viewer.after([&] { viewer.key("space"); });
-  // Nodes 1, 21 ... 81, each in the middle of 12 units.
+  // Nodes 1, 21 ... 81, each at the centre of an arrow of 12 units.
   expectSpan(picture, isArrow, -55, 37);
   EXPECT_EQ(linesAcross(picture, picture.area(isArrow).top, isArrow), 5);
 }
 
-TEST_F(ArrowViewer, obeysOptions) {
+TEST_F(ArrowViewer, appliesOptions) {
   const struct {
     std::vector<std::string> options;
     double from, to;
@@ -78,7 +78,7 @@ TEST_F(ArrowViewer, obeysOptions) {
   }
 }
 
-TEST_F(ArrowViewer, keepsItsProportions) {
+TEST_F(ArrowViewer, keepsProportionsInAWideWindow) {
   Viewer viewer(*screen, "displacement-arrow-viewer", arguments({0, 0, 0}));
   viewer.picture();
   const Picture wide = viewer.after([&] { viewer.resize(600, 300); });
@@ -89,10 +89,10 @@ TEST_F(ArrowViewer, keepsItsProportions) {
   EXPECT_LT(label.left, 50);
 }
 
-TEST_F(ArrowViewer, turnsAndChangesPlanes) {
+TEST_F(ArrowViewer, rotatesAndChangesPlanes) {
   Viewer viewer(*screen, "displacement-arrow-viewer", arguments({0, 0, 0}));
   const Picture front = viewer.picture();
-  // "Z SLICE = 20": the last letter ends 3 units before the place of a thirteenth.
+  // "Z SLICE = 20" has 12 characters of 8 units; the last one ends 3 units earlier.
   const PixelArea label = front.area(isLabel);
   EXPECT_NEAR(label.right - label.left, 93 * pixelsPerUnit, 3);
 
@@ -113,7 +113,7 @@ TEST_F(ArrowViewer, answersQuestionsOnTheTerminal) {
   viewer.typeEnd();
   viewer.picture();
   viewer.key("q");
-  viewer.key("t");  // finds no number before the end of the input
+  viewer.key("t");  // the input ends before a number is found
   EXPECT_GT(viewer.after([&] { viewer.key("y"); }).area(isLabel).count, 0);
   viewer.key("Escape");
   EXPECT_EQ(viewer.exitStatus(), 0);
@@ -123,7 +123,7 @@ TEST_F(ArrowViewer, answersQuestionsOnTheTerminal) {
   EXPECT_NE(output.find("the Vector is: (0,0,0)", first), std::string::npos);
 }
 
-TEST_F(ArrowViewer, goesOnUntilAnAnswerIsTyped) {
+TEST_F(ArrowViewer, remainsUsableUntilAnAnswerIsTyped) {
   Viewer viewer(*screen, "displacement-arrow-viewer", with(arguments({4, 0, 0}), {"-G", "20"}));
   viewer.picture();
   viewer.key("q");
@@ -136,7 +136,7 @@ TEST_F(ArrowViewer, goesOnUntilAnAnswerIsTyped) {
   EXPECT_LT(points.area(isArrow).count, arrows.area(isArrow).count / 4);
 }
 
-TEST_F(ArrowViewer, refusesBeforeAWindowOpens) {
+TEST_F(ArrowViewer, rejectsBadInputBeforeAWindowOpens) {
   arguments({0, 0, 0});
   std::string text;
   for (int i = 0; i < 10000; i++) text += "what was seen in scan " + std::to_string(i) + "\n";

@@ -47,7 +47,7 @@ void Controls::press(const std::string &name) {
   Widget control = findControl(form, name);
   for (const char *menu : {"*FilePullDown", "*OperPullDown", "*ViewPullDown", "*HelpPullDown"})
     if (!control) control = findControl(XtNameToWidget(form, menu), name);
-  if (!control) fail("there is no control '%s'", name.c_str());
+  if (!control) fail("the window has no control named '%s'", name.c_str());
   if (XmIsToggleButtonGadget(control))
     XmToggleButtonGadgetSetState(control, True, True);
   else

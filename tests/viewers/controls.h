@@ -1,5 +1,5 @@
-// The window of fiducial-reorient-gui without a user: controls are pressed by their names. Knows
-// nothing of X, whose headers other headers don't survive.
+// Operates the window of fiducial-reorient-gui in tests: presses controls by their names. Does not
+// include the X headers, whose macros break other headers.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ class Controls {
 
   void press(const std::string &name);
   void click(View view, int x, int y);
-  // Grey levels of a view's picture.
+  // Grey levels of a view's picture, row by row.
   std::vector<unsigned char> picture(View view, int columns, int rows) const;
 
  private:

@@ -22,7 +22,7 @@ void mark(Orientation &o, View view, const Fvector2d &p, const Fvector2d &q) {
   o.setLandmark(1, view, q);
 }
 
-// Turns the volume by an angle that Level finds.
+// Marks a line at this angle, levels it and rotates the volume.
 void turn(Orientation &o, View view, double degrees) {
   const double radians = degrees * M_PI / 180;
   mark(o, view, {0, 0}, {float(100 * std::cos(radians)), float(100 * std::sin(radians))});
@@ -63,7 +63,7 @@ TEST(Orientation, measuresTransverseAnglesInMillimetres) {
   EXPECT_NEAR(o.finalAngles().roll, M_PI / 4, 1e-6);
 }
 
-TEST(Orientation, takesARotationApartAgain) {
+TEST(Orientation, recoversTheAnglesOfARotation) {
   Orientation o(Volume<unsigned char>(8, 8, 8), {1, 1, 1});
   const Fvector2d ends[] = {{3, 1}, {5, 2}, {4, -3}};
   for (View view : {transverse, sagittal, coronal}) {
@@ -81,14 +81,14 @@ TEST(Orientation, takesARotationApartAgain) {
       EXPECT_NEAR(R[i][1] * R[j][1] + R[i][2] * R[j][2] + R[i][3] * R[j][3], i == j, 1e-6);
 }
 
-TEST(Orientation, addsUpWhatIsDoneOneAfterTheOther) {
+TEST(Orientation, combinesSuccessiveRotations) {
   Orientation o(Volume<unsigned char>(8, 8, 8), {1, 1, 1});
   turn(o, transverse, 20);
   turn(o, transverse, 20);
   o.compute_angles();
   EXPECT_NEAR(o.finalAngles().roll, 40 * M_PI / 180, 1e-6);
 
-  // A line that lies level in the turned view does so afterwards.
+  // The second angle applies to the view that has already been rotated.
   o.restart();
   turn(o, transverse, 45);
   turn(o, coronal, 30);
@@ -99,7 +99,7 @@ TEST(Orientation, addsUpWhatIsDoneOneAfterTheOther) {
   EXPECT_NEAR(R[3][2], 0, 1e-6);
 }
 
-TEST(Orientation, aRightAngleIsAnAngle) {
+TEST(Orientation, acceptsRightAnglesDespiteRounding) {
   for (int x = 0; x < 50; x++) {
     Orientation o(Volume<unsigned char>(8, 8, 8), {1, 1, 1});
     turn(o, coronal, x);
@@ -109,7 +109,7 @@ TEST(Orientation, aRightAngleIsAnAngle) {
   }
 }
 
-TEST(Orientation, returnsTheVolumeAtTheStart) {
+TEST(Orientation, reslicesWithoutChangeBeforeAnyRotation) {
   for (int mode : {0, 1}) {
     Orientation o(randomVolume(7, 9, 6), {0.9375f, 1, 1.5f});
     o.alignImage(mode);
@@ -121,7 +121,7 @@ TEST(Orientation, returnsTheVolumeAtTheStart) {
   }
 }
 
-TEST(Orientation, turnsARightAngle) {
+TEST(Orientation, rotatesByARightAngle) {
   const int side = 24;
   const auto volume = randomVolume(side, side, side);
   for (int mode : {0, 1}) {
@@ -136,8 +136,8 @@ TEST(Orientation, turnsARightAngle) {
   }
 }
 
-// Between the last two planes there is nothing to see, whatever the angle.
-TEST(Orientation, endsBeforeTheLastPlanes) {
+// The last plane along each axis is never interpolated, whatever the angle.
+TEST(Orientation, ignoresTheLastPlanes) {
   Volume<unsigned char> volume(11, 13, 12);
   for (int k = 0; k < 12; k++)
     for (int j = 0; j < 11; j++)
@@ -162,16 +162,16 @@ TEST(Orientation, showsPlanes) {
   EXPECT_EQ(picture.columns, 3);
   EXPECT_EQ(picture.rows, 11);
   EXPECT_EQ(o.viewHeight(sagittal), 10);
-  EXPECT_EQ(picture.levels[2], 181);      // the last slice is above
-  EXPECT_EQ(picture.levels[3 + 2], 161);  // between it and the next
+  EXPECT_EQ(picture.levels[2], 181);      // the last slice is at the top
+  EXPECT_EQ(picture.levels[3 + 2], 161);  // interpolated between the last two slices
   picture = o.picture(coronal, 2);
   EXPECT_EQ(picture.columns, 4);
   EXPECT_EQ(picture.rows, 6);
-  EXPECT_EQ(picture.levels[4 * 4 + 3], 23);  // the first slice, and nothing below it
+  EXPECT_EQ(picture.levels[4 * 4 + 3], 23);  // the first slice, then a row of zeros
   EXPECT_EQ(picture.levels[5 * 4 + 3], 0);
 }
 
-TEST(Orientation, keepsTheRotationWhenTheOriginalIsViewed) {
+TEST(Orientation, keepsTheRotationWhenTheOriginalIsShown) {
   Orientation o(randomVolume(9, 9, 9), {1, 1, 1});
   EXPECT_FALSE(o.viewReslicedImage());
   const Bytes straight = o.picture(transverse, 4).levels;
@@ -201,7 +201,7 @@ TEST(Orientation, findsTheRotationBetweenPointLists) {
     for (int j = 0; j < 3; j++) EXPECT_NEAR(o.rotationMatrix()[i + 1][j + 1], expected[i][j], 1e-5);
 }
 
-TEST(Orientation, failuresLeaveNoFile) {
+TEST(Orientation, writesNoFileAfterAFailure) {
   WorkingFolder folder;
   const Outcome outcome = runHere([] {
     Orientation o(Volume<unsigned char>(8, 8, 8), {1, 1, 1});
@@ -214,16 +214,16 @@ TEST(Orientation, failuresLeaveNoFile) {
   Orientation o(Volume<unsigned char>(8, 8, 8), {1, 1, 1});
   o.alignImage(0);
   turn(o, transverse, 30);
-  o.save2disk();  // older than the rotation
+  o.save2disk();  // refused: resliced before the rotation
   EXPECT_TRUE(folderContents().empty());
 
   o.alignImage(0);
-  o.form_matrix();  // turns no further
+  o.form_matrix();  // all angles are 0, so the rotation stays the same
   o.save2disk();
   EXPECT_FALSE(folderContents().empty());
 }
 
-TEST(Lines, crossAPicture) {
+TEST(Lines, extendToTheBorders) {
   const struct {
     Fvector2d p, q;
     PixelLine line;
@@ -239,7 +239,7 @@ TEST(Lines, crossAPicture) {
   }
 }
 
-TEST(Stretching, endsWithNothing) {
+TEST(Stretching, appendsAZero) {
   const unsigned char samples[] = {10, 20, 40};
   EXPECT_EQ(stretch(samples, 3, 2), (Bytes{10, 15, 20, 30, 40, 40, 0}));
 }
@@ -259,7 +259,7 @@ TEST(DisplayColours, followGammaAndMap) {
   EXPECT_EQ(displayColours("map", 1).size(), 256u);
 }
 
-TEST(DisplayColours, areAllocatedInHalvingSteps) {
+TEST(DisplayColours, areAllocatedEvenlySpacedFirst) {
   const std::vector<int> levels = levelsInHalvingSteps();
   EXPECT_EQ(std::vector<int>(levels.begin(), levels.begin() + 5),
             (std::vector<int>{0, 128, 64, 192, 32}));

@@ -12,7 +12,7 @@ unsigned char levelAt(int k, int j, int i) {
   return static_cast<unsigned char>(4 * i + k % 4 + (j > height / 2));
 }
 
-// Each test has a display; the window lives in a process of its own, which it leaves full of leaks.
+// Every test runs the window in a separate process, because the toolkit leaks memory.
 class ReorientationWindow : public testing::Test {
  protected:
   Outcome useWindow(const std::function<void(Controls &)> &use) {
@@ -40,7 +40,7 @@ class ReorientationWindow : public testing::Test {
   WorkingFolder folder;
 };
 
-TEST_F(ReorientationWindow, turnsAVolumeByMarkedPoints) {
+TEST_F(ReorientationWindow, rotatesAVolumeByMarkedPoints) {
   const TestScreen screen;
   writeText("angleresample", "#!/bin/sh\nprintf '%s\\n' \"$@\" > words\n");
   chmod("angleresample", 0755);
@@ -48,7 +48,7 @@ TEST_F(ReorientationWindow, turnsAVolumeByMarkedPoints) {
   setenv("PATH", (folder.path() + ":" + path).c_str(), 1);
   const Outcome outcome = useWindow([](Controls &window) {
     window.press("Angleresample (spline)");
-    window.click(transverse, 1, 1);  // nothing is marked yet
+    window.click(transverse, 1, 1);  // no drawing option is chosen, so this marks nothing
     window.press("draw cross");
     window.press("Level");
     levelALine(window);
@@ -69,7 +69,7 @@ TEST_F(ReorientationWindow, turnsAVolumeByMarkedPoints) {
   EXPECT_EQ(readText("reslicedImage").size(), size_t(width) * height * slices);
 }
 
-TEST_F(ReorientationWindow, showsTheVolumeAgainAfterATurn) {
+TEST_F(ReorientationWindow, showsTheOriginalVolumeAfterRestart) {
   const TestScreen screen;
   const Outcome outcome = useWindow([](Controls &window) {
     window.press("draw cross");
@@ -100,7 +100,7 @@ TEST_F(ReorientationWindow, showsAllLevelsWithFewColours) {
   expectRefusal("mesh-shade-viewer", {"ball.ver", "ball.faces", "-h", std::to_string(max_nbr)});
 }
 
-TEST_F(ReorientationWindow, namesItsFileAndAMissingColourMap) {
+TEST_F(ReorientationWindow, showsItsFileNameAndReportsAMissingColourMap) {
   const TestScreen screen;
   writeFile("scan", std::vector<unsigned char>(60 * 50 * 4, 100));
   const Viewer viewer(screen, "fiducial-reorient-gui",
@@ -109,7 +109,7 @@ TEST_F(ReorientationWindow, namesItsFileAndAMissingColourMap) {
   EXPECT_NE(viewer.output().find("missing: "), std::string::npos);
 }
 
-TEST_F(ReorientationWindow, refusesBeforeItOpens) {
+TEST_F(ReorientationWindow, rejectsBadInputBeforeTheWindowOpens) {
   setenv("DISPLAY", ":no-such-display", 1);
   writeFile("scan", std::vector<short>(10 * 10 * 3, -1));
   const std::vector<std::string> scan = {"scan", "turned", "-w", "10", "-h", "10"};

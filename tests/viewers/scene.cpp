@@ -34,7 +34,7 @@ Fvector3d colourOf(const SurfaceScene &scene, int v) {
   return {scene.red[v], scene.green[v], scene.blue[v]};
 }
 
-// Where the view shows a point.
+// The position at which the view shows a point.
 Fvector3d seen(const View &view, const Fvector3d &p) {
   const ViewMatrix &m = view.rotatematrix();
   const auto row = [&](int i) {
@@ -43,7 +43,7 @@ Fvector3d seen(const View &view, const Fvector3d &p) {
   return {row(0), row(1), row(2)};
 }
 
-TEST(View, centresAddUpAndRotationsComeAfterThem) {
+TEST(View, addsCentresAndAppliesRotationsAfterThem) {
   View view;
   view.setCenter(10, 20, 30);
   view.setCenter(1, 2, 3);
@@ -54,29 +54,29 @@ TEST(View, centresAddUpAndRotationsComeAfterThem) {
   expectPoint(seen(view, {12, 23, 33}), {1, 0, -1});
 }
 
-TEST(View, turnsAboutXFirst) {
+TEST(View, rotatesAboutXFirst) {
   View view;
   view.incrementRot(90, 90);
   expectPoint(seen(view, {0, 0, 1}), {0, -1, 0});
 }
 
-TEST(View, buttonsTumbleSpinAndZoom) {
+TEST(View, rotatesAndZoomsByMouse) {
   const struct {
     const char *what;
     std::vector<int> buttons;
     int dx, dy;
-    Fvector3d x, y;  // where the two axes are seen after the drag from (150, 100)
+    Fvector3d x, y;  // displayed positions of the two axes after a drag that starts at (150, 100)
   } cases[] = {
-      {"nothing is held", {}, 90, 0, {1, 0, 0}, {0, 1, 0}},
+      {"no button", {}, 90, 0, {1, 0, 0}, {0, 1, 0}},
       {"button 1", {1}, 90, 0, {1, 0, 0}, {0, 1, 0}},
       {"button 2 after 1 is ignored", {1, 2}, 90, 0, {1, 0, 0}, {0, 1, 0}},
-      {"tumble to the side", {2}, 90, 0, {0, 0, -1}, {0, 1, 0}},
-      {"tumble down", {2}, 0, 90, {1, 0, 0}, {0, 0, 1}},
-      {"spin from the right of the middle to below it", {2, 1}, -50, 50, {0, -1, 0}, {1, 0, 0}},
-      {"spin with button 3", {2, 3}, -50, 50, {0, -1, 0}, {1, 0, 0}},
+      {"rotate sideways", {2}, 90, 0, {0, 0, -1}, {0, 1, 0}},
+      {"rotate downwards", {2}, 0, 90, {1, 0, 0}, {0, 0, 1}},
+      {"about the line of sight, buttons 2 and 1", {2, 1}, -50, 50, {0, -1, 0}, {1, 0, 0}},
+      {"about the line of sight, buttons 2 and 3", {2, 3}, -50, 50, {0, -1, 0}, {1, 0, 0}},
       {"zoom in", {3}, 7, -150, {2.5, 0, 0}, {0, 2.5, 0}},
-      {"zoom ends at nothing", {3}, 0, 150, {0, 0, 0}, {0, 0, 0}},
-      {"zoom ends at ten", {3}, 0, -1500, {10, 0, 0}, {0, 10, 0}},
+      {"minimum zoom is 0", {3}, 0, 150, {0, 0, 0}, {0, 0, 0}},
+      {"maximum zoom is 10", {3}, 0, -1500, {10, 0, 0}, {0, 10, 0}},
   };
   for (const auto &c : cases) {
     SCOPED_TRACE(c.what);
@@ -89,7 +89,7 @@ TEST(View, buttonsTumbleSpinAndZoom) {
   }
 }
 
-TEST(View, everyMotionGoesOnFromTheOneBefore) {
+TEST(View, continuesEachMotionFromTheLastOne) {
   View view;
   view.press(3, 0, 0);
   for (int y : {-50, -100}) view.move(0, y);
@@ -99,7 +99,7 @@ TEST(View, everyMotionGoesOnFromTheOneBefore) {
   expectPoint(seen(view, {1, 0, 0}), {0, 0, -2});
 }
 
-TEST(View, onlyTheLastOfTheOtherButtonsRedrawsWhenReleased) {
+TEST(View, redrawsOnReleaseOfASingleMiddleOrRightButton) {
   View view;
   for (int button : {2, 1}) view.press(button, 0, 0);
   EXPECT_EQ(view.release(2), FaceList::none);
@@ -120,7 +120,7 @@ TEST(SurfaceScene, scalesAboutTheMeanVertex) {
   expectPoint(scene.positions[2], {21, 30, 55});
 }
 
-TEST(SurfaceScene, normalsPointAgainstTheFaces) {
+TEST(SurfaceScene, normalsAreOppositeToTheFaces) {
   const Mesh ball = meshOf(octahedronBall(2));
   for (bool inverse : {false, true}) {
     const SurfaceScene scene =
@@ -136,7 +136,7 @@ TEST(SurfaceScene, thinsFaces) {
             (std::vector<int>{1, 3, 4, 6}));
 }
 
-TEST(SurfaceScene, showsOnePart) {
+TEST(SurfaceScene, showsOneConnectedPart) {
   const Surface large = octahedronBall(1, {{0, 0, 0}, 5}), small = octahedronBall(0, {{20, 0, 0}});
   const Mesh both = meshOf(joined(large, small));
   const int border = int(large.positions.size());
@@ -151,7 +151,7 @@ TEST(SurfaceScene, showsOnePart) {
   }
 }
 
-TEST(SurfaceScene, cutsWhatTheScaledSurfaceHasOutsideTheBox) {
+TEST(SurfaceScene, appliesTheCutBoxToTheScaledSurface) {
   const Mesh ball = meshOf(octahedronBall(0, {{0, 0, 0}, 10}));
   const auto left = [&](float zoom, float maxX, float minZ) {
     return visibleFaces(sceneOf(ball, [=](SurfaceOptions &o) {
@@ -176,7 +176,7 @@ TEST(SurfaceScene, paintsVertices) {
   const struct {
     const char *what;
     std::function<void(SurfaceOptions &)> choose;
-    std::vector<Fvector3d> colours;  // of the first vertices and of the last one
+    std::vector<Fvector3d> colours;  // of the first vertices; the last entry is for vertex 5
   } cases[] = {
       {"marks",
        [](SurfaceOptions &o) { o.FeaPointNum = 2, o.point = 1; },
@@ -184,13 +184,13 @@ TEST(SurfaceScene, paintsVertices) {
       {"more marks than vertices",
        [](SurfaceOptions &o) { o.FeaPointNum = 100, o.point = 100; },
        {yellow, yellow}},
-      {"greys for all that the file holds",
+      {"grey levels for the vertices in the file",
        [](SurfaceOptions &o) { o.BoundaryStrongnessAsGreyValue = true; },
        {level(0.1f), level(0.9f), level(0.5f), level(0.2f), grey}},
       {"two colours",
        [](SurfaceOptions &o) { o.BoundaryStrongnessAsColor = true, o.ColorThreshold = 0.5f; },
        {{1, 0, 0.1f}, {0.9f, 1, 1}, {0.5f, 1, 1}, {1, 0, 0.2f}, grey}},
-      {"one colour for all",
+      {"one colour for the whole surface",
        [](SurfaceOptions &o) {
          o.FeaPointNum = 2, o.colour = {1, 0, 0};
        },
@@ -229,7 +229,7 @@ TEST(PairScene, joinsTwoSurfaces) {
   expectPoint(scene.normals[6], {-1, 0, 0});
   expectPoint(colourOf(scene, 5), {1, 1, 1});
   expectPoint(colourOf(scene, 6), {0.625, 0.625, 0.625});
-  // Of the second one's faces 0, 4, 9, 13, 18, 22, 27 and 31 are hidden.
+  // Hidden faces of the second surface: 0, 4, 9, 13, 18, 22, 27 and 31.
   EXPECT_EQ(scene.faces.size(), 40u);
   EXPECT_EQ(visibleFaces(scene.faces).size(), 32u);
   EXPECT_EQ(scene.faces[8 + 4].x, scene.faces[8 + 4].z);
@@ -253,25 +253,26 @@ Volume<Fvector3d> fieldOf(int rows, int columns, int slices, const Fvector3d &di
 TEST(Lattice, hasNodesEveryTenthOfTheRowsAndFourthOfTheSlices) {
   const Volume<Fvector3d> field = fieldOf(31, 46, 13, {0.5, 0, -1});
   const SurfaceScene scene = latticeScene(field, {}, {});
-  ASSERT_EQ(scene.positions.size(), 11u * 16 * 5);  // a place more than its 5 planes of 11 x 16
+  ASSERT_EQ(scene.positions.size(), 11u * 16 * 5);  // 5 planes of 11 x 16 nodes
   expectPoint(scene.positions[16 + 2], {3.5, 6, -1});
   expectPoint(scene.positions[11 * 16], {0.5, 0, 2});
   expectPoint(scene.centre, {15, 23, 6});
-  // The node (1, 2) with the next row, the next column and back.
+  // Lines from node (1, 2) to the next row, the next column, the previous row and the previous
+  // column.
   const int node = 16 + 2, ends[] = {node + 16, node + 1, node - 16, node - 1};
   for (int i = 0; i < 4; i++) {
     EXPECT_EQ(scene.faces[4 * node + i].x, node);
     EXPECT_EQ(scene.faces[4 * node + i].y, ends[i]);
     EXPECT_EQ(scene.faces[4 * node + i].z, ends[i]);
   }
-  EXPECT_EQ(scene.faces[3].y, 0);  // nothing lies before the first node
+  EXPECT_EQ(scene.faces[3].y, 0);  // the first node has no previous one
 }
 
 TEST(Lattice, smallFieldsHaveANodeForEveryVoxel) {
   EXPECT_EQ(latticeScene(fieldOf(3, 2, 1), {}, {}).positions.size(), 12u);
 }
 
-TEST(Lattice, isCutBeforeItIsScaledAndPaintedByAnImage) {
+TEST(Lattice, isCutBeforeScalingAndColouredByAnImage) {
   Volume<unsigned char> grey(20, 20, 8);
   grey[2][4][6] = 255;
   SurfaceOptions options;
@@ -289,7 +290,7 @@ TEST(Lattice, isCutBeforeItIsScaledAndPaintedByAnImage) {
   EXPECT_FLOAT_EQ(scene.green[bright + 1], 0.05f);
 }
 
-TEST(Lattice, crossesThreePlanes) {
+TEST(Lattice, canShowThreeOrthogonalPlanes) {
   const Lattice lattice = GenerateMeshCrossView(fieldOf(9, 7, 5, {0, 0, 0.5}), {4, 2, 3}, 2);
   ASSERT_EQ(lattice.positions.size(), 5u * 4 + 3 * 4 + 3 * 5);
   expectPoint(lattice.positions[4 + 1], {2, 2, 3.5});

@@ -18,13 +18,13 @@
 namespace {
 
 using Clock = std::chrono::steady_clock;
-constexpr auto patience = std::chrono::seconds(60);  // busy machines are slow
+constexpr auto patience = std::chrono::seconds(60);  // long enough for a busy machine
 constexpr char outputPath[] = "viewer.output";
 constexpr auto stillness = std::chrono::milliseconds(100);
 
 void waitUntil(const std::string &what, const std::function<bool()> &happened) {
   for (const auto end = Clock::now() + patience; !happened();) {
-    if (Clock::now() > end) throw std::runtime_error("in vain: " + what);
+    if (Clock::now() > end) throw std::runtime_error("timed out waiting for " + what);
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
 }
@@ -61,17 +61,17 @@ bool isAsleep(pid_t process) {
   return name != std::string::npos && text[name + 2] == 'S';
 }
 
-// The eight bits of a colour within a pixel value.
+// Extracts one colour channel of a pixel value, as 0 to 255.
 int channel(unsigned long pixel, unsigned long mask) {
   return mask ? int((pixel & mask) * 255 / mask) : 0;
 }
 
 }  // namespace
 
-// The server chooses its number itself and tells it: tests that start together get different ones.
+// The server chooses a free display number and writes it to the pipe, so tests can run in parallel.
 TestScreen::TestScreen(int depth) {
   int numbers[2];
-  if (pipe(numbers) != 0) throw std::runtime_error("no pipe");
+  if (pipe(numbers) != 0) throw std::runtime_error("cannot create a pipe");
   server_ = start([&] {
     close(numbers[0]);
     redirect(STDERR_FILENO, "/dev/null", O_WRONLY);
@@ -83,20 +83,20 @@ TestScreen::TestScreen(int depth) {
   int number;
   const bool answered = fscanf(answer, "%d", &number) == 1;
   fclose(answer);
-  if (!answered) throw std::runtime_error("Xvfb does not start");
-  // Windows vanish while they are being looked at.
+  if (!answered) throw std::runtime_error("cannot start Xvfb");
+  // Ignore X errors: a window can disappear while the test inspects it.
   XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
   const std::string name = ":" + std::to_string(number);
   setenv("DISPLAY", name.c_str(), 1);
   setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);
-  setenv("ASAN_OPTIONS", "detect_leaks=0", 1);  // the toolkits give nothing back at the end
+  setenv("ASAN_OPTIONS", "detect_leaks=0", 1);  // the toolkits do not free their memory
   display_ = XOpenDisplay(name.c_str());
   if (!display_) throw std::runtime_error("cannot open the display " + name);
 }
 
 TestScreen::~TestScreen() {
   if (display_) XCloseDisplay(display_);
-  kill(server_, SIGTERM);  // so that it removes its lock file
+  kill(server_, SIGTERM);  // not SIGKILL, so that the server removes its lock file
   waitpid(server_, nullptr, 0);
 }
 
@@ -131,7 +131,7 @@ void Picture::save(const std::string &name) const {
   file << "P6 " << width << " " << height << " 255\n";
   for (const Colour &colour : pixels)
     file << char(colour.red) << char(colour.green) << char(colour.blue);
-  fprintf(stderr, "the picture is in %s\n", path.c_str());
+  fprintf(stderr, "the picture was saved as %s\n", path.c_str());
 }
 
 bool isLit(const Colour &colour) {
@@ -145,7 +145,7 @@ Viewer::Viewer(const TestScreen &screen, const std::string &program,
 Viewer::Viewer(const TestScreen &screen, const std::function<void()> &code)
     : display_(screen.display()) {
   int ends[2];
-  if (pipe(ends) != 0) throw std::runtime_error("no pipe");
+  if (pipe(ends) != 0) throw std::runtime_error("cannot create a pipe");
   terminal_ = ends[1];
   process_ = start([&] {
     close(ends[1]);
@@ -155,9 +155,9 @@ Viewer::Viewer(const TestScreen &screen, const std::function<void()> &code)
     code();
   });
   close(ends[0]);
-  waitUntil("a window", [&] {
+  waitUntil("the window to open", [&] {
     if (waitpid(process_, nullptr, WNOHANG) != 0)
-      throw std::runtime_error("the viewer has ended: " + output());
+      throw std::runtime_error("the viewer ended early: " + output());
     window_ = findWindow(DefaultRootWindow(display_));
     return window_ != 0;
   });
@@ -169,11 +169,11 @@ Viewer::Viewer(const TestScreen &screen, const std::function<void()> &code)
 Viewer::~Viewer() {
   typeEnd();
   if (process_ > 0) stop(process_);
-  // The next viewer looks for its window among all that are left.
-  waitUntil("the window to vanish", [&] { return !findWindow(DefaultRootWindow(display_)); });
+  // Otherwise the next viewer could find this window instead of its own.
+  waitUntil("the window to close", [&] { return !findWindow(DefaultRootWindow(display_)); });
 }
 
-// The deepest window within the only one that shows. Motif leaves one for good beside the screen.
+// Returns the innermost child of the first visible window.
 Window Viewer::findWindow(Window parent) const {
   Window root, above, *children = nullptr;
   unsigned count = 0;
@@ -181,7 +181,7 @@ Window Viewer::findWindow(Window parent) const {
   if (!XQueryTree(display_, parent, &root, &above, &children, &count)) return 0;
   for (unsigned i = 0; i < count && !found; i++) {
     XWindowAttributes attributes;
-    // Toolkits leave a window beside the screen for what is dragged from one program to another.
+    // Skip the window that Motif keeps outside the screen for drag and drop.
     if (!XGetWindowAttributes(display_, children[i], &attributes) ||
         attributes.map_state != IsViewable || attributes.x + attributes.width <= 0)
       continue;
@@ -213,7 +213,7 @@ Picture Viewer::capture() const {
 
 Picture Viewer::settled(const std::function<bool(const Picture &)> &isNew) {
   Picture picture = capture();
-  waitUntil("the picture", [&] {
+  waitUntil("the picture to change and settle", [&] {
     const Picture before = std::move(picture);
     std::this_thread::sleep_for(stillness);
     picture = capture();
@@ -267,7 +267,7 @@ void Viewer::resize(int width, int height) {
 
 void Viewer::type(const std::string &text) {
   if (write(terminal_, text.data(), text.size()) != ssize_t(text.size()))
-    throw std::runtime_error("nobody reads what is typed");
+    throw std::runtime_error("the viewer does not read its input");
 }
 
 void Viewer::typeEnd() {
@@ -277,7 +277,7 @@ void Viewer::typeEnd() {
 
 int Viewer::exitStatus() {
   int state = 0;
-  waitUntil("the end", [&] { return waitpid(process_, &state, WNOHANG) != 0; });
+  waitUntil("the viewer to end", [&] { return waitpid(process_, &state, WNOHANG) != 0; });
   process_ = 0;
   return WIFEXITED(state) ? WEXITSTATUS(state) : 128 + WTERMSIG(state);
 }
@@ -286,7 +286,7 @@ std::string Viewer::output() const {
   return readText(outputPath);
 }
 
-// The one below the root.
+// The window's ancestor directly below the root window.
 Window Viewer::topWindow() const {
   Window root, above = window_, window, *children = nullptr;
   unsigned count = 0;

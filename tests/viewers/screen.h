@@ -1,5 +1,5 @@
-// A display of its own for a test, and viewers that run on it. Nothing here waits for a fixed time:
-// a picture counts once it has stood still.
+// Runs viewers on a virtual display and captures their pictures. A picture is used as soon as it no
+// longer changes.
 #pragma once
 
 #include <sys/types.h>
@@ -10,9 +10,9 @@
 
 #include "tests/support/support.h"
 
-struct _XDisplay;  // the X headers have macros that other headers don't survive
+struct _XDisplay;  // declared here because the macros of the X headers break other headers
 
-// A display that exists only in memory. Programs started from here on use it.
+// A display in memory. Programs started while it exists use it.
 class TestScreen {
  public:
   explicit TestScreen(int depth = 24);
@@ -36,11 +36,11 @@ struct Colour {
 
 using ColourTest = std::function<bool(const Colour &)>;
 
-// The pixels of some colour.
+// Number, bounding box and centre of the pixels that match a colour.
 struct PixelArea {
   int count = 0;
   int left = 1 << 30, top = 1 << 30, right = -1, bottom = -1;
-  double x = 0, y = 0;  // their centre
+  double x = 0, y = 0;  // centre
 };
 
 struct Picture {
@@ -50,39 +50,41 @@ struct Picture {
   const Colour &at(int x, int y) const { return pixels[size_t(y) * width + x]; }
   bool blank() const;
   PixelArea area(const ColourTest &matches) const;
-  // Into the folder of the system's temporary files, for a person to look at after a failure.
+  // Saves the picture in the folder for temporary files, so that you can look at it after a
+  // failure.
   void save(const std::string &name) const;
 };
 
 bool isLit(const Colour &colour);
 
-// A program with one window, under whose middle the pointer stands.
+// A running program with one window. The mouse pointer starts at the window's centre.
 class Viewer {
  public:
   Viewer(const TestScreen &screen, const std::string &program,
          const std::vector<std::string> &arguments);
-  // One that this test program itself turns into.
+  // Runs `code` in a child process instead of a program.
   Viewer(const TestScreen &screen, const std::function<void()> &code);
   ~Viewer();
   Viewer(const Viewer &) = delete;
   Viewer &operator=(const Viewer &) = delete;
 
-  // The drawing area once it shows something and stands still; with `blank` it may be empty.
+  // Waits until the drawing area shows something and no longer changes. With `blank`, it may also
+  // be of one colour.
   Picture picture(bool blank = false);
-  // What it shows after an action that changes it.
+  // Performs an action that changes the picture, and returns the new picture.
   Picture after(const std::function<void()> &action);
 
-  void key(const std::string &name);   // as X calls it: "m", "space", "Escape"
-  void hold(const std::string &name);  // until its next key(); the keyboard repeats it
+  void key(const std::string &name);   // an X key name: "m", "space", "Escape"
+  void hold(const std::string &name);  // held down, with auto-repeat, until the next key(name)
   void press(int button);
   void release(int button);
   void moveBy(int dx, int dy);
   void resize(int width, int height);
-  // In the terminal, which stays open until its end is typed.
+  // Writes to the program's standard input, which remains open until typeEnd().
   void type(const std::string &text);
   void typeEnd();
 
-  int exitStatus();  // waits for the end
+  int exitStatus();  // waits until the program ends
   std::string output() const;
   std::string title() const;
 

@@ -16,16 +16,16 @@ TEST(SliceDrawing, showsAFieldAsGridAndArrows) {
   PlaneSettings settings;
   settings.GAP = 2;
   settings.ABSOLUTE_POS = false;
-  settings.THRESH_LEN = 5;  // what most arrows have
+  settings.THRESH_LEN = 5;  // the length of most vectors
   settings.zSlice = 1;
-  // Nodes: columns 1 and 3 of row 1.
+  // The nodes are columns 1 and 3 of row 1.
   std::vector<Stroke> strokes = meshStrokes(field, settings);
   ASSERT_EQ(strokes.size(), 3u);
   expectPoint(strokes[0][0].position, {1.5f, 1, 5});
   expectPoint(strokes[0][1].position, {3 + undefined, 1, 1});
   strokes = arrowStrokes(field, settings);
   ASSERT_EQ(strokes.size(), 1u);
-  expectPoint(strokes[0][1].position, {1, 1, 1});  // too short
+  expectPoint(strokes[0][1].position, {1, 1, 1});  // below the threshold: a point
 
   settings.GAP = 1;
   strokes = arrowStrokes(field, settings);

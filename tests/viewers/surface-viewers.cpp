@@ -7,7 +7,7 @@ namespace {
 
 constexpr double pi = 3.14159265358979323846;
 
-// Pixels a unit: the shorter side shows 220.
+// Pixels per unit. The shorter side of the window shows 220 units.
 double scaleOf(const Picture &picture) {
   return std::min(picture.width, picture.height) / 220.0;
 }
@@ -52,7 +52,7 @@ TEST_F(SurfaceViewers, showABall) {
   EXPECT_EQ(red.area([](const Colour &c) { return c.green > 0 || c.blue > 0; }).count, 0);
 }
 
-TEST_F(SurfaceViewers, obeyTheirOptions) {
+TEST_F(SurfaceViewers, applyTheirOptions) {
   const auto vertices = octahedronBall(3).positions.size();
   writeVertexColours(std::vector<float>(vertices, 0.69f));
   const ColourTest reddish = [](const Colour &c) { return c.red > 0 && c.green == 0; },
@@ -62,12 +62,15 @@ TEST_F(SurfaceViewers, obeyTheirOptions) {
     const char *what;
     std::vector<std::string> options;
     ColourTest colour;
-    double share;  // of the ball's picture
+    double share;  // fraction of the ball's pixels
   } cases[] = {
-      {"the half below", {"-C", "50,0,50"}, isLit, 0.5},
-      {"turned, it hides nothing", {"-C", "50,0,50", "-r", "90"}, isLit, 1},
-      {"below the usual threshold", {"-B"}, reddish, 1},
-      {"above another one", {"-B", "-T", "0.68"}, bluish, 1},
+      {"lower half", {"-C", "50,0,50"}, isLit, 0.5},
+      {"the same half, seen from the side where it hides nothing",
+       {"-C", "50,0,50", "-r", "90"},
+       isLit,
+       1},
+      {"values below the default threshold", {"-B"}, reddish, 1},
+      {"values above a lower threshold", {"-B", "-T", "0.68"}, bluish, 1},
   };
   for (const auto &c : cases)
     EXPECT_NEAR(double(pictureOf(c.options).area(c.colour).count) / whole, c.share, 0.03) << c.what;
@@ -78,7 +81,7 @@ TEST_F(SurfaceViewers, obeyTheirOptions) {
   EXPECT_EQ(white.at(0, 0).brightness(), 3 * 255);
 }
 
-TEST_F(SurfaceViewers, lightFallsFromOneSide) {
+TEST_F(SurfaceViewers, areLitFromOneSide) {
   const Picture front = pictureOf({}), back = pictureOf({"-l"});
   const auto middle = [](const Picture &picture) {
     return picture.at(picture.width / 2, picture.height / 2).brightness();
@@ -87,7 +90,7 @@ TEST_F(SurfaceViewers, lightFallsFromOneSide) {
   EXPECT_LT(std::min(middle(front), middle(back)), 200);
 }
 
-TEST_F(SurfaceViewers, obeyMouseAndKeys) {
+TEST_F(SurfaceViewers, respondToMouseAndKeys) {
   Viewer viewer(*screen, "mesh-shade-viewer", with(ball(40), {"-h", "6"}));
   viewer.picture();
   viewer.press(3);
@@ -122,7 +125,7 @@ TEST_F(SurfaceViewers, showTwoSurfaces) {
   EXPECT_NE(viewer.output().find(expected), std::string::npos) << viewer.output();
 }
 
-TEST_F(SurfaceViewers, shiftTheMiddleOfTwoSurfaces) {
+TEST_F(SurfaceViewers, shiftTheCentreOfTheView) {
   const std::vector<std::string> twice = with(ball(25), ball(25));
   expectDisc(
       Viewer(*screen, "mesh-pair-overlay", with(twice, {"-H", "6", "-h", "6", "-c", "30,-20,0"}))
@@ -130,7 +133,7 @@ TEST_F(SurfaceViewers, shiftTheMiddleOfTwoSurfaces) {
       isLit, 25, -30, 20);
 }
 
-// Rows run to the right, columns upwards.
+// Row numbers increase to the right, column numbers upwards.
 TEST_F(SurfaceViewers, showALattice) {
   for (float shift : {0.0f, 20.0f}) {
     writeFile("field", std::vector<Fvector3d>(100 * 100 * 40, {shift, 0, 0}));
@@ -141,7 +144,8 @@ TEST_F(SurfaceViewers, showALattice) {
     const PixelArea area = picture.area(isLit);
     EXPECT_NEAR(area.left, picture.width / 2 + (shift - 50) * unit, 1.5);
     EXPECT_NEAR(area.right, picture.width / 2 + (shift + 40) * unit, 1.5);
-    // Between two lines along the rows only the ten lines along the columns are met.
+    // This row of pixels lies between two horizontal lines, so it only crosses the ten vertical
+    // ones.
     const int y = int(picture.height / 2 + 5 * unit);
     std::vector<int> lines;
     for (int x = 0; x < picture.width; x++)
@@ -152,9 +156,8 @@ TEST_F(SurfaceViewers, showALattice) {
   }
 }
 
-// Two columns of two squares each, from 1 to 3 rows of vertices; more of them than the window
-// holds.
-TEST_F(SurfaceViewers, showGridsAndForgetTheOldestOnes) {
+// Registers 101 grids of 3 x 3 vertices. The window stores 100, so only the last one remains.
+TEST_F(SurfaceViewers, removeAllMeshesWhenTheTableIsFull) {
   const auto showGrids = [](int, char **) {
     static Fvector3d vertices[101][3][3], normals[3][3];
     static float greys[3][3] = {{0, 0, 0}, {0.5, 0.5, 0.5}, {0, 0, 0}};
@@ -177,7 +180,7 @@ TEST_F(SurfaceViewers, showGridsAndForgetTheOldestOnes) {
   };
   Viewer viewer(*screen, [&] { xglInit(400, 400, 0, nullptr, showGrids, 90); });
   viewer.picture();
-  viewer.press(3);  // draws again, what is still known
+  viewer.press(3);  // zooming redraws the grids that are still registered
   const Picture picture = viewer.after([&] { viewer.moveBy(0, -50); });
   const double unit = 1.5 * scaleOf(picture);
   const PixelArea area = picture.area(isLit);
@@ -189,10 +192,10 @@ TEST_F(SurfaceViewers, showGridsAndForgetTheOldestOnes) {
     return picture.at(int(picture.width / 2 + row * unit), int(picture.height / 2 - 10 * unit));
   };
   EXPECT_LT(colourAt(10).red, 10);
-  EXPECT_NEAR(colourAt(30).red, 0.6 * 255, 5);  // with the light around
+  EXPECT_NEAR(colourAt(30).red, 0.6 * 255, 5);  // 0.5, and 0.1 of ambient light
 }
 
-TEST_F(SurfaceViewers, refuseBeforeAWindowOpens) {
+TEST_F(SurfaceViewers, rejectBadInputBeforeAWindowOpens) {
   const std::vector<std::string> mesh = ball(25);
   writeFile("field", std::vector<Fvector3d>(99));
   const struct {

@@ -1,4 +1,4 @@
-// Shows one plane after the other of a vector field, as a deformed grid or as arrows.
+// Shows a vector field plane by plane, as a deformed grid or as arrows.
 #include <GL/freeglut.h>
 
 #include <algorithm>
@@ -21,32 +21,32 @@ bool SWITCHXY = false;
 PlaneSettings plane;
 
 Volume<Fvector3d> vec;
-Fvector2d visible = {300, 300};  // how far the window shows the scene around its middle
+Fvector2d visible = {300, 300};  // half the width and height of the visible scene
 float scaleXYZ = 1;
 bool VIEW_MESH = true, VIEW_BOX = true;
-bool planeIsCurrent = false;  // what its list holds is what the settings ask for
+bool planeIsCurrent = false;  // whether planeList matches the settings
 GLuint planeList, boxList;
 
-// The turn in degrees that each redisplay adds while a button is held.
+// Rotation in degrees that every redisplay adds while a button is held.
 Fvector3d turn = {0, 0, 0};
 enum { noButton, left, middle, right } wBut = noButton;
 int xCor, yCor;
 
 constexpr char usage[] = "USAGE: " PROGRAM R"(
 	 -I <string>            : field file; default: )" DEFAULT_FIELD R"(
-	 -D <int,int>           : columns and rows of a slice; default: 256,256
-	 -R <float,float,float> : sides of a voxel: along columns, rows, slices; default: 0.9766,0.9766,1.5
-	 -T                     : the vectors are displacements, not places
-	 -S                     : they are (row, column, slice), as in the fields of this collection, not (column, row, slice)
-	 -U <float,float,float> : the vector of voxels without one; default: -5000,-5000,-5000
-	 -G <int>               : voxels between the lines of the grid; default: 5
+	 -D <int,int>           : number of columns and rows in each slice; default: 256,256
+	 -R <float,float,float> : voxel width, voxel height and slice spacing, in mm; default: 0.9766,0.9766,1.5
+	 -T                     : the vectors are displacements, not positions
+	 -S                     : the vectors are (row, column, slice), as in the fields of this collection, not (column, row, slice)
+	 -U <float,float,float> : vector that marks voxels without a value; default: -5000,-5000,-5000
+	 -G <int>               : grid spacing, in voxels; default: 5
 	 -C <int,int,int>       : colour of the grid: red, green, blue, 0 to 255; default: 110,180,110
-	 -Z <float>             : zoom of the arrows; default: 1.5
-	 -t <float>             : shorter arrows become points; default: 0
-	 -H                     : print this
-In the window the space bar toggles between grid and arrows, 'b' shows or hides the box, '.' and ',' zoom
-in and out, 'h' prints more keys, and Escape ends. The left mouse button, dragged, turns the volume, the
-right one turns it about the line of sight.
+	 -Z <float>             : length of the arrows to either side of their voxel, relative to the displacement; default: 1.5
+	 -t <float>             : draw displacements shorter than this, in voxels, as points; default: 0
+	 -H                     : print this help
+Keys: the space bar switches between grid and arrows, 'b' shows or hides the box, '.' and ',' zoom in and
+out, 'h' prints more keys, and Escape closes the program. Drag with the left mouse button to rotate the
+volume, or with the right one to rotate it about the line of sight.
 )";
 
 constexpr char help[] =
@@ -68,7 +68,7 @@ constexpr char help[] =
 void readOptions(int argc, char **argv) {
   int red = 110, green = 180, blue = 110;
   Fvector3d &undefined = plane.undefined;
-  // What cannot be read keeps its value.
+  // A value that is not a number leaves the setting unchanged.
   const auto number = [](char letter, float &target) {
     return Option(letter,
                   [letter, &target](const char *text) { readGivenNumbers(letter, text, &target); });
@@ -145,7 +145,8 @@ void drawBox() {
   prString3D(0, 0, 78, "Z");
 }
 
-// In the upper left corner of the window. The text does not turn with the volume.
+// Prints the plane number in the upper left corner of the window. It does not rotate with the
+// volume.
 void drawPageNum() {
   char text[40];
   snprintf(text, sizeof text, "%c SLICE = %d", plane.VIEW, plane.zSlice);
@@ -180,7 +181,7 @@ void onDisplay() {
   glPopMatrix();
 }
 
-// The shorter side shows 600 units, the longer one as much more as it is longer.
+// The shorter side of the window shows 600 units; the longer one is scaled to match.
 void onReshape(int w, int h) {
   const float unit = 300.0f / std::max(1, std::min(w, h));
   visible = {w * unit, h * unit};
@@ -196,11 +197,11 @@ void onReshape(int w, int h) {
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
-// What the terminal is asked for, while the window goes on.
+// A question for the user in the terminal. The window remains usable until it is answered.
 struct Question {
   const char *text;
   int numbers;
-  bool (*isSettledBy)(const float *numbers);  // otherwise it is asked again
+  bool (*isSettledBy)(const float *numbers);  // if false, the question is repeated
   const char *end;
 };
 
@@ -228,9 +229,9 @@ constexpr Question threshold = {"\n\nInput threshold length for display vector:\
                        " (Example 2  51  33 , and 0 0 0 to finish)\n",
                        3, tellVector, "\n\n"};
 
-const Question *question = nullptr;  // the one that is open
+const Question *question = nullptr;  // the one not yet answered
 
-// Takes up what has been typed, and looks again as long as a question is open.
+// Processes what has been typed. While a question is open, schedules itself again.
 void listen(int) {
   static TypedNumbers terminal;
   while (question) {
@@ -339,7 +340,8 @@ void onMouseMove(int x, int y) {
     xCor = x;
     yCor = y;
   } else if (wBut == right) {
-    // Towards where the pointer goes around the middle; the farther, the faster.
+    // Rotates in the direction in which the pointer circles the window's centre. The speed grows
+    // with the distance from the point where the button was pressed.
     const bool upright = abs(dx) <= abs(dy);
     const bool left = x <= glutGet(GLUT_WINDOW_WIDTH) / 2,
                above = y <= glutGet(GLUT_WINDOW_HEIGHT) / 2;

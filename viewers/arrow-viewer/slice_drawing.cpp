@@ -8,7 +8,7 @@ Fvector3d bytes(int red, int green, int blue) {
   return {red / 255.0f, green / 255.0f, blue / 255.0f};
 }
 
-// The nodes of one plane that are drawn, by their row and column within it.
+// The nodes drawn in one plane, addressed by row and column within the plane.
 class FieldPlane {
  public:
   FieldPlane(const Volume<Fvector3d> &field, PlaneSettings &settings)

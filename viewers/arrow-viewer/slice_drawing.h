@@ -1,5 +1,5 @@
-// One plane of a vector field as lines: the grid as the field deforms it, or an arrow at each node.
-// Positions are in voxels. They and the field's vectors have x along columns, y along rows.
+// Draws one plane of a vector field as lines: the deformed grid, or an arrow at each node.
+// Positions are in voxels. In positions and vectors, x is the column and y the row.
 #pragma once
 
 #include <vector>
@@ -9,11 +9,11 @@
 struct PlaneSettings {
   Fvector3d meshColour = {110 / 255.0f, 180 / 255.0f, 110 / 255.0f};
   int GAP = 5;           // voxels between nodes
-  float THRESH_LEN = 0;  // shorter arrows become points
+  float THRESH_LEN = 0;  // shorter displacements are drawn as points
   Fvector3d undefined = {-5000, -5000, -5000};
-  bool ABSOLUTE_POS = true;  // the vectors are places, not displacements
-  float ZOOMS = 1.5;         // of arrows
-  char VIEW = 'Z';           // the axis across the plane
+  bool ABSOLUTE_POS = true;  // the vectors are positions, not displacements
+  float ZOOMS = 1.5;         // scale factor for the arrows
+  char VIEW = 'Z';           // the axis perpendicular to the plane
   int zSlice = 0;
 };
 
@@ -22,9 +22,9 @@ struct ColouredPoint {
 };
 using Stroke = std::vector<ColouredPoint>;
 
-// Both move a plane number that lies outside the volume to the nearest plane.
+// Both functions change `zSlice` to the nearest existing plane if it is outside the volume.
 std::vector<Stroke> meshStrokes(const Volume<Fvector3d> &field, PlaneSettings &settings);
 std::vector<Stroke> arrowStrokes(const Volume<Fvector3d> &field, PlaneSettings &settings);
 
-// The edges of a volume.
+// The edges of the volume's box.
 std::vector<Stroke> boxStrokes(const Fvector3d &size);

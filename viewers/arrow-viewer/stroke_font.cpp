@@ -10,7 +10,7 @@
 
 namespace {
 
-// From lines such as "0,3 6,3; 0,6 6,6": blanks separate points, semicolons lines.
+// Parses lines such as "0,3 6,3; 0,6 6,6": points are separated by blanks, lines by semicolons.
 std::vector<charpoint> glyph(const std::string &lines) {
   std::vector<charpoint> points;
   std::istringstream text(lines);

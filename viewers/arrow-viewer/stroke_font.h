@@ -1,5 +1,5 @@
-// Text of lines in an OpenGL scene: letters on a grid of 6 x 10 units, 8 units apart. There are
-// only those that the viewer's labels need.
+// Draws text in an OpenGL scene with a line font. Each letter fits into 6 x 10 units; letters are 8
+// units apart. Only the characters in the viewer's labels are defined.
 #pragma once
 
 struct charpoint {
@@ -8,10 +8,10 @@ struct charpoint {
   int type;
 };
 
-// Once a window is open, and before the others.
+// Must be called after the window has been opened and before the functions below.
 void fontInit();
-// Draws one glyph and moves on by its width; mode 0 draws in the plane.
+// Draws one glyph and moves the origin to the next letter. Mode 0 uses 2-D vertices.
 void drawLetter(const charpoint *glyph, int mode);
 void prString3D(int x, int y, int z, const char *text);
-// Offered: the viewer does not call it. At (x, y), with letters scaled by (sx, sy).
+// Offered: the viewer does not call it. Draws text at (x, y), scaled by (sx, sy, sz).
 void printString(float sx, float sy, float sz, int x, int y, const char *text);

@@ -8,8 +8,8 @@
 
 #include "lib/program/command_line.h"
 
-// In the background the terminal belongs to the shell: reading then fails instead of stopping the
-// program.
+// If the program runs in the background, the system would stop it when it reads from the terminal.
+// With SIGTTIN ignored, the read only fails.
 TypedNumbers::TypedNumbers() {
   signal(SIGTTIN, SIG_IGN);
 }
@@ -26,7 +26,7 @@ void TypedNumbers::read() {
 
 TypedNumbers::Answer TypedNumbers::take(float *values, int count) {
   read();
-  // The last line may still grow.
+  // The last line may not be finished yet.
   const size_t complete = ended_ ? typed_.size() : typed_.rfind('\n') + 1;
   const std::string lines = typed_.substr(0, complete);
   const char *text = lines.c_str();

@@ -1,4 +1,4 @@
-// Numbers that are typed in the terminal while a window goes on: asking for them never waits.
+// Reads numbers typed in the terminal without blocking, so that the window remains usable.
 #pragma once
 
 #include <string>
@@ -8,7 +8,8 @@ class TypedNumbers {
   TypedNumbers();
 
   enum Answer { nothingYet, numbers, somethingElse, endOfInput };
-  // Takes this many numbers, on one line or several, or the line on which something else stands.
+  // Reads `count` numbers, which may be spread over several lines. If something else is found,
+  // skips the rest of its line and returns somethingElse.
   Answer take(float *values, int count);
 
  private:

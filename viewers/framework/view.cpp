@@ -24,7 +24,7 @@ ViewMatrix product(const ViewMatrix &a, const ViewMatrix &b) {
   return c;
 }
 
-// About one axis: x turns y towards z, y turns z towards x, z turns x towards y.
+// Rotation about axis 0 (x: y towards z), 1 (y: z towards x) or 2 (z: x towards y).
 ViewMatrix rotation(int axis, double degrees) {
   ViewMatrix m = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
   const int from = (axis + 1) % 3, to = (axis + 2) % 3;

@@ -1,14 +1,15 @@
-// How a scene lies in its window, and how dragging with the mouse turns and zooms it.
+// The rotation and zoom of a scene, and how the mouse changes them.
 #pragma once
 
 #include <array>
 
 #include "lib/numeric/vectors.h"
 
-// Element (row, column) at row + 4 * column, as OpenGL wants it.
+// Element (row, column) has the index row + 4 * column, as in OpenGL.
 using ViewMatrix = std::array<float, 16>;
 
-// A viewer may draw less while the mouse moves than at rest.
+// Which of its two face lists a mesh is drawn with: a viewer may draw fewer faces while the mouse
+// moves. `none`: no redraw is needed.
 enum class FaceList { moving, resting, none };
 
 class View {
@@ -16,15 +17,16 @@ class View {
   float zoom() const { return zoom_; }
   const ViewMatrix &rotatematrix() const { return rotatematrix_; }
 
-  // Half the window's size, in pixels.
+  // Sets the centre of the window, in pixels.
   void setOrigin(float x, float y) { origin_ = {x, y}; }
-  // Turns the scene about this point. Calls add up.
+  // Makes the scene rotate about this point. The coordinates of several calls are added.
   void setCenter(float x, float y, float z);
-  // Turns by a degrees about the y axis after b degrees about the x axis.
+  // Rotates the scene by b degrees about the x axis, then by a degrees about the y axis.
   void incrementRot(float a, float b);
 
-  // Each says what is to be drawn now. Button 2 tumbles the scene, with 1 or 3 held as well it
-  // spins it; button 3 zooms.
+  // Mouse events. Dragging with button 2 rotates the scene; with button 1 or 3 held as well, it
+  // rotates about the line of sight. Dragging with button 3 zooms. Each function returns what must
+  // be redrawn.
   FaceList press(int button, float x, float y);
   FaceList release(int button);
   FaceList move(float x, float y);
@@ -35,5 +37,5 @@ class View {
   float zoom_ = 1;
   ViewMatrix rotatematrix_ = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
   Fvector2d origin_ = {0, 0}, start_ = {0, 0};
-  int buttons_ = 0;  // the sum of their bits
+  int buttons_ = 0;  // one bit per button held
 };

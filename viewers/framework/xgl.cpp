@@ -25,7 +25,7 @@ constexpr size_t maxDrawings = 100;
 View view;
 float xyzmax;
 Widget glx_area;
-std::function<void()> body;  // until the window has shown for the first time
+std::function<void()> body;  // called and cleared when the window first appears
 std::vector<std::function<void(FaceList)>> drawings;
 bool mesh_FLAG = false, viewportUpdateNeeded = true;
 float lineBrightness = 1;
@@ -134,7 +134,7 @@ void initialiseDrawing() {
   glDepthFunc(GL_LESS);
 }
 
-// The program and its files.
+// The program's name and its files.
 std::string titleOf(int argc, char **argv) {
   std::string title = program_invocation_short_name;
   for (int i = 1; i < argc && argv[i][0] != '-'; i++) title += std::string(" ") + argv[i];
@@ -156,15 +156,16 @@ void xglInit(int width, int height, int argc, char **argv,
   Display *const display =
       XtOpenDisplay(context, nullptr, nullptr, "proj", nullptr, 0, &noArguments, none);
   if (!display) fail("cannot open the display '%s'", XDisplayName(nullptr));
-  setlocale(LC_NUMERIC, "C");  // the toolkit has taken over the user's decimal comma
-  XkbSetDetectableAutoRepeat(display, True, nullptr);  // a key that is held is not released
+  setlocale(LC_NUMERIC, "C");  // undo the toolkit's change: numbers are read with a decimal point
+  // While a key is held, X otherwise reports repeated releases.
+  XkbSetDetectableAutoRepeat(display, True, nullptr);
 
   int attributes[] = {GLX_RGBA, GLX_DEPTH_SIZE, 16, GLX_RED_SIZE,     1,   GLX_BLUE_SIZE,
                       1,        GLX_GREEN_SIZE, 1,  GLX_DOUBLEBUFFER, None};
   XVisualInfo *const visual = glXChooseVisual(display, DefaultScreen(display), attributes);
-  if (!visual) fail("the display '%s' cannot show surfaces through OpenGL", XDisplayName(nullptr));
+  if (!visual) fail("the display '%s' does not support OpenGL", XDisplayName(nullptr));
   const GLXContext gl = glXCreateContext(display, visual, nullptr, True);
-  if (!gl) fail("the display '%s' gives no OpenGL context", XDisplayName(nullptr));
+  if (!gl) fail("cannot create an OpenGL context on the display '%s'", XDisplayName(nullptr));
   const Colormap colours =
       XCreateColormap(display, RootWindow(display, visual->screen), visual->visual, AllocNone);
   const Widget shell = XtVaAppCreateShell(
@@ -198,7 +199,7 @@ void incrementRot(float a, float b) {
 
 void setWhiteBackground() {
   glClearColor(1, 1, 1, 0);
-  lineBrightness = 0.2f;  // white lines would vanish
+  lineBrightness = 0.2f;  // white lines would be invisible
 }
 
 void beginDraw() {
@@ -235,7 +236,8 @@ void drawTriIrregMesh(const Fvector3d *vertices, const Fvector3d *normals, const
     glEnd();
     if (!mesh_FLAG) return;
 
-    // Drivers may drop triangles without area, and light would leave hardly anything of them.
+    // Triangles without area are drawn as lines, because graphics drivers may drop them. Lighting
+    // is off: it would make them almost black.
     glDisable(GL_LIGHTING);
     glBegin(GL_LINES);
     for (int i = 0; i < count; i++) {

@@ -1,7 +1,7 @@
-// One window with an OpenGL drawing area, for viewers that draw meshes. A viewer hands over its
-// meshes once, when the window first shows; from then on they are redrawn here as the user turns
-// and zooms them. Key m toggles between surfaces and their edges, q and Escape end the program with
-// status 1.
+// A window with an OpenGL drawing area, for viewers that show meshes. A viewer registers its meshes
+// once, when the window first appears. After that, this module redraws them whenever the user
+// rotates or zooms. The m key switches between surfaces and their edges; q and Escape end the
+// program with status 1.
 #pragma once
 
 #include <functional>
@@ -9,32 +9,35 @@
 #include "lib/numeric/vectors.h"
 #include "viewers/scene/surface_scene.h"
 
-// Opens the window and runs it. Scenes reach from -xyzmax to xyzmax about their centre.
+// Opens the window, calls `body` when it first appears, and handles events until the program ends.
+// The window shows coordinates from -xyzmax to xyzmax around the centre, and a margin.
 [[noreturn]] void xglInit(int width, int height, int argc, char **argv,
                           const std::function<void(int argc, char **argv)> &body, float xyzmax);
 
-// The body's calls: first these,
+// Functions for `body`. First, if needed:
 void setCenter(float x, float y, float z);
 void incrementRot(float a, float b);
 void setWhiteBackground();
-// then the meshes between these two. Pointers must stay valid as long as the window. Normals point
-// against the winding of the faces. Faces without area appear as lines among the edges.
+
+// Then register the meshes between beginDraw and endDraw. The arrays must remain valid until the
+// program ends. Normals must be opposite to (q - p) x (r - p) for the faces (p, q, r), as
+// find_norms_byFaces returns them. Faces without area are drawn as lines when edges are shown.
 void beginDraw();
 void drawTriIrregMesh(const Fvector3d *vertices, const Fvector3d *normals, const float *red,
                       const float *green, const float *blue, const Ivector3d *movingFaces,
                       const Ivector3d *restingFaces, int movingCount, int restingCount);
-// Forgets all meshes when there is no room for another one.
+// If the maximum number of meshes is reached, removes all of them.
 void VerifyDisplayNumbers();
 void endDraw();
 
-// A window of 400 x 400 pixels with one scene.
+// Shows one scene in a window of 400 x 400 pixels.
 [[noreturn]] void showScene(const SurfaceScene &scene, int argc, char **argv);
 
 // Offered: no viewer here calls the next three.
 
-// Another kind of mesh for the body: a grid of N x M vertices.
+// Like drawTriIrregMesh, but for a grid of N x M vertices, and the normals are not reversed.
 void drawQuadRegMesh(const Fvector3d *const *vertices, const Fvector3d *const *normals,
                      const float *const *greys, int N, int M);
-// Between these two what is drawn shows at once, on top of the picture.
+// Between these two calls, everything drawn appears immediately, on top of the picture.
 void beginDrawContinue();
 void endDrawContinue();

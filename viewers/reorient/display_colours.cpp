@@ -23,7 +23,7 @@ std::vector<UCvector3d> displayColours(const std::string &colourMap, float gamma
   InputFile file(colourMap);
   int lines = 0, index, red, green, blue;
   if (fscanf(file.stream(), "%d", &lines) != 1)
-    fail("%s: does not begin with a number of colours", colourMap.c_str());
+    fail("%s: does not start with the number of colours", colourMap.c_str());
   while (int(colours.size()) < std::min(lines, 256) &&
          fscanf(file.stream(), "%d %d %d %d", &index, &red, &green, &blue) == 4)
     colours.push_back({shown(red), shown(green), shown(blue)});

@@ -1,4 +1,4 @@
-// The colours that the 256 grey levels are shown in.
+// The colours in which the 256 grey levels are displayed.
 #pragma once
 
 #include <string>
@@ -6,16 +6,16 @@
 
 #include "lib/numeric/vectors.h"
 
-// What a display makes of a level so that it looks as bright as meant: gamma above 1 brightens.
+// Gamma correction of a grey level; gamma above 1 brightens.
 int transferred(float gamma, int level);
 
-// For the first levels, all 256 or as many as the colour map file has lines. Without a file that
-// opens they are greys.
+// Returns the colours of the grey levels from 0 on: one for each line of the colour map file, 256
+// at most. If the file cannot be opened, returns 256 greys.
 std::vector<UCvector3d> displayColours(const std::string &colourMap, float gamma);
 
-// All levels, so that those at the beginning are spread evenly: 0, 128, 64, 192 ... Displays with
-// few colours give only the first ones.
+// All levels in an order whose beginning is always spread evenly: 0, 128, 64, 192 ... Displays with
+// few colours can only show the first ones.
 std::vector<int> levelsInHalvingSteps();
 
-// The colour nearest to a wanted one, as an index.
+// Index of the colour that is most similar to `wanted`.
 int nearestColour(const std::vector<UCvector3d> &colours, const UCvector3d &wanted);

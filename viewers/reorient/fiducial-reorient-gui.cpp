@@ -1,4 +1,4 @@
-// Turns a volume upright by hand: points that should lie level or plumb are marked in three views.
+// Turns a volume upright, guided by points that the user marks in three views.
 #include <X11/Xlib.h>
 
 #include <algorithm>
@@ -23,24 +23,24 @@ struct Settings {
 
 constexpr char names[] =
     "<input_file> <output_file>\n"
-    "\tOnly Operation > Angleresample writes <output_file>. The File menu saves reslicedImage and\n"
-    "\tangles.deg in the working folder, over those of the subject before.";
+    "\t<output_file> is only written by Operation > Angleresample. The File menu writes\n"
+    "\treslicedImage and angles.deg to the current folder and overwrites existing ones.";
 
 Settings readSettings(int argc, char **argv) {
   Settings s;
   readOptionLines(argc, argv, 2, names,
-                  {{'w', "columns of a slice", &s.width},
-                   {'h', "rows of a slice", &s.height},
-                   {'x', "width of a voxel", &s.resolution.x},
-                   {'y', "height of a voxel", &s.resolution.y},
-                   {'z', "distance of the slices", &s.resolution.z},
-                   {'g', "gamma of the display, above 1 brighter", &s.display.gamma},
-                   {'c', "colour map file", &s.display.colourMap},
+                  {{'w', "number of columns in each slice", &s.width},
+                   {'h', "number of rows in each slice", &s.height},
+                   {'x', "voxel width, in mm", &s.resolution.x},
+                   {'y', "voxel height, in mm", &s.resolution.y},
+                   {'z', "slice spacing, in mm", &s.resolution.z},
+                   {'g', "gamma correction; values above 1 brighten the views", &s.display.gamma},
+                   {'c', "colour map file; without it, the views are grey", &s.display.colourMap},
                    {followedBy({'2', &s.scaling}, [&] { s.words = true; }),
-                    "voxels have 16 bits; this value becomes white, with 1 the greatest, and -1 "
-                    "keeps low bytes",
+                    "16-bit input; the value is the intensity shown as white: 1 = the maximum of "
+                    "the volume, -1 = no scaling, show the low byte of each voxel",
                     {"<int>", ""}},
-                   {'o', "write the volume with 8 bits, too", &s.converted}},
+                   {'o', "also write the volume, converted to 8 bits, to this file", &s.converted}},
                   UnknownOption::showsUsage);
   requirePositive('w', s.width);
   requirePositive('h', s.height);
@@ -50,7 +50,7 @@ Settings readSettings(int argc, char **argv) {
   requirePositive('z', s.resolution.z);
   s.display.input = argv[1];
   s.display.output = argv[2];
-  // Counted from the program's own folder, unless it is a full path.
+  // A relative path starts at the program's folder.
   s.display.documentation =
       std::filesystem::canonical("/proc/self/exe").parent_path() / DOCUMENTATION;
   return s;
@@ -66,11 +66,11 @@ Volume<unsigned char> readVolume(const std::string &path, const Settings &s) {
 }
 
 void checkViewSizes(const Volume<unsigned char> &image, const Fvector3d &resolution) {
-  constexpr double largest = 32767;  // that a display can show
+  constexpr double largest = 32767;  // maximum size of an X window
   const double height =
       double(image.slices()) * resolution.z / std::min(resolution.x, resolution.y);
   if (std::max({height, double(image.rows()), double(image.columns())}) > largest)
-    fail("a view of this volume would have more than %g pixels a side", largest);
+    fail("a view of this volume would be wider or higher than %g pixels", largest);
 }
 
 }  // namespace
@@ -90,7 +90,7 @@ int main(int argc, char **argv) {
   const Widget shell = XtVaOpenApplication(&context, const_cast<char *>("test"), nullptr, 0, &names,
                                            argv, nullptr, applicationShellWidgetClass, nullptr);
   XtVaSetValues(shell, XmNtitle, (PROGRAM " " + settings.display.input).c_str(), nullptr);
-  setlocale(LC_NUMERIC, "C");  // the toolkit has taken over the user's decimal comma
+  setlocale(LC_NUMERIC, "C");  // undo the toolkit's change: numbers are read with a decimal point
   ReorientWindow window(shell, orientation, settings.display);
   XtRealizeWidget(shell);
   fflush(stdout);

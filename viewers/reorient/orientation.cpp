@@ -16,7 +16,7 @@ namespace {
 
 constexpr double pi = 3.141592653589793;
 
-// The angle is multiplied in single precision.
+// The multiplication is in single precision, which affects the printed digits.
 double degrees(float radians) {
   return float(radians * 180) / pi;
 }
@@ -27,12 +27,12 @@ SquareMatrix identity() {
   return m;
 }
 
-// Rounding can carry the sine of a right angle beyond 1.
+// Because of rounding, the sine of a right angle can be slightly above 1.
 float arcSine(float sine) {
   return float(std::asin(std::fabs(sine) < 1 + 1e-5f ? std::clamp(sine, -1.0f, 1.0f) : sine));
 }
 
-// Unlike OutputFile it returns after a failure: the window stays open.
+// Unlike OutputFile, this function returns after a failure, so that the window stays open.
 bool save(const char *path, const char *complaint, const void *bytes, size_t count) {
   std::string reason;
   try {
@@ -84,7 +84,7 @@ void Orientation::level_plumb(View view, bool plumb) {
     puts("Points not paired.");
     return;
   }
-  // The pictures of the other two views have square pixels.
+  // Only the transverse view can have pixels that are not square.
   const double x = view == transverse ? double(dx) * resolution.x : dx;
   const double y = view == transverse ? double(dy) * resolution.y : dy;
   const double angle = plumb ? -std::atan(x / y) : std::atan(y / x);
@@ -101,7 +101,7 @@ void Orientation::form_matrix() {
                           {0, cr * cy, -sr * cy, sy},
                           {0, cr * sy * sp + sr * cp, -sr * sy * sp + cr * cp, -cy * sp},
                           {0, -cr * sy * cp + sr * sp, sr * sy * cp + cr * sp, cy * cp}};
-  // The points were picked in views that R had turned already.
+  // R * M, not M * R, because the points were picked in views already rotated by R.
   R = sqmatmult(4, R, M);
   got_final_angles = false;
   data = {};
@@ -144,7 +144,7 @@ void Orientation::show_matrix() const {
   }
 }
 
-// From a voxel of the turned volume to where it lies in the volume as read, in voxels.
+// Maps a voxel of the rotated volume to its position in the original volume, in voxels.
 struct Orientation::Mapping {
   float m[3][3];
   Fvector3d resolution, from, to;
@@ -245,7 +245,7 @@ void Orientation::angleresample_call(const std::string &input, const std::string
   if (startProgram(words))
     puts("rotation Done");
   else
-    fprintf(stderr, "angleresample has failed: %s is not complete\n", output.c_str());
+    fprintf(stderr, "angleresample failed: %s is missing or incomplete\n", output.c_str());
 }
 
 void Orientation::save_angles() const {
@@ -262,8 +262,9 @@ void Orientation::save_angles() const {
 
 void Orientation::save2disk() const {
   if (rotationOfResliced != R) {
-    puts(rotationOfResliced.empty() ? "Rotated image not produced yet."
-                                    : "Rotated since it was resliced: reslice the image again.");
+    puts(rotationOfResliced.empty()
+             ? "Rotated image not produced yet."
+             : "The rotation has changed since the image was resliced: reslice it again.");
     return;
   }
   if (save("reslicedImage", "failed to open file to write", rotatedImage.data(),
@@ -286,7 +287,7 @@ GreyPicture Orientation::picture(View view, int plane) const {
     return picture;
   }
 
-  // The last slice is at the top.
+  // The last slice is shown at the top.
   const float factor = resolution.z / (view == sagittal ? resolution.y : resolution.x);
   GreyPicture picture = {view == sagittal ? height() : width(), 0, {}};
   std::vector<unsigned char> samples(z_size());

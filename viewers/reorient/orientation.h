@@ -1,5 +1,6 @@
-// Turns a volume: angles from pairs of points that should lie level or plumb, one rotation made of
-// them, and the volume seen through it. Everything but the window.
+// Rotates a volume upright. Pairs of points on lines that should be horizontal or vertical give the
+// angles; these are combined into one rotation, which is applied to the views and the resliced
+// volume. The window itself is in window.h.
 #pragma once
 
 #include <string>
@@ -12,7 +13,7 @@ SquareMatrix sqmatmult(int n, const SquareMatrix &A, const SquareMatrix &B);
 
 enum View { transverse, sagittal, coronal };
 
-// Grey levels, row after row.
+// A grey-level picture, stored row by row.
 struct GreyPicture {
   int columns, rows;
   std::vector<unsigned char> levels;
@@ -24,29 +25,30 @@ class Orientation {
     float pitch = 0, yaw = 0, roll = 0;  // in radians, about the x, y and z axes
   };
 
-  // Voxel sizes in millimetres along columns, rows and slices.
+  // `resolution`: voxel width, voxel height and slice spacing, in mm.
   Orientation(Volume<unsigned char> image, const Fvector3d &resolution);
 
   int width() const { return image.columns(); }
   int height() const { return image.rows(); }
   int z_size() const { return image.slices(); }
-  // How many planes a view has.
+  // Number of planes in a view.
   int planes(View view) const {
     return view == transverse ? z_size() : view == sagittal ? width() : height();
   }
-  // As high as a view's pictures show something.
+  // Height of a view's drawing area, in pixels.
   int viewHeight(View view) const;
 
-  // Points of set 0 and 1 in the pixels of a view's pictures.
+  // Stores the first (set 0) or second (set 1) point of a view, in pixels.
   void setLandmark(int set, View view, const Fvector2d &point);
   bool paired(View view) const { return pointflag[0][view] && pointflag[1][view]; }
   const Fvector2d &landmark(int set, View view) const { return landmarks[set][view]; }
 
-  // The angle that makes the line between a view's points level, or plumb.
+  // Computes the angle that makes the line between a view's two points horizontal or, with `plumb`,
+  // vertical.
   void level_plumb(View view, bool plumb);
-  // Turns the volume by the angles so far, and starts anew with them.
+  // Adds the current angles to the rotation and resets them to 0.
   void form_matrix();
-  // The angles that the whole rotation consists of.
+  // Computes the final angles, which describe the whole rotation.
   void compute_angles();
   void show_angles() const;
   void show_final_angles() const;
@@ -54,7 +56,8 @@ class Orientation {
   const SquareMatrix &rotationMatrix() const { return R; }
   const Angles &finalAngles() const { return final_angles; }
 
-  // Makes the resliced volume, between voxels (mode 1) or from the nearest ones (mode 0).
+  // Computes the resliced volume by trilinear interpolation (mode 1) or from the nearest voxels
+  // (mode 0).
   void alignImage(int mode);
   const Volume<unsigned char> &resliced() const { return rotatedImage; }
 
@@ -63,17 +66,17 @@ class Orientation {
   void save2disk() const;
 
   GreyPicture picture(View view, int plane) const;
-  // What the pictures show from now on.
-  void triplane_rotate();    // form_matrix, and the volume as read through it
-  bool viewReslicedImage();  // false when there is none
-  void swapImageBack();      // the volume as read, in place of the resliced one
+  // These functions choose what the pictures show.
+  void triplane_rotate();    // calls form_matrix and shows the rotated original volume
+  bool viewReslicedImage();  // shows the resliced volume; returns false if there is none
+  void swapImageBack();      // if the resliced volume is shown, shows the original one instead
   void restart();
 
   // Offered: the window does not call the next two.
 
-  // The volume at the place that the rotation carries a voxel to; 0 outside.
+  // Interpolates the volume at the position to which the rotation maps a voxel; 0 outside.
   float transform(const Volume<unsigned char> &volume, int i, int j, int k) const;
-  // The rotation that carries the points Q nearest to the points P, about their centres.
+  // Computes the rotation that best maps the points Q to the points P, each about their centroid.
   void rotmat(const std::vector<Fvector3d> &P, const std::vector<Fvector3d> &Q);
 
  private:
@@ -85,17 +88,17 @@ class Orientation {
   Volume<unsigned char> image, rotatedImage;
   Fvector3d resolution, centroid[2];
   SquareMatrix R;
-  SquareMatrix rotationOfResliced;  // empty without a resliced volume
+  SquareMatrix rotationOfResliced;  // empty if there is no resliced volume
   Angles data, final_angles;
   bool got_final_angles = false, rotation = false, reslicedImageViewed = false;
   Fvector2d landmarks[2][3] = {};
   bool pointflag[2][3] = {};
 };
 
-// n samples over n * factor entries and one more, which is 0.
+// Stretches n samples to n * factor entries by linear interpolation and appends a 0.
 std::vector<unsigned char> stretch(const unsigned char *samples, int n, float factor);
 
-// The line through two points from border to border of a picture that is `width` wide.
+// The line through two points, extended to the borders of a picture with `width` columns.
 struct PixelLine {
   int x1, y1, x2, y2;
 };

@@ -28,7 +28,7 @@
 
 namespace {
 
-constexpr int sliderWidth = 40;  // of the upright ones, with their numbers
+constexpr int sliderWidth = 40;  // of the vertical sliders, including their numbers
 
 using Action = std::function<void(XtPointer callData)>;
 
@@ -41,7 +41,7 @@ void when(Widget widget, const char *callback, Action action) {
       &actions.back());
 }
 
-// People follow the messages in their terminal while the window is open.
+// Flushes the output after the action, so that its messages appear in the terminal at once.
 void whenActivated(Widget button, const std::function<void()> &action) {
   when(button, XmNactivateCallback, [action](XtPointer) {
     action();
@@ -66,7 +66,7 @@ ReorientWindow::ReorientWindow(Widget shell, Orientation &orientation,
                                const DisplaySettings &settings)
     : orientation_(orientation), settings_(settings) {
   const int width = orientation.width(), height = orientation.height();
-  // Room for the views, and for the buttons beneath the sagittal one.
+  // Leave room for the views, and for the buttons below the sagittal one.
   const int windowWidth = std::max({552, 2 * width + 40, width + height + sliderWidth});
   const int windowHeight =
       std::max({542, 2 * height + 30, height + orientation.viewHeight(coronal) + 70,
@@ -82,7 +82,7 @@ ReorientWindow::ReorientWindow(Widget shell, Orientation &orientation,
   buildView(sagittal, "drawing_asag");
   buildView(coronal, "drawing_acor");
 
-  // Each slider stands beside the view that it moves a line across.
+  // Each slider is placed beside a view that shows its plane as a line.
   const Widget coronalRow = sliders_[coronal], sagittalColumn = sliders_[sagittal];
   attach(areas_[transverse], XmNtopAttachment);
   attach(areas_[transverse], XmNleftAttachment);
@@ -101,7 +101,7 @@ ReorientWindow::ReorientWindow(Widget shell, Orientation &orientation,
   showAll();
 }
 
-// To another widget, or to the form itself.
+// Attaches one side of a widget to another widget, or to the form if there is none.
 void ReorientWindow::attach(Widget widget, const char *side, Widget to) {
   const std::string name = std::string(side, std::string(side).find("Attachment")) + "Widget";
   XtVaSetValues(widget, side, to ? XmATTACH_WIDGET : XmATTACH_FORM, nullptr);
@@ -122,7 +122,7 @@ void ReorientWindow::buildView(View view, const char *name) {
     if (event->type == ButtonRelease) pick(view, event->xbutton.x, event->xbutton.y);
   });
 
-  // A slider from 0 to 0 would become one from 0 to 100.
+  // Motif replaces a range from 0 to 0 by 0 to 100, so the maximum is at least 1.
   const int planes = orientation_.planes(view);
   const bool upright = view != sagittal;
   const int length = view == transverse ? orientation_.viewHeight(coronal)
@@ -274,7 +274,7 @@ void ReorientWindow::buildMenus() {
   XtManageChild(bar);
 }
 
-// Levels for which the display has no colour left take the nearest one that it gave.
+// If the display has no free colour for a level, the most similar allocated colour is used.
 void ReorientWindow::buildLookup() {
   Display *const display = XtDisplay(form_);
   Colormap colormap;
@@ -306,7 +306,7 @@ void ReorientWindow::choose_gamma(Widget field) {
   const float gamma = strtof(text, nullptr);
   XtFree(text);
   if (!(gamma > 0 && std::isfinite(gamma))) {
-    fprintf(stderr, "gamma must be above 0\n");
+    fprintf(stderr, "gamma must be greater than 0\n");
     return;
   }
   settings_.gamma = gamma;
@@ -350,7 +350,7 @@ void ReorientWindow::copyToWindow(View view) {
             orientation_.viewHeight(view), 0, 0);
 }
 
-// Into the window only: the next picture of the view covers it.
+// Draws into the window only, so the line disappears when the view is redrawn.
 void ReorientWindow::drawLine(View view, const PixelLine &line) {
   Display *const display = XtDisplay(form_);
   const GC gc = DefaultGC(display, DefaultScreen(display));
@@ -379,7 +379,7 @@ void ReorientWindow::pick(View view, int x, int y) {
 
 namespace {
 
-// A disc with an i in it.
+// A disc with the letter i.
 Pixmap informationBitmap(Widget widget) {
   constexpr int side = 64;
   char bits[side * side / 8] = {};

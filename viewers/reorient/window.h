@@ -1,5 +1,5 @@
-// The window of fiducial-reorient-gui: three views of the volume with a slider each, points picked
-// in them, and buttons and menus for what Orientation does.
+// The window of fiducial-reorient-gui: three views of the volume with a slider each, in which the
+// user marks points, and buttons and menus that call the functions of Orientation.
 #pragma once
 
 #include <Xm/Xm.h>
@@ -12,14 +12,15 @@
 
 struct DisplaySettings {
   float gamma = 1;
-  std::string colourMap;      // file; without one levels are greys
-  std::string input, output;  // names for the outside reslicer
-  std::string documentation;  // file that Show Usage shows
+  std::string colourMap;      // file name; empty: shades of grey
+  std::string input, output;  // file names for the external program angleresample
+  std::string documentation;  // name of the file shown by Help > Show Usage
 };
 
 class ReorientWindow {
  public:
-  // Fills a shell that is not realised yet. The orientation must live as long as the window.
+  // Builds the window in `shell`, which must not be realised yet. `orientation` must outlive the
+  // window.
   ReorientWindow(Widget shell, Orientation &orientation, const DisplaySettings &settings);
   ReorientWindow(const ReorientWindow &) = delete;
   ReorientWindow &operator=(const ReorientWindow &) = delete;

@@ -13,8 +13,9 @@ Ivector3d sizeOf(const Volume<Fvector3d> &field) {
   return {field.rows(), field.columns(), field.slices()};
 }
 
-// The nodes of one plane, a step apart along two directions, and for each the faces that
-// facesOf(node, next and previous ones along the first direction, along the second) names.
+// Adds the nodes of one plane, which are spaced by the vectors `first` and `second`, and the faces
+// that `facesOf` returns for each node. Its arguments are the node and its neighbours: the next and
+// the previous node along `first`, then along `second`.
 void addPlane(Lattice &lattice, const Volume<Fvector3d> &field, const Ivector3d &start,
               const Ivector3d &first, const Ivector3d &second,
               const std::function<std::vector<Ivector3d>(int v, int next1, int previous1, int next2,
@@ -31,7 +32,7 @@ void addPlane(Lattice &lattice, const Volume<Fvector3d> &field, const Ivector3d 
       lattice.positions.push_back(Fvector3d{float(p.x), float(p.y), float(p.z)} +
                                   field[p.z][p.x][p.y]);
   }
-  // Beyond the border a node is its own neighbour.
+  // A neighbour beyond the border is replaced by the node itself.
   for (int i = 0; i < rows; i++)
     for (int j = 0; j < columns; j++) {
       const auto node = [&](int di, int dj) {
@@ -87,7 +88,7 @@ SurfaceScene latticeScene(const Volume<Fvector3d> &field, const Volume<unsigned 
                           const SurfaceOptions &options) {
   const Ivector3d size = sizeOf(field);
   const int step = std::max(1, size.x / 10), sliceStep = std::max(1, size.z / 4);
-  // Vertex colour files are as long as this count, which leaves room behind the last node.
+  // The number of entries in a vertex colour file. It can be larger than the number of nodes.
   const int vertices =
       ((size.x - 1) / step + 1) * ((size.y - 1) / step + 1) * (size.z / sliceStep + 1);
   printf(" current_faces=%d\n current_vertices=%d\n\n", 4 * vertices, vertices);

@@ -1,5 +1,5 @@
-// Deformation fields as grids of lines, whose nodes stand where the field carries them. A line is a
-// face with one end twice.
+// Deformation fields as grids of lines. The field's displacements are added to the positions of the
+// nodes. A line is stored as a face that names one of its ends twice.
 #pragma once
 
 #include "lib/volume/volume.h"
@@ -10,17 +10,17 @@ struct Lattice {
   Faces faces;
 };
 
-// Grids in planes of slices: nodes every `step` rows and columns, planes every `sliceStep` slices.
-// Every line is there twice, once from each end.
+// One grid in every `sliceStep`-th slice, with a node every `step` rows and columns. Every line is
+// stored twice, once from each end.
 Lattice GenerateMeshZviews(const Volume<Fvector3d> &field, int step, int sliceStep);
 
-// The point itself when it lies inside a volume of that size, else the other one.
+// Returns `point` if it lies inside a volume of that size, otherwise `other`.
 Ivector3d Constraint(const Ivector3d &point, const Ivector3d &size, const Ivector3d &other);
 
-// Without voxels the grey image colours nothing.
+// The lines get the intensities of `greyImage`, unless it has no voxels.
 SurfaceScene latticeScene(const Volume<Fvector3d> &field, const Volume<unsigned char> &greyImage,
                           const SurfaceOptions &options);
 
-// Offered: no viewer here shows it. Three planes at right angles through one voxel, with true
-// triangles between their nodes.
+// Offered: no viewer here shows it. Three orthogonal planes through one voxel, with real triangles
+// between their nodes.
 Lattice GenerateMeshCrossView(const Volume<Fvector3d> &field, const Ivector3d &voxel, int step);

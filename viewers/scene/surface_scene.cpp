@@ -7,28 +7,37 @@
 #include "lib/program/files.h"
 
 OptionLines surfaceOptions(SurfaceOptions &o) {
-  return {
-      {'h', "neighbours for which the mesh has room", &o.max_nbr, 1},
-      {'f', "so many vertices are yellow, the first ones", &o.FeaPointNum},
-      {'p', "this vertex is blue, counted from 0", &o.point},
-      {'r', "turn the scene, in degrees", &o.ang},
-      {'c', "grey level of the surface, 0 to 1", &o.colorSurf},
-      {'t', "leave out faces, to see through", &o.transparent},
-      {'l', "light from the other side, for a surface that appears dark", &o.lightingInverse},
-      {'s', "shift: rows, columns, slices", &o.shift.x, &o.shift.y, &o.shift.z},
-      {'b', "grey levels of the vertices from Boundary.Strong.Color",
-       &o.BoundaryStrongnessAsGreyValue},
-      {'B', "colours of the vertices from Boundary.Strong.Color", &o.BoundaryStrongnessAsColor},
-      {'T', "-B shows single values below this red, others blue-green to white", &o.ColorThreshold},
-      {'w', "white background", &o.whiteBackground},
-      {'z', "zoom, below 1 smaller", &o.zoom_ratio},
-      {'V', "sides of a voxel: along rows, columns, slices", &o.ratio.x, &o.ratio.y, &o.ratio.z},
-      {'S', "show only this part of the surface, counted from 1", &o.ShowCertainSubSurface},
-      {followedBy(partialOption('C', &o.cutMax.x, &o.cutMax.y, &o.cutMax.z, &o.cutMin.x,
-                                &o.cutMin.y, &o.cutMin.z),
-                  [&o] { o.cut = true; }),
-       "hide what lies beyond this row, column and slice; three more numbers cut at the near side",
-       {"<float,float,float>", ""}}};
+  return {{'h', "maximum number of neighbours per vertex in the mesh file", &o.max_nbr, 1},
+          {'f', "paint the first n vertices yellow", &o.FeaPointNum},
+          {'p', "paint the vertex with this number blue; the first one is 0", &o.point},
+          {'r', "initial rotation about the horizontal axis, in degrees", &o.ang},
+          {'c', "grey level of the surface, from 0 (black) to 1 (white)", &o.colorSurf},
+          {'t', "hide two in five faces, so that you can see through the surface", &o.transparent},
+          {'l', "light the surface from the other side; use it if the surface appears dark",
+           &o.lightingInverse},
+          {'s', "shift the surface by this many rows, columns and slices", &o.shift.x, &o.shift.y,
+           &o.shift.z},
+          {'b', "read the grey levels of the vertices, 0 to 1, from Boundary.Strong.Color",
+           &o.BoundaryStrongnessAsGreyValue},
+          {'B', "read the colours of the vertices from Boundary.Strong.Color",
+           &o.BoundaryStrongnessAsColor},
+          {'T',
+           "with -B, if the file has one value per vertex: values below this are red, the others "
+           "cyan to white",
+           &o.ColorThreshold},
+          {'w', "white background", &o.whiteBackground},
+          {'z', "zoom factor; values below 1 make the surface smaller", &o.zoom_ratio},
+          {'V',
+           "scale factors for rows, columns and slices, such as the voxel size; negative ones "
+           "mirror the surface",
+           &o.ratio.x, &o.ratio.y, &o.ratio.z},
+          {'S', "show only the n-th connected part of the surface, counted from 1",
+           &o.ShowCertainSubSurface},
+          {followedBy(partialOption('C', &o.cutMax.x, &o.cutMax.y, &o.cutMax.z, &o.cutMin.x,
+                                    &o.cutMin.y, &o.cutMin.z),
+                      [&o] { o.cut = true; }),
+           "hide all faces beyond this row, column or slice; three more numbers set lower limits",
+           {"<float,float,float>", ""}}};
 }
 
 void printSettings(const SurfaceOptions &o) {
@@ -104,7 +113,7 @@ bool isSet(const Fvector3d &colour) {
   return colour.x != unsetColour.x || colour.y != unsetColour.y || colour.z != unsetColour.z;
 }
 
-// Vertices for which the vertex colour file holds nothing keep their colours.
+// If the vertex colour file is too short, the remaining vertices keep their colours.
 template <class Colour>
 void paintByFile(SurfaceScene &scene, Colour colour) {
   const int vertices = int(scene.positions.size());
@@ -202,7 +211,7 @@ SurfaceScene pairScene(const Mesh (&surfaces)[2], const PairOptions &options) {
   scene.rotation = options.ang;
   scene.whiteBackground = options.whiteBackground;
   scaleAbout(scene.centre, scene.positions, {0, 0, 0}, options.zoom_ratio, options.ratio);
-  // A mirrored surface is lit as before.
+  // Mirror the normals as well, so that the lighting stays the same.
   const auto side = [](float ratio) { return ratio < 0 ? -1.0f : 1.0f; };
   scaleAbout({0, 0, 0}, scene.normals, {0, 0, 0}, 1,
              {side(options.ratio.x), side(options.ratio.y), side(options.ratio.z)});

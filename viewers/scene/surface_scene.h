@@ -1,5 +1,5 @@
-// Surfaces as the viewers draw them: arrays, and what the display options do to these. A scene is
-// complete before a window opens, so no display is needed for it.
+// Surfaces in the form in which the viewers draw them, and the display options that change them. A
+// scene is built before the window opens, so tests can check it without a display.
 #pragma once
 
 #include <limits>
@@ -11,9 +11,9 @@
 
 struct SurfaceScene {
   std::vector<Fvector3d> positions;
-  std::vector<Fvector3d> normals;       // against the winding of the faces, as mesh files have them
-  std::vector<float> red, green, blue;  // of each vertex, 1 is full
-  Faces faces;                          // what is hidden has one vertex three times
+  std::vector<Fvector3d> normals;       // as find_norms_byFaces returns them; reversed for drawing
+  std::vector<float> red, green, blue;  // per vertex, 0 to 1
+  Faces faces;                          // a hidden face names one vertex three times
   Fvector3d centre = {0, 0, 0};
   float rotation = 0;  // about the x axis, in degrees
   bool whiteBackground = false;
@@ -24,8 +24,8 @@ constexpr Fvector3d unsetColour = {1, 1, 1};
 
 struct SurfaceOptions {
   int max_nbr = 10;
-  int FeaPointNum = 0;  // that many vertices are yellow
-  int point = -1;       // this one is blue
+  int FeaPointNum = 0;  // number of vertices painted yellow
+  int point = -1;       // index of the vertex painted blue
   float ang = 0;
   float colorSurf = 1;  // grey level
   bool transparent = false, lightingInverse = false, whiteBackground = false;
@@ -37,36 +37,39 @@ struct SurfaceOptions {
   bool cut = false;
   Fvector3d cutMax = {unlimited, unlimited, unlimited};
   Fvector3d cutMin = {-unlimited, -unlimited, -unlimited};
-  Fvector3d colour = unsetColour;  // of the whole surface
+  Fvector3d colour = unsetColour;  // for the whole surface
 };
 
 OptionLines surfaceOptions(SurfaceOptions &options);
 void printSettings(const SurfaceOptions &options);
 
-// The steps. Each does what one option asks for.
+// The next functions each apply one display option or a group of them.
 
-// Hides the faces first, first + step, first + 2 * step ..., rounded down.
+// Hides the faces with the indices first, first + step, first + 2 * step ..., rounded down.
 void thinFaces(Faces &faces, double first, double step);
-// Moves the vertices of all connected parts but the n-th, counted from 1, to the origin.
+// Hides all connected parts except the n-th, counted from 1, by moving their vertices to the
+// origin.
 void showPart(std::vector<Fvector3d> &positions, const NeighbourRows &neighbours, int n);
-// Hides the faces that have a vertex outside the box.
+// Hides faces with at least one vertex outside the box.
 void cutFaces(Faces &faces, const std::vector<Fvector3d> &positions, const Fvector3d &max,
               const Fvector3d &min);
-// Scales about a centre, along each axis by zoom * ratio, after a shift.
+// Shifts the positions, then scales them about `centre` by zoom * ratio along each axis.
 void scaleAbout(const Fvector3d &centre, std::vector<Fvector3d> &positions, const Fvector3d &shift,
                 float zoom, const Fvector3d &ratio);
 void paint(SurfaceScene &scene, int vertex, const Fvector3d &colour);
 void computeNormals(SurfaceScene &scene, bool lightingInverse);
-// The marked vertices and the vertex colour file's colours, on top of the colours so far.
+// Paints the marked vertices and applies the vertex colour file. Other vertices keep their colours.
 void paintByOptions(SurfaceScene &scene, const SurfaceOptions &options);
-// Thinning, choice of a part and cut box.
+// Applies thinFaces, showPart and cutFaces.
 void hideByOptions(SurfaceScene &scene, const NeighbourRows &neighbours,
                    const SurfaceOptions &options);
 
-// The mean, with every position divided before it is added.
+// The mean position. Each position is divided by their number before it is added; this affects the
+// rounding.
 Fvector3d meanOfShares(const std::vector<Fvector3d> &positions);
 
-// One surface. The cut box is in scaled coordinates.
+// Builds the scene for one surface. The cut box applies to the positions after shifting and
+// scaling.
 SurfaceScene meshScene(const MeshVertices &mesh, const Faces &faces, const SurfaceOptions &options);
 
 struct PairOptions {

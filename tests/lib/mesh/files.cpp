@@ -1,4 +1,4 @@
-// Mesh files, surfaces as text, the vertex colour file.
+// Tests of mesh files, text surfaces and the vertex colour file.
 #include "lib/mesh/text_surface.h"
 #include "lib/mesh/vertex_colours.h"
 #include "tests/support/support.h"
@@ -10,15 +10,15 @@ namespace {
 const Surface tetrahedron = {{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}},
                              {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}}};
 
-TEST(MeshFiles, AMeshComesBackAsItWas) {
+TEST(MeshFiles, MeshesAreReadBackUnchanged) {
   WorkingFolder folder;
   ASSERT_EQ(writeMesh("ver", "faces", tetrahedron), 3);
   const std::string bytes = readText("ver");
   ASSERT_EQ(bytes.size(), 160u);
-  EXPECT_EQ(readFile<int>("ver")[24 + 3], 2);  // the last slot in use
+  EXPECT_EQ(readFile<int>("ver")[24 + 3], 2);  // index of the last slot in use
   EXPECT_EQ(readText("faces").size(), 48u);
 
-  writeText("ver", bytes + "x");  // what follows the last vertex is not read
+  writeText("ver", bytes + "x");  // extra bytes at the end are ignored
   const MeshVertices mesh = readMeshVertices("ver", 3);
   ASSERT_EQ(mesh.count(), 4);
   EXPECT_EQ(mesh.neighbours[0].size(), 3);
@@ -28,7 +28,7 @@ TEST(MeshFiles, AMeshComesBackAsItWas) {
   EXPECT_EQ(readText("copy"), readText("faces"));
 }
 
-TEST(MeshFiles, WhatIsNoMeshIsRefused) {
+TEST(MeshFiles, InvalidMeshesAreRejected) {
   WorkingFolder folder;
   const int slots = writeMesh("ball", "faces", octahedronBall(3));
   for (int wrong : {slots - 1, slots + 1, 0, -1, 2000000000}) {
@@ -51,7 +51,7 @@ TEST(MeshFiles, WhatIsNoMeshIsRefused) {
   EXPECT_EQ(runHere([] { readFaces("faces", 3); }).status, 1);
 }
 
-TEST(TextSurface, BothFormsAndBothCountsReadAlike) {
+TEST(TextSurface, BothFormsAndBothNumberingsGiveTheSameSurface) {
   WorkingFolder folder;
   const std::string points = "0 0 0\n0 4.5 0 4 0 0\t0 0 4\n";
   const struct {
@@ -76,13 +76,13 @@ TEST(TextSurface, BothFormsAndBothCountsReadAlike) {
   }
 }
 
-TEST(TextSurface, TheBaseIsLoweredByTenThousandAtMost) {
+TEST(TextSurface, CornerNumbersAreLoweredByTenThousandAndOneAtMost) {
   Faces faces = {{10003, 10004, 10005}};
   countCornersFromZero(faces);
   EXPECT_EQ(faces[0].x, 2);
 }
 
-TEST(VertexColours, TheLengthTellsTheForm) {
+TEST(VertexColours, TheFileLengthDistinguishesNumbersFromColours) {
   WorkingFolder folder;
   writeVertexColours(std::vector<float>{0.25, 0.5, 0.75, 1});
   EXPECT_TRUE(readVertexColours(4).empty());

@@ -1,4 +1,4 @@
-// Walks, parts, links, normals, nearest points and samples of triangles.
+// Tests of ring walks, connected parts, links, normals, nearest points and triangle samples.
 #include <algorithm>
 #include <random>
 
@@ -10,7 +10,7 @@
 
 namespace {
 
-TEST(Balls, AreClosedAndHaveTheirNumberOfVertices) {
+TEST(Balls, AreClosedAndHaveTheRightNumberOfVertices) {
   const struct {
     Surface ball;
     size_t vertices;
@@ -22,12 +22,12 @@ TEST(Balls, AreClosedAndHaveTheirNumberOfVertices) {
     EXPECT_EQ(ball.positions.size(), vertices);
     EXPECT_EQ(ball.faces.size(), 2 * vertices - 4);
     const auto normals = find_norms_byFaces(ball.positions, ball.faces);
-    for (size_t v = 0; v < vertices; v++)  // against the winding, so inwards
+    for (size_t v = 0; v < vertices; v++)  // the normals point inward
       EXPECT_LT(Fvector3dmag(normals[v] + ball.positions[v]), 0.1);
   }
 }
 
-TEST(RingWalk, CollectsRingsAndCrossesLinks) {
+TEST(RingWalk, CollectsRingsAndFollowsLinks) {
   // Two rows of vertices, 0-1-2-3 and 4-5.
   NeighbourRows rows(6, 2);
   for (int v : {0, 1, 2, 4}) {
@@ -42,7 +42,7 @@ TEST(RingWalk, CollectsRingsAndCrossesLinks) {
                {&partners, {1, 0, 2, 5, 3, 4}, {1, 3, 2, 0}}};
   for (const auto &c : cases) {
     RingWalk walk(rows, c.partners);
-    for (int centre : {3, 1}) {  // marks of an earlier walk do no harm
+    for (int centre : {3, 1}) {  // the second walk must not be affected by marks of the first
       walk.start(centre);
       while (walk.recurse_curvature() > 0) {
       }
@@ -54,7 +54,7 @@ TEST(RingWalk, CollectsRingsAndCrossesLinks) {
   }
 }
 
-TEST(PartLinks, JoinPartsThatLieCloseTogether) {
+TEST(PartLinks, ConnectPartsThatAreCloseTogether) {
   const Surface sheets = joined(sheet(9, 0), sheet(7, 3));
   const NeighbourRows rows = Determine_nbr(sheets.faces, int(sheets.positions.size()));
   EXPECT_EQ(runHere([&] { LabelRegionsInModel(rows); }).out,
@@ -70,26 +70,26 @@ TEST(PartLinks, JoinPartsThatLieCloseTogether) {
     const auto &partners = links.New_nbr_BetweenRegions;
     return std::count_if(partners.begin(), partners.begin() + 81, [](int p) { return p >= 0; });
   };
-  EXPECT_EQ(countOnFirst(linked({3})), 0);  // nearer, not as near
+  EXPECT_EQ(countOnFirst(linked({3})), 0);  // the distance must be less than 3, not equal
   const PartLinks links = linked({3.05});
   EXPECT_EQ(countOnFirst(links), 49);
   EXPECT_EQ(links.New_nbr_BetweenRegions[9 * 2 + 5], 81 + 7 * 2 + 5);
   EXPECT_EQ(links.Back_New_nbr_BetweenRegions[9 * 2 + 5], 81 + 7 * 2 + 5);
   EXPECT_EQ(links.New_nbr_BetweenRegions[80], PartLinks::none);
   EXPECT_EQ(countOnFirst(linked({3.05, 0, 0, 1.1f})), 0);
-  // Links spread where most neighbours have one, and wear off at the rim of their area.
+  // The fill passes add links at the border of the linked area; the drop passes remove them there.
   EXPECT_GT(countOnFirst(linked({3.6, 10})), countOnFirst(linked({3.6})));
   const int left = countOnFirst(linked({3.05, 0, 2}));
   EXPECT_EQ(left, 29);
 }
 
-TEST(Determine_nbr, MakesRoomForTheNeighboursOfABorder) {
+TEST(Determine_nbr, HasEnoughSlotsForVerticesOnABorder) {
   const NeighbourRows rows = Determine_nbr({{0, 1, 2}, {0, 2, 3}}, 4);
   EXPECT_EQ(rows.max_nbr(), 3);
   EXPECT_EQ(std::vector<int>(rows[0].begin(), rows[0].end()), (std::vector<int>{1, 2, 3}));
 }
 
-TEST(NearestPoints, AreThoseOfAComparisonWithAll) {
+TEST(NearestPoints, AreTheSameAsInAnExhaustiveSearch) {
   // Positions on a coarse grid, so that many points are equally near.
   std::mt19937 random(1);
   auto points = [&](int n) {

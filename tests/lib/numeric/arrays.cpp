@@ -6,7 +6,7 @@
 #include "lib/volume/voxel_value.h"
 #include "tests/support/support.h"
 
-TEST(Arrays, AreIndexedOuterSizeFirstAndLieWithoutGaps) {
+TEST(Arrays, AreIndexedByFrameSliceRowColumnWithoutGaps) {
   float ****V = Falloc4d(4, 5, 6, 7);
   for (int t = 0; t < 7; t++)
     for (int k = 0; k < 6; k++)
@@ -26,7 +26,7 @@ TEST(Arrays, AreIndexedOuterSizeFirstAndLieWithoutGaps) {
   free(d);
 }
 
-TEST(Arrays, OfRunTimeElementSize) {
+TEST(Arrays, CanHaveAnElementSizeChosenAtRunTime) {
   short ***V = reinterpret_cast<short ***>(MyAlloc3d(2, 3, 4, 5));
   EXPECT_EQ(&V[4][2][3], V[0][0] + 59);
   EXPECT_EQ(V[4][2][3], 0);
@@ -39,8 +39,8 @@ TEST(Arrays, OfRunTimeElementSize) {
   Myfree1d(bytes);
 }
 
-TEST(Arrays, EndTheProgramWhenTheyCannotBeMade) {
-  // 2^62 bytes are refused by every system; four such sizes overflow 64 bits.
+TEST(Arrays, EndTheProgramIfTheyCannotBeAllocated) {
+  // No system can allocate 2^62 bytes. The four sizes of the second case overflow 64 bits.
   const struct {
     std::function<void()> make;
     int status;
@@ -57,12 +57,12 @@ TEST(Arrays, EndTheProgramWhenTheyCannotBeMade) {
     const Outcome outcome = runHere(c.make);
     EXPECT_EQ(outcome.status, c.status) << c.out << c.err;
     EXPECT_EQ(outcome.out, c.out);
-    // The sanitizer adds a warning of its own in front.
+    // The sanitizer prints a warning before the message.
     EXPECT_NE(outcome.err.find(c.err), std::string::npos) << outcome.err;
   }
 }
 
-TEST(Arrays, VolumesMoveAndKnowTheirSizes) {
+TEST(Arrays, VolumesCanBeMovedAndStoreTheirSizes) {
   Volume<Svector3d> a(3, 4, 5);
   a[4][2][3] = {1, 2, 3};
   const Volume<Svector3d> b = std::move(a);
@@ -75,7 +75,7 @@ TEST(Arrays, VolumesMoveAndKnowTheirSizes) {
   EXPECT_EQ(Volume<int>(0, 4, 5).data(), nullptr);
 }
 
-TEST(VoxelValue, KeepsLowBitsOrLimits) {
+TEST(VoxelValue, IsTruncatedToTheLowBitsOrLimitedToTheRange) {
   const double infinity = std::numeric_limits<double>::infinity();
   const double nan = std::numeric_limits<double>::quiet_NaN();
   const struct {

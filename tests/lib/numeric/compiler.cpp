@@ -1,4 +1,4 @@
-// What the collection takes for granted of the compiler's arithmetic.
+// Tests the compiler's arithmetic, on which the results of all programs depend.
 #include "tests/support/support.h"
 
 namespace {

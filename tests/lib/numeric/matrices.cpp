@@ -119,11 +119,11 @@ TEST(Matrices, BlocksThatDoNotFitAreNotCopied) {
   } cases[] = {
       {1, 1, 0, 0, 1, 1, {{0, 0, 0}, {0, 1, 2}, {0, 4, 5}}},
       {0, 0, 0, 0, 2, 2, {{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}},
-      {0, 0, -1, 0, 1, 1, untouched},  // the corners lie outside the source
+      {0, 0, -1, 0, 1, 1, untouched},  // the block reaches outside the source
       {0, 0, 0, 0, 3, 1, untouched},
       {0, 0, 0, 1, 0, 3, untouched},
-      {0, 0, 2, 2, 1, 1, untouched},  // nothing to copy
-      {1, 1, 0, 0, 2, 1, untouched},  // too high and too wide for the destination
+      {0, 0, 2, 2, 1, 1, untouched},  // the block has no elements
+      {1, 1, 0, 0, 2, 1, untouched},  // the block is too high or too wide for the destination
       {1, 1, 0, 0, 1, 2, untouched},
   };
   const Rows source = {{1, 2, 3}, {4, 5, 6}, {7, 8, 9}};
@@ -156,7 +156,7 @@ TEST(Matrices, Print) {
             "\n1.000000 -2.500000 ");
 }
 
-TEST(Matrices, MisfitsEndTheProgram) {
+TEST(Matrices, InvalidArgumentsEndTheProgram) {
   const auto numerical = [](const std::string &message) {
     return "Numerical Recipes run-time error...\n" + message + "\n...now exiting to system...\n";
   };
@@ -222,7 +222,7 @@ TEST(Matrices, MisfitsEndTheProgram) {
     const Outcome outcome = runHere(c.code);
     EXPECT_EQ(outcome.status, 1) << c.out << c.err;
     EXPECT_EQ(outcome.out, c.out);
-    // The sanitizer adds a warning of its own in front.
+    // The sanitizer prints a warning before the message.
     EXPECT_NE(outcome.err.find(c.err), std::string::npos) << outcome.err;
   }
 }
@@ -281,7 +281,7 @@ TEST(Elimination, SolvesAndReportsSingularMatrices) {
   }
 }
 
-TEST(Decomposition, FactorsGiveTheMatrixBack) {
+TEST(Decomposition, ProductOfTheFactorsIsTheMatrix) {
   DenseMatrix U(4, 4), W(4, 4), V(4, 4);
   for (int i = 0; i < 50; i++) {
     DenseMatrix A = randomMatrix(4, 4);
@@ -327,7 +327,7 @@ TEST(Decomposition, EigenvectorsInDescendingOrder) {
   EXPECT_EQ(std::vector<float>(values, values + 3), (std::vector<float>{3, 2, 1}));
   for (int k = 0; k < 3; k++) EXPECT_EQ(std::fabs(vectors[(k + 1) % 3][k]), 1);
 
-  // A symmetric matrix times each vector is the vector times its value.
+  // For each eigenvector v with eigenvalue w, A v = w v.
   const DenseMatrix B = randomMatrix(3, 3), A = product(B, transposed(B));
   Mat_Calculate_EigenVectors_EigenValues(A, values, vectors, 0);
   const DenseMatrix image = product(A, vectors);
@@ -372,7 +372,7 @@ TEST(Transform, ForwardAndInverse) {
   const DenseMatrix real = randomMatrix(8, 32), imaginary = randomMatrix(8, 32);
   DenseMatrix outReal(8, 32), outImaginary(8, 32);
   Mat_FFT2(outReal, outImaginary, real, imaginary);
-  std::complex<double> expected = 0;  // the element at (3, 5), from the definition
+  std::complex<double> expected = 0;  // element (3, 5), computed by the definition
   for (int r = 0; r < 8; r++)
     for (int c = 0; c < 32; c++)
       expected += std::complex<double>(real[r][c], imaginary[r][c]) *
@@ -384,7 +384,7 @@ TEST(Transform, ForwardAndInverse) {
   expectNear(outImaginary, rows(imaginary), 1e-14);
 }
 
-TEST(Alignment, MovesTheObjectOntoTheModelAndBack) {
+TEST(Alignment, AlignsTheObjectToTheModelAndReturnsTheInverse) {
   const DenseMatrix toModel =
       make({{1.1, 0.2, 0, 3}, {-0.1, 0.9, 0.1, -5}, {0, 0.3, 1.2, 7}, {0, 0, 0, 1}});
   std::vector<Fvector3d> object(40), model;

@@ -5,7 +5,7 @@
 #include "toolkit/numeric/matrix_kit.h"
 #include "toolkit/numeric/solver_kit.h"
 
-TEST(Numeric, RangeVectorsHoldZerosFromTheirLowestIndexOn) {
+TEST(Numeric, VectorsWithAnIndexRangeStartAsZeros) {
   float *v = vectorKOLT(0, 2);
   double *d = dvectorKOLT(-2, -1);
   int *i = ivectorKOLT(1, 3);
@@ -17,7 +17,7 @@ TEST(Numeric, RangeVectorsHoldZerosFromTheirLowestIndexOn) {
   free_dmatrixKOLT(m, 1, 2, 3, 4);
 }
 
-TEST(Numeric, SortsInTheOrderOfPositions) {
+TEST(Numeric, SortsTiesByPosition) {
   const struct {
     std::vector<double> a, s;
     std::vector<int> k;
@@ -48,8 +48,8 @@ TEST(Numeric, LogarithmToBase2) {
   for (int i = 0; i <= 12; i++) EXPECT_EQ(log2KOLT(1 << i), i);
 }
 
-TEST(Numeric, DeviatesFollowOneSequence) {
-  // In a process of its own, since what was drawn before would change it.
+TEST(Numeric, RandomNumbersShareOneSequence) {
+  // Run in a separate process, because earlier calls would change the sequence.
   const Outcome outcome = runHere([] {
     long seed = 12345;  // the first call starts the sequence with any seed
     ran1(&seed);
@@ -66,7 +66,7 @@ TEST(Numeric, DeviatesFollowOneSequence) {
             "-0.836853981 -0.172279969 0.415999353\n");
 }
 
-TEST(Numeric, NormalDeviates) {
+TEST(Numeric, NormalDeviatesHaveMean0AndVariance1) {
   long seed = -3;
   double sum = 0, squares = 0;
   constexpr int n = 100000;
@@ -81,7 +81,7 @@ TEST(Numeric, NormalDeviates) {
 
 namespace {
 
-// A matrix of rows as the solvers take it.
+// A matrix in the form that the solvers expect: an array of pointers to rows.
 template <class T>
 struct Rows {
   explicit Rows(std::vector<std::vector<T>> values) : values(std::move(values)) {
@@ -102,7 +102,7 @@ TEST(SmallSolvers, Determinants) {
   } cases[] = {
       {{{2, 0}, {0, 3}}, 6},
       {{{0, 1}, {1, 0}}, -1},
-      {{{1, 2}, {2, 4}}, -2e-20},  // a zero pivot counts as a tiny one
+      {{{1, 2}, {2, 4}}, -2e-20},  // a pivot of 0 is replaced by 1e-20
       {{{2, 1, 0}, {1, 3, 1}, {0, 1, 4}}, 18},
       {{{7}}, 7},
   };
@@ -136,7 +136,7 @@ TEST(SmallSolvers, Inverse) {
     }
 }
 
-TEST(SmallSolvers, PivotsAreChosenByScaledSize) {
+TEST(SmallSolvers, PivotsAreChosenByTheirSizeWithinTheRow) {
   Rows<double> a({{}, {0, 1, 2}, {0, 3, 4}});
   int indx[3];
   double parity;
@@ -146,7 +146,7 @@ TEST(SmallSolvers, PivotsAreChosenByScaledSize) {
   EXPECT_EQ(a.values[1], (std::vector<double>{0, 3, 4}));
 }
 
-TEST(SmallSolvers, SingularValuesGiveTheMatrixBack) {
+TEST(SmallSolvers, ProductOfTheSingularFactorsIsTheMatrix) {
   constexpr int m = 5, n = 3;
   long seed = -11;
   float **a = matrixKOLT(1, m, 1, n), **u = matrixKOLT(1, m, 1, n), **v = matrixKOLT(1, n, 1, n);
@@ -176,7 +176,7 @@ TEST(SmallSolvers, SubmatrixSharesItsElements) {
   cres::free_matrix(a, 1, 5, 1, 5);
 }
 
-TEST(SmallSolvers, EndTheProgram) {
+TEST(SmallSolvers, InvalidArgumentsEndTheProgram) {
   const struct {
     std::function<void()> code;
     std::string message;
