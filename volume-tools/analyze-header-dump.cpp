@@ -1,11 +1,12 @@
-// Prints every field of an Analyze header.
+// Prints every field of an Analyze header, in either byte order.
 #include "lib/program/files.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/voxel_value.h"
 #include "volume-tools/analyze_header.h"
 #include "volume-tools/byte_order.h"
 
-// Turns a header of the other byte order. What stands behind glmin, and funused3, stays as stored.
+// Swaps the bytes of the numbers up to glmin, except funused3. The fields after glmin are not
+// swapped.
 void swap_hdr(dsr &header) {
   auto &[hk, dime, hist] = header;
   reverseBytes(hk.sizeof_hdr, hk.extents, hk.session_error, dime.unused1, dime.datatype,
@@ -17,7 +18,7 @@ void swap_hdr(dsr &header) {
 
 void ShowHdr(const char *path, const dsr &header) {
   const auto &[hk, dime, hist] = header;
-  // These two run on to the next NUL byte, but not past the header.
+  // These two fields are printed up to the next NUL byte, even if it is in a later field.
   const char *start = reinterpret_cast<const char *>(&header);
   auto text = [&](const char *name, size_t offset) {
     printf("%s: <%.*s> \n", name, int(sizeof header - offset), start + offset);
@@ -76,7 +77,7 @@ int main(int argc, char **argv) {
   int32_t size = header.hk.sizeof_hdr, turned = size;
   reverseBytes(turned);
   if (size != sizeof header && turned != sizeof header)
-    fail("%s: no Analyze header, which begins with its length of 348 bytes", path);
+    fail("%s: not an Analyze header, which starts with its own size, 348", path);
   if (header.dime.dim[0] < 0 || header.dime.dim[0] > 15) {
     swap_hdr(header);
     puts("This file has a different Endian type as your current program");

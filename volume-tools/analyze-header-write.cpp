@@ -1,4 +1,4 @@
-// Writes the Analyze header that the image-library programs need beside a raw volume.
+// Writes an Analyze header for a raw volume, so that image programs can read it.
 #include <cstring>
 
 #include "lib/program/files.h"
@@ -23,7 +23,7 @@ int main(int argc, char **argv) {
 
   const std::string usage = readOptionLines(
       argc, argv, 1, "<header file>",
-      {{'d', "columns, rows and slices", &sizes[0], &sizes[1], &sizes[2]},
+      {{'d', "number of columns, rows and slices", &sizes[0], &sizes[1], &sizes[2]},
        {'r', "width, height and thickness of the voxels, in mm", &pixdim[1], &pixdim[2],
         &pixdim[3]},
        {Option('t',
@@ -34,15 +34,15 @@ int main(int argc, char **argv) {
                      header.dime.bitpix = type.bits;
                    }
                }),
-        "voxel type, must be given: BINARY, CHAR, SHORT, INT, FLOAT, COMPLEX, DOUBLE or RGB",
+        "voxel type, required: BINARY, CHAR, SHORT, INT, FLOAT, COMPLEX, DOUBLE or RGB",
         {"<string>", ""}},
        {'n', "number of volumes in the file", &sizes[3]},
-       {'v', "print what is written", &verbose}},
+       {'v', "print size, voxel size and type", &verbose}},
       UnknownOption::showsUsage);
   dim[0] = 4;
   for (int i = 0; i < 4; i++) {
     if (sizes[i] < 1 || sizes[i] > INT16_MAX)
-      fail("option -%c: a header cannot hold a size of %d", i < 3 ? 'd' : 'n', sizes[i]);
+      fail("option -%c: a header cannot store a size of %d", i < 3 ? 'd' : 'n', sizes[i]);
     dim[i + 1] = sizes[i];
   }
   const char *output = argv[1];

@@ -1,4 +1,4 @@
-// The Analyze 7.5 header, as it lies in its file.
+// The Analyze 7.5 header, with the layout that it has in the file.
 #pragma once
 
 #include <cstdint>
@@ -49,4 +49,4 @@ struct dsr {
   image_dimension dime;
   data_history hist;
 };
-static_assert(sizeof(dsr) == 348, "the header must have its file's size");
+static_assert(sizeof(dsr) == 348, "the header must be as long as in the file");

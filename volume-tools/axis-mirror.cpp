@@ -6,7 +6,8 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "The anatomy is mirrored about the origin: a tilted scan changes its place in a viewer");
+      "Mirrors the anatomy about the origin; a scan with an oblique header also moves when "
+      "displayed");
   requireArguments(argc, argv, 5,
                    "Usage: \n%s  inputImageFile   outputImageFile   flipAxisX   flipAxisY  "
                    "flipAxisZ\n 1 flips, 0 does not\n");

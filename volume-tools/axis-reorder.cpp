@@ -7,7 +7,7 @@
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 5,
                    "Usage: \n%s input3DImageFile  OutputFileName \n X_Order Y_Order Z_Order\n the "
-                   "axes that become x, y and z, 0 for x, 1 for y, 2 for z\n");
+                   "input axes that become x, y and z: 0 for x, 1 for y, 2 for z\n");
   guarded({}, [&] {
     using Permute = itk::PermuteAxesImageFilter<itk::Image<float, 3>>;
     const auto permute = Permute::New();

@@ -1,5 +1,5 @@
-// Turns numbered volumes into bytes with one range for all of them. One source for the series of
-// float volumes and that of unsigned 16-bit volumes.
+// Converts a numbered series of volumes to bytes, with one intensity range for all. Compiled for
+// float and for unsigned 16-bit voxels.
 #include <string>
 #include <vector>
 
@@ -13,7 +13,7 @@ constexpr const char *names =
     real ? "<front> <rear>, for files <front>0<rear>, <front>1<rear> and so on"
          : "<front> <rear>, for files <front>00<rear>, <front>01<rear> and so on";
 
-// Float series may write their numbers with a leading zero; 16-bit series do below 10.
+// In float series, the leading zero is optional; in 16-bit series, all numbers below 10 have one.
 std::string fileName(const std::string &front, long long number, const std::string &rear) {
   const std::string plain = front + std::to_string(number) + rear;
   const bool leadingZero = real ? !canOpen(plain) : number <= 9;
@@ -24,7 +24,7 @@ int main(int argc, char **argv) {
   int rows = 256, columns = 256, multiple = 1, start = 0;
   readOptionLines(argc, argv, 2, names,
                   {real ? OptionLine('v', "rows and columns of the slices", &rows, &columns)
-                        : OptionLine('v', "side of the slices", &rows),
+                        : OptionLine('v', "width and height of the slices, in voxels", &rows),
                    {'m', "number of files", &multiple, 1},
                    {'s', "number of the first file", &start}});
   if (!real) columns = rows;

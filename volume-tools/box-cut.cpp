@@ -1,10 +1,10 @@
-// Cuts a box out of a volume, at a given corner or around what the volume holds. One source for
-// the four voxel types.
+// Cuts a box out of a volume, at a given corner or around its content. Compiled for four voxel
+// types.
 #include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
 
-// Where a box of this size begins so that the extent lies in its middle.
+// Returns the first index of a box of this size with min ... max in its middle.
 int cornerAround(int min, int max, int size, char axis) {
   const int extent = max - min + 1;
   if (extent > size) {
@@ -18,13 +18,15 @@ int main(int argc, char **argv) {
   int rows = 256, columns = 256, threshold = 0;
   Ivector3d size = {256, 256, 124}, corner = {0, 0, 0};
   bool automatic = false;
-  readOptionLines(argc, argv, 2, "<input> <output>",
-                  {{'d', "rows and columns of the input's slices", &rows, &columns},
-                   {'D', "rows, columns and slices of the box", &size.x, &size.y, &size.z},
-                   {'c', "its first row, column and slice", &corner.x, &corner.y, &corner.z},
-                   {followedBy({'a', &threshold}, [&] { automatic = true; }),
-                    "lay it around the voxels above this value instead",
-                    {"<int>", ""}}});
+  readOptionLines(
+      argc, argv, 2, "<input> <output>",
+      {{'d', "number of rows and columns in each slice of the input", &rows, &columns},
+       {'D', "number of rows, columns and slices of the box", &size.x, &size.y, &size.z},
+       {'c', "first row, column and slice of the box, counted from 0", &corner.x, &corner.y,
+        &corner.z},
+       {followedBy({'a', &threshold}, [&] { automatic = true; }),
+        "ignore -c and centre the box on the voxels above this value",
+        {"<int>", ""}}});
   requirePositive('D', size.x, size.y, size.z);
   const char *input = argv[1], *output = argv[2];
   printf("thresold=%d\n", threshold);

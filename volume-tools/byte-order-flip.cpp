@@ -1,4 +1,4 @@
-// Reverses the bytes of every item of a file.
+// Reverses the byte order of every number in a file.
 #include <memory>
 #include <new>
 
@@ -7,7 +7,7 @@
 #include "volume-tools/byte_order.h"
 
 int main(int argc, char **argv) {
-  readOptionLines(argc, argv, 3, "<input> <output> <bytes of a number: 2, 4 or 8>", {});
+  readOptionLines(argc, argv, 3, "<input> <output> <bytes per number: 2, 4 or 8>", {});
   const char *input = argv[1], *output = argv[2];
   int itemBytes = 0;
   readNumbers(argv[3], &itemBytes);

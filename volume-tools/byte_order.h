@@ -1,4 +1,4 @@
-// Numbers from machines of the other byte order.
+// Converts numbers between little-endian and big-endian byte order.
 #pragma once
 
 #include <algorithm>

@@ -1,11 +1,12 @@
-// Shows an error map in colours, one byte volume for each channel.
+// Colours an error map and writes one byte volume each for red, green and blue.
 #include <string>
 
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "volume-tools/stretch.h"
 
-// White where there is no error (255), then dark blue, cyan, yellow, red to dark red, black at 0.
+// From no error (255) to the largest error (0): white, dark blue, cyan, yellow, red, dark red,
+// black.
 UCvector3d color(unsigned char voxel) {
   const int level = (255.0 - voxel) / 255.0 * 64.0;
   if (level <= 4) return {255, 255, 255};

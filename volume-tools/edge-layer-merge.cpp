@@ -1,4 +1,5 @@
-// Lays the edges of one volume, all with the same value, over those of another.
+// Combines the edges of two volumes. Edges of the first volume get one common value and take
+// precedence.
 #include "volume-tools/volume_pair.h"
 
 int main(int argc, char **argv) {
@@ -7,7 +8,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3, "<edges> <further edges> <output>",
       pair.options(
-          {{'f', "value that the first edges get; the further ones show where there are none",
+          {{'f',
+            "new value for the edges of the first volume; those of the second keep their values",
             &SetFirstEdgeMapValueByThis}}));
   pair.printSettings();
   printf(" SetFirstEdgeMapValueByThis=%d\n", SetFirstEdgeMapValueByThis);

@@ -1,18 +1,19 @@
-// Reorders a file of volumes in time: each slice's frames come to lie together.
+// Reorders a file of several volumes so that all frames of a slice follow one another.
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 
 int main(int argc, char **argv) {
   int rows = 256, columns = 256, slices = 124;
-  readOptionLines(argc, argv, 2, "<input> <output>",
-                  {{'d', "rows, columns and slices of a frame", &rows, &columns, &slices}});
+  readOptionLines(
+      argc, argv, 2, "<input> <output>",
+      {{'d', "number of rows, columns and slices in each frame", &rows, &columns, &slices}});
   requirePositive('d', slices);
   const char *input = argv[1], *output = argv[2];
   printf("Stack on Z\nInput image size: (%d,%d,%d);    ", rows, columns, slices);
 
   const auto stack = ReadImg<unsigned char>(input, rows, columns);
   const int frames = stack.slices() / slices;
-  if (frames == 0) fail("%s: the file does not hold a frame of %d slices", input, slices);
+  if (frames == 0) fail("%s: the file is shorter than a frame of %d slices", input, slices);
 
   puts("Write resulted file!");
   OutputFile file(output);

@@ -1,4 +1,4 @@
-// Collects one slice of numbered volumes in time.
+// Collects the same slice from each of several numbered volumes.
 #include <string>
 
 #include "lib/program/option_lines.h"
@@ -10,14 +10,17 @@ int main(int argc, char **argv) {
   int side = 256, slices = 124, frames = 12;
   readOptionLines(
       argc, argv, 2,
-      "<frame> <output>, which collects slice 40 of the files <frame>1, <frame>2 and so on",
-      {{'s', "side of the slices and their number in a frame", &side, &slices},
+      "<frame> <output>\n\tCollects slice 40, counted from 0, of the files <frame>1, <frame>2 and "
+      "so on.",
+      {{'s', "width and height of the slices, in voxels, and number of slices in each frame", &side,
+        &slices},
        {'t', "number of frames", &frames, 1}});
   requirePositive('s', side);
   const std::string prefix = argv[1];
   printf("image_size=%d  z_size=%d  t_size=%d\n", side, slices, frames);
   if (slices <= collectedSlice)
-    fail("option -s: slice %d is collected, frames of %d slices lack it", collectedSlice, slices);
+    fail("option -s: slice %d is needed, but the frames have only %d slices", collectedSlice,
+         slices);
 
   Volume<unsigned char> result(side, side, frames);
   const size_t sliceSize = size_t(side) * side;

@@ -1,5 +1,5 @@
-// Resamples a volume onto a grid of another size and voxel size, a centre of the input on the
-// centre of the output. One source for float and byte voxels.
+// Resamples a volume to a grid with another size and voxel size, centred on the volume or its
+// content. Compiled for float and byte voxels.
 #include <cmath>
 
 #include "lib/program/option_lines.h"
@@ -7,7 +7,7 @@
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
 
-// The input positions of the output's rows, columns or slices.
+// Maps an output row, column or slice to its position in the input.
 struct Axis {
   int size;
   float center, ratio;
@@ -40,15 +40,16 @@ int main(int argc, char **argv) {
   std::string other;
   readOptionLines(
       argc, argv, 2, "<input> <output>",
-      {partialLine('d', "rows and columns of the input's slices", &rows, &columns),
-       partialLine('D', "rows, columns and slices of the output", &size.x, &size.y, &size.z),
-       partialLine('r', "distances between the input's rows, columns and slices, in mm", &voxel.x,
-                   &voxel.y, &voxel.z),
-       partialLine('R', "those of the output", &newVoxel.x, &newVoxel.y, &newVoxel.z),
-       {'N', "take the nearest voxel, as for labels; else interpolate", &NearestInterpolation},
-       {'O', "resample this volume in the same way, too; the result gets its name and .iso",
-        &other},
-       {'c', "the input's middle becomes that of the output; else its content's centre does",
+      {partialLine('d', "number of rows and columns in each slice of the input", &rows, &columns),
+       partialLine('D', "number of rows, columns and slices of the output", &size.x, &size.y,
+                   &size.z),
+       partialLine('r', "distance between the rows, columns and slices of the input, in mm",
+                   &voxel.x, &voxel.y, &voxel.z),
+       partialLine('R', "the same for the output", &newVoxel.x, &newVoxel.y, &newVoxel.z),
+       {'N', "nearest-neighbour interpolation, for labels; the default is linear",
+        &NearestInterpolation},
+       {'O', "also resample this volume in the same way, and write it as NAME.iso", &other},
+       {'c', "centre the output on the middle of the input; by default, on its voxels above 10",
         &UseSpaceCenterOfInputImage}});
   requirePositive('D', size.x, size.y, size.z);
   requirePositive('r', voxel.x, voxel.y, voxel.z);
@@ -62,7 +63,7 @@ int main(int argc, char **argv) {
          newVoxel.x, newVoxel.y, newVoxel.z);
   printf("UseSpaceCenterOfInputImage = %d\n", UseSpaceCenterOfInputImage);
 
-  // Positions count as inside the other volume only where they are inside the input, too.
+  // Slices that only the other volume has are not used.
   Volume<VOXEL> otherVolume;
   if (!other.empty()) {
     printf("%s!\n", other.c_str());
@@ -77,7 +78,7 @@ int main(int argc, char **argv) {
     const Centroid centroid = contentCentroid(volume, 10);
     printf("sum=(%f,%f,%f) total=%f\n", double(centroid.sum.x), double(centroid.sum.y),
            double(centroid.sum.z), double(centroid.weight));
-    // Without content this is not-a-number, and so is every position: the output is empty.
+    // If there is no content, the mean and all positions are NaN, and the output is zero-filled.
     const Fvector3d mean = centroid.mean();
     center = {std::trunc(mean.x), std::trunc(mean.y), std::trunc(mean.z)};
   }
@@ -90,7 +91,7 @@ int main(int argc, char **argv) {
   WriteImg(output, resample(volume, mapping, NearestInterpolation, {/*extrapolate*/ false}));
 
   if (other.empty()) return 0;
-  // Reading it again ends the program with what was wrong.
+  // It could not be read before: reading it again prints the reason and ends the program.
   if (otherVolume.slices() == 0) ReadImg<VOXEL>(other, rows, columns);
   const auto carried = resample(otherVolume, mapping, NearestInterpolation, {});
   puts((other + ".iso").c_str());

@@ -1,4 +1,4 @@
-// Turns a volume of signed 16-bit voxels, perhaps behind a header, into bytes.
+// Skips a header and converts the signed 16-bit volume after it to bytes.
 #include <algorithm>
 
 #include "lib/program/option_lines.h"
@@ -7,7 +7,7 @@
 #include "volume-tools/byte_order.h"
 #include "volume-tools/stretch.h"
 
-// An integer option whose value is printed as it is met.
+// An integer option that prints its value as soon as it is read.
 OptionLine echoed(char letter, const char *meaning, int *target, int atLeast, const char *name) {
   return {followedBy({letter, target, atLeast}, [=] { printf("%s=%d\n", name, *target); }), meaning,
           textOf(target)};
@@ -16,15 +16,19 @@ OptionLine echoed(char letter, const char *meaning, int *target, int atLeast, co
 int main(int argc, char **argv) {
   int x_size = 256, y_size = 256, head = 0, givenMax = 0;
   bool scale = false, swap = false;
-  readOptionLines(
-      argc, argv, 2, "<input> <output>",
-      {echoed('x', "rows of a slice", &x_size, 1, "x_size"),
-       echoed('y', "columns of a slice", &y_size, 1, "y_size"),
-       echoed('h', "length of the file's header, in bytes", &head, 0, "head"),
-       {'S', "the voxels have the other byte order", &swap},
-       {'s', "stretch 0 to the largest voxel onto 0 to 255; else the low bytes are kept", &scale},
-       {Option('M', &givenMax, 1), "stretch 0 to this value onto 0 to 255", {"<int>", ""}}},
-      UnknownOption::showsUsage);
+  readOptionLines(argc, argv, 2, "<input> <output>",
+                  {echoed('x', "number of rows in each slice", &x_size, 1, "x_size"),
+                   echoed('y', "number of columns in each slice", &y_size, 1, "y_size"),
+                   echoed('h', "size of the file's header, in bytes", &head, 0, "head"),
+                   {'S', "swap the bytes of each voxel, for files in big-endian byte order", &swap},
+                   {'s',
+                    "scale intensities so that the largest becomes 255; by default, only the low "
+                    "bytes are kept",
+                    &scale},
+                   {Option('M', &givenMax, 1),
+                    "scale intensities so that this value becomes 255; larger ones become 255, too",
+                    {"<int>", ""}}},
+                  UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];
 
   puts("Determining File size");

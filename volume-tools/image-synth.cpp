@@ -1,5 +1,5 @@
-// Turns a segmented brain into a synthetic MR image: class intensities, shading, noise and partial
-// volume. One source for the program that knows lesions and the one that does not.
+// Simulates an MR image from a segmented brain, with shading, noise and partial volume. Compiled
+// twice: with and without lesions.
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
@@ -20,9 +20,9 @@ struct Settings {
   int r = 16;
 };
 
-constexpr double sliceThickness = 1.6;  // in voxel sides
+constexpr double sliceThickness = 1.6;  // in voxel widths
 
-// Class intensities. In a central box those of grey and white matter lie closer together.
+// Replaces labels by intensities. Grey and white matter have less contrast in a central box.
 void set_contrast(Bytes &volume, const Settings &s) {
   const double own = LESION ? 0.6 : 0.7, other = LESION ? 0.4 : 0.3;
   const int cx = volume.rows() / 2, cy = volume.columns() / 2, cz = volume.slices() / 2;
@@ -43,7 +43,7 @@ void set_contrast(Bytes &volume, const Settings &s) {
       }
 }
 
-// A linear ramp whose mean is 0, as far as single precision carries the sum.
+// Adds a linear ramp. Its mean is 0, apart from rounding in the single-precision sum.
 void set_shading(Bytes &volume, const Settings &s) {
   float sum = 0;
   for (int i = 0; i < volume.slices(); i++)
@@ -60,7 +60,8 @@ void set_shading(Bytes &volume, const Settings &s) {
       }
 }
 
-// Three congruential generators: one picks the stored deviate to hand out, two make the next.
+// Uniform random numbers in [0, 1) from a shuffled table: two congruential generators compute new
+// numbers, and a third one selects which stored number to return.
 class UniformDeviates {
  public:
   UniformDeviates() {
@@ -88,8 +89,8 @@ class UniformDeviates {
   float stored_[97];
 };
 
-// Every voxel gets a deviate of its own and half of those of its neighbours. Each step is cut to
-// whole numbers from 0 to 255, so that the order of the voxels is part of the result.
+// Each voxel gets its own random number and half of those of its six neighbours. Every addition is
+// truncated to an integer from 0 to 255, so the result depends on the order of the voxels.
 void add_noise(Bytes &volume, float sigma) {
   UniformDeviates uniform;
   NormalDeviates normal;
@@ -110,7 +111,8 @@ void add_noise(Bytes &volume, float sigma) {
       }
 }
 
-// The mean with the neighbours, weighted. The outer layer becomes 0.
+// Replaces each voxel by a weighted mean of itself and its neighbours. The outermost voxels become
+// 0.
 Bytes partial_volume(const Bytes &volume, float a, float b) {
   auto result = Bytes::like(volume);
   for (int i = 1; i < volume.slices() - 1; i++)
@@ -128,29 +130,35 @@ Bytes partial_volume(const Bytes &volume, float a, float b) {
 OptionLines optionsFor(Settings &s) {
   const OptionLines lesions = {{'i', "labels of white matter, grey matter, fluid and lesions",
                                 &s.WM, &s.GM, &s.CSF, &s.lesionLabel},
-                               {'l', "lesions get the mean of this and white matter", &s.lesion}},
+                               {'l',
+                                "intensity of lesions, before it is averaged with white matter",
+                                &s.lesion}},
                     noLesions = {{'i', "labels of white matter, grey matter and fluid", &s.WM,
                                   &s.GM, &s.CSF}};
   return joined(
       {{{'d', "rows and columns of the slices", &s.rows, &s.columns}},
        LESION ? lesions : noLesions,
-       {{'w', "grey value of white matter", &s.white},
-        {'g', "grey value of grey matter", &s.gray},
-        {'c', "grey value of fluid", &s.csf},
-        {'r', "up to so many voxels from the middle, white and grey matter differ less", &s.r},
-        {'A', "shading: how much brighter each row is than the one before", &s.A},
+       {{'w', "intensity of white matter", &s.white},
+        {'g', "intensity of grey matter", &s.gray},
+        {'c', "intensity of fluid", &s.csf},
+        {'r', "up to this many voxels from the centre, white and grey matter have less contrast",
+         &s.r},
+        {'A', "shading: increase in intensity from each row to the next", &s.A},
         {'B', "the same for columns", &s.B},
-        {'C', "the same for slices, times 1.6", &s.C},
-        {'s', "standard deviation of the noise", &s.sigma},
-        {'a', "partial volume: weight of the voxels in the next slices", &s.a},
-        {'b', "the same for the next voxels in the slice", &s.b}}});
+        {'C', "the same for slices; the increase is 1.6 times this value", &s.C},
+        {'s', "noise level; the noise in the image has 1.6 times this standard deviation",
+         &s.sigma},
+        {'a',
+         "partial volume: weight of each neighbour in the adjacent slices; the voxel itself has 1",
+         &s.a},
+        {'b', "the same for each neighbour within the slice", &s.b}}});
 }
 
 int main(int argc, char **argv) {
   Settings s;
   readOptionLines(argc, argv, 2, "<segmentation> <output>", optionsFor(s),
                   UnknownOption::showsUsage);
-  // Of larger ones the low bits count.
+  // Only the low byte of larger intensities is used.
   for (int *grey : {&s.gray, &s.white, &s.csf, &s.lesion}) *grey &= 255;
   const char *input = argv[1], *output = argv[2];
 

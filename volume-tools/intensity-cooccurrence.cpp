@@ -1,4 +1,4 @@
-// Counts which grey values two volumes have at the same voxel, as an image of the counts.
+// Computes the joint histogram of two volumes, as an image.
 #include <algorithm>
 
 #include "lib/program/option_lines.h"
@@ -6,11 +6,11 @@
 
 int main(int argc, char **argv) {
   int imageSz = 256;
-  readOptionLines(
-      argc, argv, 3,
-      "<input1> <input2> <histogram image>\n\tVoxels that are 0 in either volume do not "
-      "count.\n\tMajorPoints.img shows the first volume where the pair is frequent.",
-      {{'x', "side of the slices", &imageSz}});
+  readOptionLines(argc, argv, 3,
+                  "<input1> <input2> <histogram image>\n\tVoxels that are 0 in either volume are "
+                  "ignored.\n\tMajorPoints.img keeps the voxels of the first volume whose pair of "
+                  "intensities is at least 40 % as frequent as the most frequent pair.",
+                  {{'x', "width and height of the slices, in voxels", &imageSz}});
 
   puts(argv[1]);
   const auto A = ReadImg<unsigned char>(argv[1], imageSz, imageSz);
@@ -26,7 +26,7 @@ int main(int argc, char **argv) {
   const long long max = *std::max_element(counts.begin(), counts.end());
   printf("max=%lld\n", max);
 
-  // Every pair that occurs is seen in the image.
+  // Every pair that occurs gets at least 1, so that it is visible.
   Volume<unsigned char> joint(256, 256, 1);
   std::transform(counts.begin(), counts.end(), joint.begin(),
                  [=](long long count) { return count ? std::max(1LL, count * 255 / max) : 0; });

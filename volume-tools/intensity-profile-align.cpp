@@ -1,4 +1,4 @@
-// Maps the grey values of one volume linearly so that its histogram matches that of another.
+// Rescales the intensities of a volume linearly so that its histogram matches that of another one.
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -35,11 +35,11 @@ int main(int argc, char **argv) {
   std::string OtherImgFileNam;
   readOptionLines(
       argc, argv, 3, "<input> <reference> <output>",
-      {{'a', "rows and columns of the input's slices", &rowsA, &columnsA},
-       {'b', "those of the reference", &rowsB, &columnsB},
-       {'t', "grey values below this become 0 first", &threshold},
-       {'s', "grey values are multiplied by less than this", &MaximalAllowedScale},
-       {'o', "change this volume in the same way, too; the result gets its name and .HistMatched",
+      {{'a', "number of rows and columns in each slice of the input", &rowsA, &columnsA},
+       {'b', "the same for the reference", &rowsB, &columnsB},
+       {'t', "first set intensities below this value to 0, in both volumes", &threshold},
+       {'s', "upper limit for the scale factors that are tried, from 0.4 on", &MaximalAllowedScale},
+       {'o', "also rescale this volume in the same way, and write it as NAME.HistMatched",
         &OtherImgFileNam}});
   printf("XY dim in img A: (%d, %d)\n", rowsA, columnsA);
   printf("XY dim in img B: (%d, %d)\n", rowsB, columnsB);

@@ -1,4 +1,4 @@
-// Clearing the voxels of a volume where a label volume holds one of three values.
+// Sets the voxels of a volume to 0 if a label volume has one of three values there.
 #pragma once
 
 #include <algorithm>
@@ -11,15 +11,15 @@ struct LabelBlanking {
   unsigned char MaskValue[3] = {0, 0, 0};
 
   OptionLines options() {
-    // Scripts may give labels beyond a byte: its lowest eight bits count.
+    // Some scripts give labels above 255: their lowest eight bits are used.
     const auto readLabels = [this](const char *value) {
       int labels[3];
       if (readNumbers(value, &labels[0], &labels[1], &labels[2]) != 3) failForOption('v', value);
       std::copy(labels, labels + 3, MaskValue);
     };
-    return {{'s', "side of the slices", &image_size},
+    return {{'s', "width and height of the slices, in voxels", &image_size},
             {Option('v', readLabels),
-             "clear the voxels with these three labels",
+             "clear all voxels with one of these three labels",
              {"<int,int,int>", "0,0,0"}}};
   }
 
@@ -29,7 +29,8 @@ struct LabelBlanking {
            MaskValue[2]);
   }
 
-  // Reads a volume and its labels; labels that a short file lacks are 0.
+  // Reads a volume and its labels, and clears the voxels. If the label file is too short, the
+  // missing labels are 0.
   template <class Voxel, class Label>
   Volume<Voxel> read(const char *input, const char *labels) const {
     auto volume = ReadImg<Voxel>(input, image_size, image_size);

@@ -1,4 +1,4 @@
-// Turns a segmentation into the 8-bit mask that the registrations expect.
+// Converts a segmentation to an 8-bit mask with the label that the registrations expect, 150.
 #include <algorithm>
 
 #include "lib/image/guard.h"

@@ -1,4 +1,4 @@
-// Writes an image in the form that the new name's ending asks for.
+// Converts an image file to the format given by the ending of the new name.
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
 #include "lib/program/arguments.h"

@@ -1,4 +1,4 @@
-// Marks the box that holds all voxels above a threshold, or a given box.
+// Marks the smallest box that contains all voxels above a threshold, or a given box.
 #include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
@@ -14,14 +14,14 @@ int main(int argc, char **argv) {
   bool given = false;
   readOptionLines(
       argc, argv, 2, "<input> <mask>",
-      {{'v', "side of the slices", &side},
-       {'t', "the box holds all voxels above this value", &threshold},
+      {{'v', "width and height of the slices, in voxels", &side},
+       {'t', "mark the smallest box that contains all voxels above this value", &threshold},
        {followedBy({'I', &box.min.x, &box.min.y, &box.min.z, &box.max.x, &box.max.y, &box.max.z},
                    [&] {
                      given = true;
                      printExtent("input: ", box);
                    }),
-        "mark this box instead: its first row, column and slice, then the last ones",
+        "mark this box instead: first row, column and slice, then last row, column and slice",
         {"<int,int,int,int,int,int>", ""}}});
   const char *input = argv[1], *output = argv[2];
   printf("image_size=%d\nthresold=%d\n", side, threshold);

@@ -1,4 +1,4 @@
-// Edges of an image taken with a probe, found in its smoothed grey values or in its texture.
+// Finds edges in an image taken with a probe, from smoothed intensities or from texture.
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
@@ -24,18 +24,22 @@ Settings readSettings(int argc, char **argv) {
   Settings s;
   readOptionLines(
       argc, argv, 2,
-      "<image> <edges>\n\tIts steps are left in SmoothedImg.img, CarvedImg.img and more.",
-      {lenientLine('S', "rows and columns of the image", &s.rows, &s.columns),
-       lenientLine('e', "width of the Gaussian with which edges are found, in pixels",
-                   &s.edgeSigma),
+      "<image> <edges>\n\tAlso writes SmoothedByFourier.img, SmoothedImg.img, CarvedImg.img and, "
+      "with -G, Features.0_0.img and so on.",
+      {lenientLine('S', "number of rows and columns of the image", &s.rows, &s.columns),
+       lenientLine('e', "sigma of the Gaussian for edge detection, in pixels", &s.edgeSigma),
        lenientLine('C', "row and column of the probe", &s.centre.x, &s.centre.y),
        lenientLine('M',
-                   "reach of the median filter, across the direction from the probe and along it",
+                   "median filter: pixels to each side, across the direction from the probe and "
+                   "along it; the first number grows with the distance from the probe",
                    &s.longAxis, &s.shortAxis),
-       {'G', "find edges in the texture (Gabor features); else in the grey values", &s.usesTexture},
-       lenientLine('w', "reach of the filters of -G, in pixels", &s.bank.halfWidth),
-       lenientLine('f', "with 1 the filters of -G do not see how bright a region is", &s.meanFlag),
-       {'P', "-G works in polar coordinates around the probe, on the rows above it",
+       {'G', "find edges in the texture (Gabor features) instead of the intensities",
+        &s.usesTexture},
+       lenientLine('w', "with -G: size of the filters, in pixels to each side", &s.bank.halfWidth),
+       lenientLine('f', "with -G: 1 makes the filters independent of the mean brightness",
+                   &s.meanFlag),
+       {'P',
+        "with -G: use polar coordinates around the probe, and only the part of the image above it",
         &s.usesPolarCoordinates}});
   s.bank.removesMean = s.meanFlag == 1;
   requirePositive('e', s.edgeSigma);
@@ -54,8 +58,8 @@ void printSettings(const Settings &s) {
          s.longAxis, s.shortAxis);
 }
 
-// The weights fall with the transform's plain indices, so the frequencies below zero, which stand
-// at the end, are damped most.
+// The weights decrease with the index in the transform. Negative frequencies, which have the
+// highest indices, are therefore damped most.
 void SmoothingImgByRemovingHighFrequencyFourierParemters(ByteImage &image) {
   puts("Smoothing image using Fourier transformation ... \n");
   ComplexMatrix spectrum = transformImage(image);
@@ -74,15 +78,16 @@ void SmoothingImgByRemovingHighFrequencyFourierParemters(ByteImage &image) {
       image[0][r][c] = truncateToVoxel<unsigned char>(spectrum.real[r][c]);
 }
 
-// The grey value that half of the samples do not exceed, at pixel (r, c). The window turns with the
-// direction from the centre: the short axis points along it, the long one across. 0 at the centre.
+// Returns the median of a window around pixel (r, c), or 0 at the centre itself. The window rotates
+// with the direction from the centre: `shortAxis` is its reach along this direction, `longAxis` the
+// one across it.
 int orientedMedian(const Settings &s, const ByteImage &image, int r, int c) {
   const float x = r - s.centre.x, y = c - s.centre.y;
   const float distance = std::sqrt(x * x + y * y);
   if (distance == 0) return 0;
   const float alongRow = x / distance, alongColumn = y / distance;
   const float stretch = 1 + distance / image.rows();
-  // Nothing of the image lies further away than its sides together.
+  // No pixel is further away than this, so a larger reach would only take time.
   const int farthest = image.rows() + image.columns();
   const int reach = std::min(limitToVoxel<int>(s.longAxis * stretch), farthest);
   const int shortReach = std::min(s.shortAxis, farthest);
@@ -110,7 +115,7 @@ void SmoothingFilterOnTheOrientedEllipseDomain(const Settings &s, ByteImage &ima
   image = std::move(result);
 }
 
-// One image for each filter, of its imaginary response.
+// Writes the imaginary response of each filter as an image.
 void SaveFaturesAsImgs(const GaborBank &bank, const Features &features) {
   const int rows = features.imaginary.rows(), columns = features.imaginary.columns();
   ByteImage image(rows, columns, 1);
@@ -133,7 +138,7 @@ ByteImage edgesOfTexture(const Settings &s, const ByteImage &image) {
                                              : GetGaborFeatureOfOneImage(s.bank, image);
   if (!s.usesPolarCoordinates)
     CalculateGaborRotationInvariants_ToProbeCenter(s.bank, s.centre, features);
-  // The orientations of the lowest frequency.
+  // Only the first channels are used: all orientations of the lowest frequency.
   ByteImage edges = DetectEdgeFromGaborFeatureVectors(features, s.bank.orientations, s.edgeSigma);
   SaveFaturesAsImgs(s.bank, features);
   return edges;

@@ -3,7 +3,8 @@
 #include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
-  printForHelp("The mean is taken voxel by voxel: both images must be stored alike");
+  printForHelp(
+      "The mean is taken voxel by voxel: both images must have the same size and orientation");
   requireArguments(argc, argv, 3, "Usage: \n%s FirstImageName  SecondImageName OutputImageName \n");
   guarded({}, [&] {
     FloatImage<3> mean = readFloatImage<3>(argv[2]);

@@ -1,4 +1,4 @@
-// Writes slices of a volume as images of their own.
+// Writes slices of an image file as separate images, using the external program plane-cut-single.
 #include "lib/program/arguments.h"
 #include "lib/program/command_table.h"
 

@@ -1,10 +1,11 @@
-// One plane of a volume as an image.
+// Takes a plane out of a volume.
 #pragma once
 
 #include "lib/volume/volume.h"
 
-// The plane as a volume of one slice. Along 'x' it is one row of every slice, along 'y' one column,
-// both with a line for each slice; along 'z' it is a slice.
+// Returns the plane as a volume of one slice. With axis 'x' it contains row `index` of every slice,
+// with 'y' column `index` of every slice; each slice gives one row of the result. With 'z' it is
+// slice `index` itself.
 template <class T>
 Volume<T> planeOf(const Volume<T> &volume, char axis, int index) {
   Volume<T> plane(axis == 'z' ? volume.rows() : volume.slices(),

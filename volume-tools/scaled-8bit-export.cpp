@@ -1,4 +1,4 @@
-// Float volume to bytes, its own range stretched onto 0 .. 255.
+// Converts a float volume to bytes: its minimum becomes 0, its maximum 255.
 #include <cstdio>
 
 #include "lib/program/option_lines.h"

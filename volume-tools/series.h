@@ -1,16 +1,16 @@
-// Numbered files that become bytes with one range for all of them.
+// Converts a series of volumes to bytes, with one intensity range for all.
 #pragma once
 
 #include "lib/volume/voxel_value.h"
 #include "volume-tools/stretch.h"
 
-// The range of a series is one of whole numbers: a largest value of 2.6 counts as 2.
+// Truncates the limits of the range to integers: a maximum of 2.6 becomes 2.
 template <class T>
 ValueRange<int> wholeNumbers(const ValueRange<T> &range) {
   return {limitToVoxel<int>(range.min), limitToVoxel<int>(range.max)};
 }
 
-// Voxels outside the range, such as that of 2.6, wrap around.
+// Voxels outside the range wrap around, and so does the maximum itself if it was truncated.
 template <class T>
 Volume<unsigned char> seriesToBytes(const Volume<T> &volume, const ValueRange<int> &range) {
   const float min = range.min, width = (long long)range.max - range.min;

@@ -1,4 +1,4 @@
-// Volume of unsigned 16-bit voxels to bytes, its own range stretched onto 0 .. 255.
+// Converts a volume of unsigned 16-bit voxels to bytes: its minimum becomes 0, its maximum 255.
 #include <cstdio>
 
 #include "lib/program/option_lines.h"

@@ -1,11 +1,11 @@
-// Draws a test volume: three branches of tube that leave the centre of the middle slice.
+// Draws a test volume: three tubes that meet in the centre of the middle slice.
 #include <cmath>
 
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 
 constexpr int side = 256, slices = 128, branchLength = 60;
-constexpr double almostPi = 3.14157;  // the directions are part of the known shape
+constexpr double almostPi = 3.14157;  // not M_PI, which would change the phantom
 
 void paintBall(Volume<unsigned char> &volume, int slice, int row, int column, int radius) {
   for (int l = -radius; l <= radius; l++)
@@ -16,16 +16,17 @@ void paintBall(Volume<unsigned char> &volume, int slice, int row, int column, in
 
 int main(int argc, char **argv) {
   int thick = 40, angle = 30;
-  readOptionLines(argc, argv, 1, "<output, 256 x 256 x 128>",
-                  {{'t', "thickness of the tubes, in voxels", &thick, 0},
-                   {'a', "angle between two of the tubes and the rows, in degrees", &angle}});
+  readOptionLines(
+      argc, argv, 1, "<output, 256 x 256 x 128>",
+      {{'t', "thickness of the tubes, in voxels", &thick, 0},
+       {'a', "angle between the two upper tubes and the horizontal, in degrees", &angle}});
   printf("thick=%d\nangle=%d\n", thick, angle);
 
   const double directions[] = {-double(angle) * almostPi / 180, (angle - 180.0) * almostPi / 180,
                                almostPi / 2};
   const int radius = thick / 2, middle = slices / 2;
   Volume<unsigned char> volume(side, side, slices);
-  // Balls that would leave the volume are not drawn; with a radius of 64 that is all of them.
+  // Balls that do not fit into the volume are not drawn. With a radius of 64 or more, none fits.
   if (radius < slices - middle)
     for (int i = radius; i < side - radius; i++)
       for (int j = radius; j < side - radius; j++) {

@@ -1,4 +1,4 @@
-// Keeps a range of slices; where it leaves the volume, empty slices take their place.
+// Extracts a range of slices. Slices outside the volume are filled with zeros.
 #include <climits>
 
 #include "lib/program/option_lines.h"
@@ -9,18 +9,18 @@ int main(int argc, char **argv) {
   int start = 0, end = 0, image_size = 256;
   readOptionLines(argc, argv, 2, "<input> <output>",
                   {{'c',
-                    "first and last slice to keep, both counted from 0; those beyond the volume "
-                    "are empty, and so is 0,0",
+                    "first and last slice to keep, counted from 0; slices outside the volume are "
+                    "filled with zeros, and so are all slices if the last one is 0",
                     &start, &end},
-                   {'v', "side of the slices", &image_size}});
+                   {'v', "width and height of the slices, in voxels", &image_size}});
   const long long slices = (long long)end - start + 1;
-  if (slices < 1 || slices > INT_MAX) fail("option -c: %d,%d is no range of slices", start, end);
+  if (slices < 1 || slices > INT_MAX) fail("option -c: %d,%d is not a range of slices", start, end);
   const char *input = argv[1], *output = argv[2];
   printf(" start=%d\n end=%d\n image_size=%d\n", start, end, image_size);
 
   const auto volume = ReadImg<unsigned char>(input, image_size, image_size);
   printf("z_size_Output=%lld\n", slices);
-  // An end of 0 keeps nothing, not even slice 0.
+  // If the last slice is 0, all slices are zero-filled, even slice 0.
   if (end <= 0) puts("Notice: end slice is 0!");
   const int first = end <= 0 ? volume.slices() : start;
 

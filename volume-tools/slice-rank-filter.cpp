@@ -1,11 +1,11 @@
-// Replaces every voxel by the median of the cube around it.
+// Median filter over the cube around each voxel.
 #include <vector>
 
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 
-// The median of a window that changes by a few values at a time: it is found again from its last
-// place.
+// The median of a moving window. Only a few values change at each step, so the search for the new
+// median starts from the old one.
 class RunningMedian {
  public:
   void add(unsigned char value) {
@@ -16,7 +16,7 @@ class RunningMedian {
     counts_[value]--;
     below_ -= value < median_;
   }
-  // The first value up to which there are more than `half` values.
+  // Returns the smallest value v for which more than `half` values are <= v.
   unsigned char find(int half) {
     while (below_ > half) below_ -= counts_[--median_];
     while (below_ + counts_[median_] <= half) below_ += counts_[median_++];
@@ -28,7 +28,7 @@ class RunningMedian {
   int median_ = 0, below_ = 0;
 };
 
-// Filters one row; its ends, which lack a full window, stay 0.
+// Filters one row. The first and last `w` voxels have no complete window and stay 0.
 void filterRow(const Volume<unsigned char> &volume, int slice, int row, int w,
                unsigned char *result) {
   std::vector<const unsigned char *> window;
@@ -47,12 +47,13 @@ void filterRow(const Volume<unsigned char> &volume, int slice, int row, int w,
 
 int main(int argc, char **argv) {
   int w = 1, rows = 256, columns = 256;
-  readOptionLines(argc, argv, 2, "<input> <output>",
-                  {{'w', "reach to each side, in voxels; as many at the rim become 0", &w, 0},
-                   {'x', "rows of a slice", &rows},
-                   {'y', "columns of a slice", &columns},
-                   ignoredOption('Z', false)},
-                  UnknownOption::showsUsage);
+  readOptionLines(
+      argc, argv, 2, "<input> <output>",
+      {{'w', "size of the cube, in voxels to each side; a rim of the same width becomes 0", &w, 0},
+       {'x', "number of rows in each slice", &rows},
+       {'y', "number of columns in each slice", &columns},
+       ignoredOption('Z', false)},
+      UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];
 
   announceOpenFailure(input, "r", "Error: Cannot open file" + std::string(input) + "\n");

@@ -1,5 +1,5 @@
-// Brings a segmentation, and the grey volume it belongs to, into line with a required segmentation
-// by shifts of at most one voxel: one for every slice, then for every row, then for every column.
+// Aligns a segmentation and its grey-level volume to a required segmentation. Shifts each slice,
+// then each row, then each column by up to one voxel along every axis.
 #include <algorithm>
 #include <array>
 #include <vector>
@@ -12,11 +12,11 @@ constexpr int image_size = 256;
 using Bytes = Volume<unsigned char>;
 using Shift = std::array<int, 3>;  // along slices, rows and columns
 
-// A group is one slice, row or column, and the axis says which.
+// Voxels are shifted in groups. A group is a slice, a row or a column, depending on the axis.
 enum Axis { sliceAxis, rowAxis, columnAxis };
 
-// How many voxels of every group differ from the segmentation's shifted ones, as far as these are
-// inside the volume.
+// Counts the voxels in each group that differ from the shifted segmentation. Voxels that the shift
+// takes out of the volume are ignored.
 std::vector<int> countDifferences(const Bytes &required, const Bytes &segmentation, Shift shift,
                                   Axis axis, int groups) {
   std::vector<int> counts(groups);
@@ -39,7 +39,7 @@ std::vector<int> countDifferences(const Bytes &required, const Bytes &segmentati
   return counts;
 }
 
-// The best shift of every group; the first of equally good ones.
+// Finds the best shift of each group. Ties go to the first candidate.
 std::vector<Shift> findShifts(const Bytes &required, const Bytes &segmentation, Axis axis) {
   const int slices = required.slices(), groups = axis == sliceAxis ? slices : image_size;
   std::vector<Shift> candidates;

@@ -1,5 +1,5 @@
-// Turns numbered 16-bit slices into bytes with one range for all, and sorts them into volumes of
-// 28 slices that belong to the left and the right side in turn.
+// Converts numbered 16-bit slices to byte volumes of 28 slices, with one intensity range for all.
+// The volumes belong alternately to the left and the right side.
 #include <string>
 
 #include "lib/program/option_lines.h"
@@ -10,11 +10,12 @@ constexpr int volumeSlices = 28;
 
 int main(int argc, char **argv) {
   int side = 256, start = 0;
-  readOptionLines(
-      argc, argv, 2,
-      "<front> <rear>, for files <front>0<rear>, <front>1<rear> and so on\n\tResults: Left.byte.1, "
-      "Right.byte.1 and so on, and all of a side in Left.byte.all, Right.byte.all.",
-      {{'v', "side of the slices", &side, 1}, {'s', "number of the first file", &start}});
+  readOptionLines(argc, argv, 2,
+                  "<front> <rear>, for files <front>0<rear>, <front>1<rear> and so on\n\tWrites "
+                  "Left.byte.1, Right.byte.1, Left.byte.2 and so on, and all volumes of a side, "
+                  "sorted by slice, to Left.byte.all and Right.byte.all.",
+                  {{'v', "width and height of the slices, in voxels", &side, 1},
+                   {'s', "number of the first file", &start}});
   const std::string front = argv[1], rear = argv[2];
   printf("image_size=%d\nstartm=%d\nfront=%s\nrear=%s\n", side, start, argv[1], argv[2]);
 
@@ -23,8 +24,8 @@ int main(int argc, char **argv) {
   for (; canOpen(fileName(total)); total++) puts(fileName(total).c_str());
   printf("totalM=%d\n\n", total);
   if (total < volumeSlices)
-    fail("%s cannot be opened, and %d slices do not fill a volume of %d", fileName(total).c_str(),
-         total, volumeSlices);
+    fail("%s cannot be opened, and the %d slices before it do not fill a volume of %d",
+         fileName(total).c_str(), total, volumeSlices);
 
   Volume<unsigned short> stack(side, side, total);
   for (int k = 0; k < total; k++) {
@@ -49,7 +50,7 @@ int main(int argc, char **argv) {
     OutputFile file(name);
     writeSlices(file, p * volumeSlices, volumeSlices);
   }
-  // Slice position after slice position, that slice of every volume of the side.
+  // Slice 0 of every volume of the side, then slice 1 of every volume, and so on.
   for (int first : {0, 1}) {
     const std::string name = sides[first] + "all";
     OutputFile file(name);

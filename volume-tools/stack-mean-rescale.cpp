@@ -1,4 +1,4 @@
-// Mean of several byte volumes that follow one another in one file.
+// Computes the mean of consecutive byte volumes in one file.
 #include <vector>
 
 #include "lib/program/option_lines.h"
@@ -8,20 +8,21 @@
 int main(int argc, char **argv) {
   float scale = 3;
   int slices = 57, rows = 256, columns = 256;
-  readOptionLines(argc, argv, 2, "<volumes> <mean>",
-                  {{'s', "factor for the mean", &scale},
-                   {'z', "slices of a volume", &slices, 1},
-                   {'x', "rows of a slice", &rows},
-                   {'y', "columns of a slice", &columns},
-                   ignoredOption('Z', false)},
-                  UnknownOption::showsUsage);
+  readOptionLines(
+      argc, argv, 2, "<volumes> <mean>",
+      {{'s', "factor by which the mean is multiplied; results above 255 wrap around", &scale},
+       {'z', "number of slices in each volume", &slices, 1},
+       {'x', "number of rows in each slice", &rows},
+       {'y', "number of columns in each slice", &columns},
+       ignoredOption('Z', false)},
+      UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];
   printf("Scale=%f\n", scale);
 
   InputFile stack(input);
   const int volumes = sliceCount(stack, rows, columns, 1) / slices;
   if (volumes == 0)
-    fail("%s: the file does not hold a volume of %d x %d x %d voxels", input, rows, columns,
+    fail("%s: the file is shorter than a volume of %d x %d x %d voxels", input, rows, columns,
          slices);
 
   Volume<unsigned char> mean(rows, columns, slices);

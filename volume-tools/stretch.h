@@ -1,4 +1,4 @@
-// Stretching the values of a volume onto bytes.
+// Converts volumes to bytes.
 #pragma once
 
 #include <algorithm>
@@ -6,7 +6,7 @@
 
 #include "lib/volume/volume.h"
 
-// The smallest and largest voxel of what was included; not-a-number counts as neither.
+// The smallest and largest voxel of all included volumes. NaNs are ignored.
 template <class T>
 struct ValueRange {
   using Limits = std::numeric_limits<T>;
@@ -21,8 +21,8 @@ struct ValueRange {
   }
 };
 
-// The byte volume of toByte(voxel). Each program has its own arithmetic: where it is rounded to
-// single precision and how it becomes a whole number are part of the program's results.
+// Returns the volume of toByte(voxel). Each program has its own arithmetic, because its results
+// depend on where values are rounded to single precision and how they are converted to integers.
 template <class T, class ToByte>
 Volume<unsigned char> stretchToBytes(const Volume<T> &volume, ToByte toByte) {
   auto bytes = Volume<unsigned char>::like(volume);

@@ -1,4 +1,4 @@
-// Replaces one grey value, such as that of a drawn line, by another.
+// Replaces one voxel value, such as that of a drawn line, by another.
 #include <algorithm>
 
 #include "lib/program/option_lines.h"
@@ -8,10 +8,10 @@ int main(int argc, char **argv) {
   float zoom = 1;
   int x_size = 256, y_size = 256, oldValue = -1, newValue = 0;
   readOptionLines(argc, argv, 2, "<input> <output>",
-                  {{'x', "rows of a slice", &x_size},
-                   {'y', "columns of a slice", &y_size},
-                   {'o', "value to replace", &oldValue},
-                   {'c', "value that takes its place", &newValue},
+                  {{'x', "number of rows in each slice", &x_size},
+                   {'y', "number of columns in each slice", &y_size},
+                   {'o', "value to replace; if no voxel has it, nothing is written", &oldValue},
+                   {'c', "new value", &newValue},
                    Option('s', &zoom)});
   const char *input = argv[1], *output = argv[2];
   printf(" zoom=%f\n x-size=%d\n y-size=%d\n ValueOrig=%d\n ValueCurrent=%d\n\n", zoom, x_size,

@@ -1,4 +1,4 @@
-// Maps how much the eigenvalues of each tensor differ.
+// Computes an anisotropy map from diffusion tensors.
 #include <algorithm>
 #include <cmath>
 
@@ -6,7 +6,7 @@
 #include "lib/volume/tensors.h"
 #include "lib/volume/volume_files.h"
 
-// From 0 to 208 for a tensor of one direction.
+// From 0 (isotropic) to 208 (diffusion in one direction only).
 unsigned char anisotropy(const DTItensor &tensor) {
   const Fvector3d l = eigenvalues(tensor);
   const float mean = (l.x + l.y + l.z) / 3;
@@ -18,7 +18,7 @@ unsigned char anisotropy(const DTItensor &tensor) {
 
 Volume<unsigned char> CalculateFAmapFromDTI(const Volume<DTItensor> &tensors) {
   auto map = Volume<unsigned char>::like(tensors);
-  int begun = 0;  // counted, so that the lines are the same whichever thread comes first
+  int begun = 0;  // so that the printed numbers ascend, whichever thread comes first
 #pragma omp parallel for schedule(dynamic)
   for (int k = 0; k < map.slices(); k++) {
 #pragma omp critical
@@ -33,9 +33,9 @@ Volume<unsigned char> CalculateFAmapFromDTI(const Volume<DTItensor> &tensors) {
 int main(int argc, char **argv) {
   int side = 256;
   readOptionLines(argc, argv, 2,
-                  "<tensors> <anisotropy>\n\tThe tensors are in um^2/ms, numbers around 1; those "
-                  "in mm^2/s come out too low.",
-                  {{'s', "side of the slices", &side}});
+                  "<tensors> <anisotropy>\n\tTensors must be in um^2/ms (values around 1). In "
+                  "mm^2/s they give results that are too low.",
+                  {{'s', "width and height of the slices, in voxels", &side}});
   const auto tensors = ReadImg<DTItensor>(argv[1], side, side);
   printf("image_size=%d,  z_size=%d\n", side, tensors.slices());
   puts("\n\ncalculating FA map...");

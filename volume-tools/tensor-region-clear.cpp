@@ -1,4 +1,4 @@
-// Clears the tensors of the voxels that carry one of three labels.
+// Clears the tensors of all voxels with one of three labels.
 #include "volume-tools/label_blank.h"
 
 int main(int argc, char **argv) {

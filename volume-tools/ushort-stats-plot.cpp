@@ -1,5 +1,5 @@
-// Statistics of a volume of unsigned 16-bit voxels, and its histogram on the terminal, in a text
-// file and as a plot.
+// Prints statistics of a volume of unsigned 16-bit voxels, and shows its histogram on the terminal,
+// in a text file and as a plot.
 #include <sys/ioctl.h>
 #include <unistd.h>
 
@@ -30,7 +30,8 @@ struct Settings {
   bool verbose = false, batch = false;
 };
 
-// With a slice count the volume is what the file ends with, behind a header of any length.
+// If the number of slices is given, the volume is read from the end of the file, and everything
+// before it is skipped as a header.
 Voxels readVolume(const std::string &path, const Settings &s) {
   if (s.z == 0) return ReadImg<unsigned short>(path, s.x, s.y);
   InputFile file(path);
@@ -40,7 +41,7 @@ Voxels readVolume(const std::string &path, const Settings &s) {
   return ReadImg<unsigned short>(path, s.x, s.y, s.z, file.length() - bytes);
 }
 
-// The labels stand behind one another, divided by commas.
+// Reads comma-separated labels.
 void readLabels(const char *value, Settings &s) {
   s.labelList.clear();
   for (const char *next = value; next; next = strchr(next, ',')) {
@@ -52,7 +53,7 @@ void readLabels(const char *value, Settings &s) {
   }
 }
 
-// How many voxels above the threshold have each value.
+// Counts the voxels of each value above the threshold.
 std::vector<int> countValues(const Voxels &volume, int threshold) {
   std::vector<int> counts(65536);
   for (unsigned short voxel : volume) counts[voxel] += voxel > threshold;
@@ -70,7 +71,8 @@ void printLabelVolumes(const std::vector<int> &counts, const Settings &s) {
   puts("");
 }
 
-// The value up to which the share of the voxels lies; 0 when there is none.
+// Returns the smallest value that at least `percentage` per cent of the counted voxels do not
+// exceed, or 0 if there is none.
 int findPercentile(const std::vector<int> &counts, long long total, float percentage) {
   long long sum = 0;
   for (size_t p = 1; p < counts.size(); p++) {
@@ -101,9 +103,10 @@ void writeHistogram(const std::vector<int> &counts, int percentile, int largest)
     if (counts[p] > largest / 100) file.print("%d %d\n", p, counts[p]);
 }
 
-// Shows the histogram file until a key is pressed.
+// Plots the histogram file until a key is pressed, then deletes it.
 void plot() {
-  // A plotter that ends early is seen in its status: writing to it must not end this program.
+  // If gnuplot ends early, writing to it must not kill this program. Its exit status is checked
+  // below.
   signal(SIGPIPE, SIG_IGN);
   FILE *plotter = access(GNUPLOT, X_OK) == 0 ? popen("'" GNUPLOT "' >dump1", "w") : nullptr;
   if (!plotter) fail("%s cannot be started; the histogram is in %s", GNUPLOT, histogramFile);
@@ -145,10 +148,13 @@ int main(int argc, char **argv) {
   auto mode = [&](Settings::Mode mode) { return [&s, mode] { s.mode = mode; }; };
   readOptionLines(
       argc, argv, 1, "<input>",
-      {{'x', "rows of a slice", &s.x},
-       {'y', "columns of a slice", &s.y},
-       {Option('z', &s.z, 1), "slices; what the file holds before them is a header", {"<int>", ""}},
-       {'S', "print how many voxels are not 0", mode(Settings::count)},
+      {{'x', "number of rows in each slice", &s.x},
+       {'y', "number of columns in each slice", &s.y},
+       {Option('z', &s.z, 1),
+        "number of slices, read from the end of the file; anything before them is skipped as a "
+        "header",
+        {"<int>", ""}},
+       {'S', "print the number of voxels that are not 0", mode(Settings::count)},
        {'s', "print the sum of the voxels", mode(Settings::sum)},
        {Option('l',
                [&](const char *value) {
@@ -164,18 +170,19 @@ int main(int argc, char **argv) {
                    }),
         "size of the voxels for -l, in mm", textOf(&s.spacing.x, &s.spacing.y, &s.spacing.z)},
        {followedBy(partialOption('h', &s.percentage, &s.threshold), mode(Settings::histogram)),
-        "show the histogram up to this percentile, of the voxels above the second number; its "
-        "window needs the package gnuplot-x11",
+        "show the histogram of the voxels above the second number, up to this percentile; the plot "
+        "needs the package gnuplot-x11",
         {"<float,int>", ""}},
        {Option('o',
                [&](const char *value) {
                  s.byteOutput = value;
                  printf("output file is in byte mode with name %s\n", value);
                }),
-        "with -h, write the volume as bytes: 1.2 times the value at that percentage becomes 255",
+        "with -h: also write the volume as bytes; 1.2 times the value at the percentile becomes "
+        "255",
         {"<string>", ""}},
-       {'b', "with -h, leave the histogram in hist.dat and show nothing", &s.batch},
-       {'v', "say what the printed numbers are", &s.verbose}},
+       {'b', "with -h: only write the histogram to hist.dat, without showing it", &s.batch},
+       {'v', "explain the printed numbers; give it before -l and -V", &s.verbose}},
       UnknownOption::showsUsage);
 
   const Voxels volume = readVolume(argv[1], s);

@@ -1,4 +1,4 @@
-// Lists the subjects of a longitudinal study that have an image in one of the first visits.
+// Lists the subjects of a longitudinal study that have an image from one of the first visits.
 #include <string>
 
 #include "lib/program/files.h"
@@ -18,11 +18,11 @@ bool hasImage(const std::string &folder, const std::string &subject, int visits)
 int main(int argc, char **argv) {
   std::string folder = defaultFolder;
   int visits = 9;
-  readOptionLines(
-      argc, argv, 0,
-      "\n\tSubjects are named by two letters: AB has an image year3/AB03/MRI/AB03_acpc.img, or "
-      "with .Z behind it.",
-      {{'d', "folder of the study", &folder}, {'y', "number of visits to look at", &visits}});
+  readOptionLines(argc, argv, 0,
+                  "\n\tLists the subjects, AA to ZZ, that have an image such as "
+                  "year3/AB03/MRI/AB03_acpc.img, or the same with .Z at the end.",
+                  {{'d', "folder of the study", &folder},
+                   {'y', "number of visits to search, from year0 on", &visits}});
   printf("Dir=%s\ntotalYear=%d\n", folder.c_str(), visits);
 
   bool found = false;
@@ -33,5 +33,5 @@ int main(int argc, char **argv) {
       puts(subject.c_str());
       found = true;
     }
-  if (!found) fprintf(stderr, "%s: no subject has an image there\n", folder.c_str());
+  if (!found) fprintf(stderr, "%s: no subject has an image in this folder\n", folder.c_str());
 }

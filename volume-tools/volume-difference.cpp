@@ -1,4 +1,4 @@
-// Compares two byte volumes voxel by voxel.
+// Computes the difference of two byte volumes.
 #include <algorithm>
 #include <cmath>
 #include <string>
@@ -14,7 +14,7 @@ struct Settings {
   bool percentage = false, absolute = false;
 };
 
-// The sizes of the volumes do not matter. What a file lacks of `count` voxels is 0.
+// Reads the first `count` voxels, whatever the size of the slices. Missing voxels are 0.
 std::vector<unsigned char> voxelsOf(const std::string &path, size_t count) {
   InputFile file(path);
   std::vector<unsigned char> voxels(count);
@@ -43,12 +43,18 @@ int main(int argc, char **argv) {
   Settings settings;
   readOptionLines(
       argc, argv, 3, "<input1> <input2> <output>",
-      {{'S', "factor for the difference", &settings.scale},
-       {'d', "write the difference without its sign; else 128 is none", &settings.absolute},
-       {'R', "without -d: write it in per cent of the mean of both voxels", &settings.percentage},
-       {'M', "labels; without -d only voxels above 50 there are compared, the others become 0",
+      {{'S', "factor by which the difference is multiplied", &settings.scale},
+       {'d', "write absolute differences; by default they are signed, and 128 means no difference",
+        &settings.absolute},
+       {'R', "write signed differences in per cent of the mean of both voxels; ignored with -d",
+        &settings.percentage},
+       {'M',
+        "segmentation: compare only voxels with labels above 50, set the others to 0; ignored with "
+        "-d",
         &settings.model},
-       {Option('T', &settings.tissue), "only voxels with this label of -M", {"<int>", ""}},
+       {Option('T', &settings.tissue),
+        "with -M: compare only voxels with this label",
+        {"<int>", ""}},
        Option('t', &settings.noiseThreshold),
        ignoredOption('x', true),
        ignoredOption('y', true),

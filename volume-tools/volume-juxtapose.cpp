@@ -1,8 +1,8 @@
-// Places what two volumes show inside the first one's bounding box side by side.
+// Places two volumes side by side, cropped to the content of the first.
 #include "lib/volume/extent.h"
 #include "volume-tools/volume_pair.h"
 
-// The box's last row is left out, and so are the second volume's first and last column.
+// The last row of the box is left out, and so are the first and last column of the second volume.
 Volume<unsigned char> PlaceTwoImgsSidebySide(const VolumePair &pair, Ivector3d min, Ivector3d max) {
   const int rows = max.x - min.x, width = max.y - min.y;
   const int slices = std::max(pair.first.slices(), pair.second.slices());
@@ -23,10 +23,11 @@ Volume<unsigned char> PlaceTwoImgsSidebySide(const VolumePair &pair, Ivector3d m
 int main(int argc, char **argv) {
   VolumePair pair;
   int Width = 0;
-  readOptionLines(
-      argc, argv, 3, "<left> <right> <output>",
-      pair.options({{'w', "margin around the left volume's content; with 0 its last row is cut off",
-                     &Width}}));
+  readOptionLines(argc, argv, 3, "<left> <right> <output>",
+                  pair.options({{'w',
+                                 "margin around the content of the left volume, in voxels; with 0 "
+                                 "its last row is cut off",
+                                 &Width}}));
   pair.printSettings();
   puts("");
   pair.read(argv[1], argv[2]);
@@ -41,7 +42,7 @@ int main(int argc, char **argv) {
   printf("selected: (%d,%d)<->(%d,%d)\n", min.x, min.y, max.x, max.y);
 
   if (max.x <= min.x || max.y <= min.y)
-    fail("%s: the box around its content has no area; option -w widens it", argv[1]);
+    fail("%s: the box around its content has no area; use -w to enlarge it", argv[1]);
 
   const auto result = PlaceTwoImgsSidebySide(pair, min, max);
   puts(argv[3]);

@@ -1,4 +1,4 @@
-// Clears the voxels that carry one of three labels and counts those that stay.
+// Clears all voxels with one of three labels, and counts the remaining ones.
 #include "volume-tools/label_blank.h"
 
 template <class Voxel, class Label>

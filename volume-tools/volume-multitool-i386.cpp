@@ -1,4 +1,4 @@
-// The multitool in an older form, whose slices need not be square.
+// An older version of the volume multitool, for slices that need not be square.
 #include "volume-tools/multitool/multitool.h"
 
 int main(int argc, char **argv) {

@@ -1,4 +1,4 @@
-// The volume multitool.
+// The volume multitool, for square slices.
 #include "volume-tools/multitool/multitool.h"
 
 int main(int argc, char **argv) {

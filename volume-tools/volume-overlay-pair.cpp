@@ -1,4 +1,4 @@
-// The mean of two volumes.
+// Computes the mean of two volumes.
 #include "volume-tools/volume_pair.h"
 
 int main(int argc, char **argv) {

@@ -1,4 +1,4 @@
-// Writes the planes of a volume along one axis as images of their own.
+// Writes the planes of a volume along one axis as separate images.
 #include <cctype>
 #include <string>
 
@@ -10,12 +10,13 @@ int main(int argc, char **argv) {
   int rows = 256, columns = 256, only = -1000;
   char view = ' ';
   readOptionLines(
-      argc, argv, 1, "<input>, for images Xslice000.raw, Xslice001.raw and so on",
+      argc, argv, 1,
+      "<input>\n\tWrites Xslice000.raw, Xslice001.raw and so on, or the same with Y or Z.",
       {{'s', "rows and columns of the slices", &rows, &columns},
        {Option('v', &view),
-        "must be given: x writes a plane for each row, y for each column, z for each slice",
+        "required: x writes one plane per row, y one per column, z one per slice",
         {"<char>", ""}},
-       {Option('C', &only), "number of the only plane to write, from 0", {"<int>", ""}}});
+       {Option('C', &only), "write only this plane, counted from 0", {"<int>", ""}}});
   const char *input = argv[1];
 
   const auto volume = ReadImg<unsigned char>(input, rows, columns);

@@ -1,4 +1,4 @@
-// What the programs that combine two byte volumes share. Either file may begin with a header.
+// Shared by the programs that combine two byte volumes. Both files can start with a header.
 #pragma once
 
 #include <algorithm>
@@ -10,11 +10,11 @@ struct VolumePair {
   int image_size = 256, head_data1 = 0, head_data2 = 0;
   Volume<unsigned char> first, second;
 
-  // The options that all of them take, with those of the program.
+  // Adds the shared options to those of the program.
   OptionLines options(OptionLines table = {}) {
-    table.push_back({'s', "side of the slices", &image_size});
-    table.push_back({'h', "length of the first file's header, in bytes", &head_data1, 0});
-    table.push_back({'t', "length of the second file's header, in bytes", &head_data2, 0});
+    table.push_back({'s', "width and height of the slices, in voxels", &image_size});
+    table.push_back({'h', "size of the first file's header, in bytes", &head_data1, 0});
+    table.push_back({'t', "size of the second file's header, in bytes", &head_data2, 0});
     return table;
   }
 
@@ -29,7 +29,7 @@ struct VolumePair {
     printf("z_size2=%d\n", second.slices());
   }
 
-  // Writes combine(a, b) of all voxels in the slices that both volumes have.
+  // Writes combine(a, b) for each pair of voxels. Slices that only one volume has are left out.
   template <class Combine>
   void writeCombined(const char *path, Combine combine) const {
     Volume<unsigned char> result(image_size, image_size, std::min(first.slices(), second.slices()));

@@ -1,4 +1,4 @@
-// The ball of voxels around a voxel, as the feature programs print and use it.
+// The ball-shaped neighbourhood of the feature programs.
 #pragma once
 
 #include <cstdio>
@@ -6,7 +6,8 @@
 #include "lib/program/fail.h"
 #include "lib/volume/neighbourhood.h"
 
-// The offsets in whole voxels. `side` is that of the slices.
+// Returns the offsets of the ball, truncated to integers, and prints their number. `side` is the
+// width of the slices in voxels; a larger radius ends the program.
 inline std::vector<Ivector3d> ballOffsets(int radius, int side,
                                           const VoxelProportions &proportions = {}) {
   if (radius > side) fail("a ball of radius %d is larger than slices of side %d", radius, side);

@@ -1,12 +1,12 @@
-// The grey values of a neighbourhood summed up as attribute bytes.
+// Intensity statistics of a neighbourhood, as one byte each.
 #pragma once
 
 #include <cmath>
 
 struct BallStatistics {
-  unsigned char mean, spread;
-  // How much brighter those above the mean are than the others, on average. Without any above it
-  // the difference is negative and keeps its low bits.
+  unsigned char mean, spread;  // spread: standard deviation
+  // Mean of the voxels above the mean minus mean of the others. If no voxel is above the mean, the
+  // difference is negative and only its low byte is kept.
   unsigned char contrast;
 };
 

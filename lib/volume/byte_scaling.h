@@ -1,4 +1,4 @@
-// Values of other types stretched over the range of bytes.
+// Scales values of other types to bytes.
 #pragma once
 
 #include <algorithm>
@@ -7,7 +7,8 @@
 
 #include "lib/program/fail.h"
 
-// An extreme is either given or one of these: the volume's own, or, for the maximum, none at all.
+// Special values for `minmode` and `maxmode`: search for the extreme, or (maxmode only) keep the
+// low bytes instead of scaling.
 constexpr int searchExtreme = 1, keepLowBytes = -1;
 
 template <class T>
@@ -19,8 +20,8 @@ T smallestOf(const T *values, size_t n, T start) {
   return n ? std::min(start, *std::min_element(values, values + n)) : start;
 }
 
-// Turns `min` into 0 and `max` into 255; what lies beyond is cut off. `rounding` is added before
-// the fraction is dropped. Extremes of whole numbers are subtracted as such.
+// Maps `min` to 0 and `max` to 255; values outside this range are clamped. `rounding` is added
+// before the fraction is cut off. Integer extremes are subtracted before the conversion to float.
 template <class T, class Extreme>
 void scaleToBytes(const T *values, unsigned char *bytes, size_t n, Extreme max, Extreme min,
                   float rounding = 0.5f) {
@@ -31,7 +32,7 @@ void scaleToBytes(const T *values, unsigned char *bytes, size_t n, Extreme max, 
   }
 }
 
-// The same with extremes that may have to be searched, which it tells.
+// The same, but finds and prints the extremes that are given as searchExtreme.
 template <class T>
 void fitToBytes(const T *values, unsigned char *bytes, size_t n, int maxmode, int minmode,
                 float rounding = 0.5f) {

@@ -1,4 +1,4 @@
-// The values of a volume of bytes: how often each occurs, and the mask of the high ones.
+// Histogram and thresholding of byte volumes.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,8 @@
 using ValueCounts = std::array<long long, 256>;
 
 inline ValueCounts countValues(const Volume<unsigned char> &volume) {
-  // Neighbouring voxels mostly have one value. Counted apart they need not wait for each other.
+  // Neighbouring voxels often have the same value. With four separate counters, an addition does
+  // not have to wait for the previous one.
   ValueCounts apart[4] = {};
   for (size_t i = 0; i < volume.size(); i++) apart[i % 4][volume.data()[i]]++;
   ValueCounts counts;
@@ -19,7 +20,7 @@ inline ValueCounts countValues(const Volume<unsigned char> &volume) {
   return counts;
 }
 
-// 255 where the volume is above the threshold, else 0.
+// Returns a mask: 255 where the volume is above the threshold, else 0.
 inline Volume<unsigned char> ThresholdingInput3DImage(const Volume<unsigned char> &volume,
                                                       int threshold) {
   printf("\n\nBinarize 3D image. thresholding=%d\n\n", threshold);

@@ -1,5 +1,5 @@
-// A two-dimensional Canny edge detector, and its three pieces for images of other kinds: floats,
-// tensors, many channels.
+// The parts of a two-dimensional Canny edge detector. They also work on floats, tensors and images
+// with many channels.
 //
 //   const EdgeKernel kernel(sigma);
 //   const auto gradient = edgeGradient<float>(kernel, cols, rows, [&](int p, int step) {
@@ -16,17 +16,18 @@
 #include "lib/program/fail.h"
 #include "lib/volume/volume.h"
 
-// exp(-x^2 / 2 s^2)
+// exp(-x^2 / (2 s^2))
 float gaussian(float x, float s);
 
 inline double hypotenuse(double a, double b) {
   return a == 0 && b == 0 ? 0 : std::hypot(a, b);
 }
 
-// One half of a symmetric smoothing kernel and of an antisymmetric derivative kernel. `step` is the
-// distance between the neighbours taken: 1 along the row, the number of columns across the rows.
+// A symmetric smoothing kernel and an antisymmetric derivative kernel; only one half of each is
+// stored. `step` is the distance between neighbours in memory: 1 along a row, the number of columns
+// across rows.
 struct EdgeKernel {
-  // Without `normalised` the weights are the plain samples.
+  // normalised = false: keeps the sampled weights as they are.
   explicit EdgeKernel(double sigma, bool normalised = true);
 
   template <class Image>
@@ -49,7 +50,7 @@ struct EdgeKernel {
   double smoothing[maxWidth], derivative[maxWidth];
 };
 
-// A plane of zeros.
+// Returns a zero-filled plane. `name` appears in the message if there is not enough memory.
 template <class T>
 Volume<T> makeEdgePlane(int cols, int rows, const char *name) {
   Volume<T> plane = Volume<T>::tryMake(rows, cols, 1);
@@ -57,14 +58,15 @@ Volume<T> makeEdgePlane(int cols, int rows, const char *name) {
   return plane;
 }
 
-// Derivatives along the row and across the rows, 0 near the border.
+// Derivatives along rows (x) and across rows (y). They are 0 near the border.
 template <class T>
 struct Gradient {
   Volume<T> x, y;
 };
 
-// smoothed(p, step) is the image smoothed at pixel p in one direction; the derivative is taken in
-// the other. The names are those of the smoothed planes in a message on missing memory.
+// Computes the gradient. smoothed(p, step) returns the image at pixel p, smoothed in one direction;
+// the derivative is computed in the other. The names appear in the message if there is not enough
+// memory for the smoothed planes.
 template <class T, class Smoothed>
 Gradient<T> edgeGradient(const EdgeKernel &kernel, int cols, int rows, Smoothed smoothed,
                          const char *nameX = "gsmooth_x", const char *nameY = "gsmooth_y") {
@@ -87,8 +89,8 @@ Gradient<T> edgeGradient(const EdgeKernel &kernel, int cols, int rows, Smoothed 
   return {std::move(x), std::move(y)};
 }
 
-// Calls visit(p, magnitude, isEdge) for every pixel at least the kernel's width from the border:
-// an edge pixel's gradient is the largest across the edge.
+// Calls visit(p, magnitude, isEdge) for every pixel at least the kernel's width from the border.
+// `isEdge` is true if the magnitude has a maximum there in the direction of the gradient.
 template <class Visit>
 void findEdges(const EdgeKernel &kernel, int cols, int rows, const float *gradientX,
                const float *gradientY, Visit visit) {
@@ -98,9 +100,10 @@ void findEdges(const EdgeKernel &kernel, int cols, int rows, const float *gradie
 
   for (int y = kernel.width; y < rows - kernel.width; y++)
     for (int p = y * cols + kernel.width; p < (y + 1) * cols - kernel.width; p++) {
-      // The magnitudes where the gradient's line leaves the ring of neighbours, by interpolation
-      // between a diagonal neighbour and one next to it. All are multiplied by the gradient's
-      // larger component in place of a division.
+      // Compares the pixel with the two points where the line along the gradient crosses the ring
+      // of neighbours. The magnitude there is interpolated between a diagonal neighbour and a
+      // direct one. To avoid a division, all magnitudes are multiplied by the larger component of
+      // the gradient.
       const double gx = gradientX[p], gy = gradientY[p];
       const bool steep = std::fabs(gy) > std::fabs(gx), falling = gx * gy > 0;
       const double larger = steep ? gy : gx, smaller = steep ? gx : gy;
@@ -112,7 +115,7 @@ void findEdges(const EdgeKernel &kernel, int cols, int rows, const float *gradie
                          rest * magnitude[p + side * next]);
       };
       const double here = std::fabs(larger * magnitude[p]);
-      // Of two equal neighbours across the edge only one is marked.
+      // If two neighbours across the edge are equal, only one of them is marked.
       visit(p, magnitude[p], neighbour(1) <= here && neighbour(-1) < here);
     }
 }

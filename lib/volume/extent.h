@@ -1,5 +1,5 @@
-// Where the content of a volume lies, and boxes cut out of volumes.
-// In the vectors x is the row, y the column, z the slice.
+// Bounding box and centre of a volume's content, and boxes cut out of volumes.
+// In all vectors, x is the row, y the column and z the slice.
 #pragma once
 
 #include <algorithm>
@@ -10,8 +10,8 @@ struct Extent {
   Ivector3d min, max;  // both included
 };
 
-// The box around the voxels that counts(voxel) picks, with `noMin` and `noMax` on every axis when
-// there are none.
+// Returns the smallest box that contains all voxels for which counts(voxel) is true. If there are
+// none, min is `noMin` and max is `noMax` on every axis.
 template <class T, class Counts>
 Extent extentWhere(const Volume<T> &volume, int noMin, int noMax, Counts counts) {
   Extent extent;
@@ -35,16 +35,16 @@ Extent extentWhere(const Volume<T> &volume, int noMin, int noMax, Counts counts)
   return extent;
 }
 
-// The box around the voxels above a threshold.
+// Returns the smallest box that contains all voxels above the threshold.
 template <class T>
 Extent contentExtent(const Volume<T> &volume, int threshold, int noMin, int noMax) {
   return extentWhere(volume, noMin, noMax, [=](T voxel) { return voxel > threshold; });
 }
 
-// The sums are whole numbers, so that only the mean is rounded, however large the object.
+// The sums are integers, so only the mean is rounded, even for large objects.
 struct Centroid {
   Lvector3d sum = {0, 0, 0};
-  long weight = 0;  // the number of voxels when all weigh the same
+  long weight = 0;  // number of voxels, if all have weight 1
 
   void add(int row, int column, int slice, int voxelWeight = 1) {
     sum.x += long(voxelWeight) * row;
@@ -53,14 +53,14 @@ struct Centroid {
     weight += voxelWeight;
   }
   bool empty() const { return weight == 0; }
-  // Not-a-number when it is empty.
+  // NaN if no voxel was added.
   Fvector3d mean() const {
     const double all = weight;
     return {float(sum.x / all), float(sum.y / all), float(sum.z / all)};
   }
 };
 
-// The centre of the voxels above a threshold.
+// Returns the centroid of the voxels above the threshold.
 template <class T>
 Centroid contentCentroid(const Volume<T> &volume, int threshold) {
   Centroid centroid;
@@ -71,8 +71,8 @@ Centroid contentCentroid(const Volume<T> &volume, int threshold) {
   return centroid;
 }
 
-// The box that begins at this row (x), column (y) and slice (z). What reaches out of the volume
-// is 0.
+// Cuts out a box whose first row, column and slice are given by `corner`. Voxels outside the volume
+// are 0.
 template <class T>
 Volume<T> cutBox(const Volume<T> &volume, Ivector3d corner, int rows, int columns, int slices) {
   Volume<T> box(rows, columns, slices);

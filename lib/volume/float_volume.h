@@ -1,4 +1,4 @@
-// Volumes of real grey values.
+// Volumes of floats.
 #pragma once
 
 #include <algorithm>
@@ -13,7 +13,7 @@ Volume<float> toFloats(const Volume<T> &image) {
   return floats;
 }
 
-// Maps the volume onto 0 ... 1, unless all its values are equal.
+// Scales the volume to 0 ... 1. If all voxels are equal, it is left unchanged.
 inline void NormalizeFImg(Volume<float> &volume) {
   const auto [least, most] = std::minmax_element(volume.begin(), volume.end());
   const float minimum = *least, span = *most - *least;

@@ -1,11 +1,12 @@
-// Connected regions of voxels.
+// Finds connected regions of voxels.
 //
 //   Flood flood(min, max, {}, [&](int slice, int row, int column) { return mask[slice]...; });
 //   if (flood.from(slice, row, column) < 100)
 //     flood.visit([&](int slice, int row, int column) { ... });
 //
-// Only open voxels of the box from `min` to `max` are reached, each once. In these vectors x is the
-// row, y the column, z the slice.
+// A region consists of open voxels within the box from `min` to `max`, both included. Each voxel is
+// found only once, even if from() is called again. In these vectors, x is the row, y the column
+// and z the slice.
 #pragma once
 
 #include <algorithm>
@@ -14,10 +15,11 @@
 
 #include "lib/volume/volume.h"
 
-// How far the next voxel may lie from one that is reached; 0 keeps a region within its plane.
+// Largest distance between neighbouring voxels of a region, along each axis. With 0, a region does
+// not extend along that axis.
 struct FloodReach {
   int rows = 1, columns = 1, slices = 1;
-  bool alongAxes = true;  // false: anywhere in the box of that reach
+  bool alongAxes = true;  // false: also diagonally, anywhere within this distance
 };
 
 class Flood {
@@ -26,7 +28,7 @@ class Flood {
   Flood(const Ivector3d &min, const Ivector3d &max, FloodReach reach, Open open) {
     const int rows = max.x - min.x + 1, columns = max.y - min.y + 1, slices = max.z - min.z + 1;
     if (rows < 1 || columns < 1 || slices < 1) return;
-    // A margin of closed voxels takes the place of bounds tests.
+    // A margin of closed voxels makes bounds tests unnecessary.
     margin_ = {std::clamp(reach.rows, 0, rows), std::clamp(reach.columns, 0, columns),
                std::clamp(reach.slices, 0, slices)};
     start_ = {min.x - margin_.x, min.y - margin_.y, min.z - margin_.z};
@@ -46,8 +48,8 @@ class Flood {
             steps_.push_back((ptrdiff_t(z) * open_.rows() + x) * open_.columns() + y);
   }
 
-  // Reaches the region of this voxel, and returns its size: 0 when the voxel is closed or was
-  // reached before.
+  // Finds the region of this voxel and returns its size in voxels, or 0 if the voxel is closed or
+  // belongs to a region that was found before.
   size_t from(int slice, int row, int column) {
     region_.clear();
     unsigned char *const open = open_.data();
@@ -62,7 +64,7 @@ class Flood {
     return region_.size();
   }
 
-  // Calls visit(slice, row, column) for each voxel of the region reached last.
+  // Calls visit(slice, row, column) for each voxel of the last region.
   template <class Visit>
   void visit(Visit visit) const {
     for (const size_t voxel : region_) {

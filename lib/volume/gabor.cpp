@@ -10,20 +10,20 @@
 
 namespace {
 
-// The index below a coordinate that is not negative, -1 when it is not among the first n. As
-// everywhere, coordinates between -1 and 0 belong to index 0.
+// Truncates a coordinate to an index, or returns -1 if that is not below n. As everywhere,
+// coordinates between -1 and 0 give index 0.
 int pixelIndex(double coordinate, int n) {
   return coordinate > -1 && coordinate < n ? int(coordinate) : -1;
 }
 
-// The smallest power of 2 that is not below n.
+// Returns the smallest power of 2 that is at least n.
 int transformSize(int n) {
   int size = 1;
   while (size < n) size *= 2;
   return size;
 }
 
-// The higher the frequency, the more a filter counts.
+// Filters with higher frequencies have more weight.
 double weightOnFrequency(const GaborBank &bank, int scale) {
   const int last = bank.scales - 1;
   return std::exp(-(float(last - scale) / (last * last)) / 8.0);
@@ -44,7 +44,8 @@ ComplexMatrix Gabor(const GaborBank &bank, int scale, int orientation) {
   const double magnification = std::pow(base, bank.scales - 1 - scale);
   const double frequency = bank.highest / magnification;
 
-  // Neighbouring filters touch where their response has fallen to one half.
+  // The spreads are chosen so that neighbouring filters meet where their response has fallen to one
+  // half.
   const double ln4 = 2 * std::log(2.0);
   const double spreadU = (base - 1) * frequency / ((base + 1) * std::sqrt(ln4));
   const double shift = -ln4 * spreadU * spreadU / frequency;
@@ -78,7 +79,8 @@ ComplexMatrix Gabor(const GaborBank &bank, int scale, int orientation) {
 
 namespace {
 
-// Replaces the filter by its response to the image: the filter's corner comes to every pixel.
+// Replaces the filter by its response to the image. The response at a pixel refers to the filter's
+// corner, not its centre.
 void applyFilter(ComplexMatrix &filter, const ComplexMatrix &imageSpectrum) {
   Mat_FFT2(filter.real, filter.imaginary, filter.real, filter.imaginary);
   for (int r = 0; r < filter.real.rows; r++)
@@ -118,7 +120,7 @@ Features GetGaborFeatureOfOneImage(const GaborBank &bank, const ByteImage &image
       const int channel = s * bank.orientations + n;
       for (int r = 0; r < image.rows(); r++)
         for (int c = 0; c < image.columns(); c++) {
-          // From the filter's corner to its centre.
+          // Shifts the response from the filter's corner to its centre.
           const int row = (r + bank.halfWidth) % rows, col = (c + bank.halfWidth) % cols;
           features.real[channel][r][c] = weight * response.real[row][col];
           features.imaginary[channel][r][c] = weight * response.imaginary[row][col];
@@ -130,7 +132,8 @@ Features GetGaborFeatureOfOneImage(const GaborBank &bank, const ByteImage &image
 
 namespace {
 
-// The direction from the centre to a pixel, 0 along the rows, up to 2 pi.
+// Returns the direction from the centre to a pixel, in radians from 0 to 2 pi. 0 points straight
+// down, towards higher rows.
 float directionFrom(Fvector2d centre, int row, int column) {
   const float angle = float(std::atan2(column - centre.y, row - centre.x));
   return angle < 0 ? float(angle + 2 * M_PI) : angle;
@@ -149,7 +152,8 @@ void CalculateGaborRotationInvariants_ToProbeCenter(const GaborBank &bank, Fvect
       const int nearest = int(position);
       const double fraction = position - nearest;
       for (int s = 0; s < bank.scales; s++) {
-        // After half a turn a filter gives the same real and the opposite imaginary response.
+        // A filter rotated by half a turn has the same real response, and the negative imaginary
+        // one.
         for (int n = 0; n < N; n++) {
           real[n] = real[N + n] = features.real[s * N + n][r][c];
           imaginary[n] = features.imaginary[s * N + n][r][c];

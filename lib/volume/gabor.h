@@ -1,5 +1,5 @@
-// Gabor features of images: how strongly an image oscillates around each pixel, at several scales
-// and orientations, and the edges between regions that differ in them.
+// Gabor features of images, and edges between regions with different features. The features
+// describe the texture around each pixel at several scales and orientations.
 #pragma once
 
 #include "lib/numeric/matrix_numeric.h"
@@ -11,14 +11,14 @@ using ByteImage = Volume<unsigned char>;
 struct GaborBank {
   int scales = 4, orientations = 6;
   double lowest = 0.025, highest = 0.2;  // centre frequencies in cycles per pixel
-  int halfWidth = 100;                   // of the filters' windows
+  int halfWidth = 100;                   // of the filters, in pixels
   bool removesMean = true;
 
   int channels() const { return scales * orientations; }
 };
 
-// A complex image for each filter: [channel][row][column], the orientations of the lowest frequency
-// first.
+// One complex image per filter: [channel][row][column]. The first channels are the orientations of
+// the lowest frequency.
 struct Features {
   Features(int rows, int columns, int channels)
       : real(rows, columns, channels), imaginary(rows, columns, channels) {}
@@ -32,24 +32,26 @@ struct ComplexMatrix {
   DenseMatrix real, imaginary;
 };
 
-// The image in the corner of a matrix of zeros whose sides are powers of 2, transformed.
+// Returns the Fourier transform of the image, padded with zeros to powers of 2.
 ComplexMatrix transformImage(const ByteImage &image);
 
-// One filter, in a matrix with an odd side. Scales and orientations count from 0.
+// Returns one filter, in a matrix with 2 * halfWidth + 1 rows and columns. `scale` and
+// `orientation` are counted from 0.
 ComplexMatrix Gabor(const GaborBank &bank, int scale, int orientation);
 
 Features GetGaborFeatureOfOneImage(const GaborBank &bank, const ByteImage &image);
 
-// Turns the orientations so that the first one points away from the centre.
+// Rotates the orientations at each pixel so that the first one points away from the centre.
 void CalculateGaborRotationInvariants_ToProbeCenter(const GaborBank &bank, Fvector2d centre,
                                                     Features &features);
 
-// The half of the image above the centre: a row for each radius, the centre last, and a column for
-// each angle.
+// Returns the half of the image above the centre in polar coordinates: one row per radius, with the
+// centre in the last row, and one column per angle.
 ByteImage polarImage(const ByteImage &image, Fvector2d centre);
-// The features of the polar image, brought back to the image's pixels; 0 below the centre.
+// Computes the features of the polar image and maps them back to the pixels of the image. They are
+// 0 below the centre.
 Features GetGaborFeatureOfOneImage_ThroughPolarCoordinate(const GaborBank &bank,
                                                           const ByteImage &image, Fvector2d centre);
 
-// Edges of the first channels taken together.
+// Finds edges in the combined energy of the first `channels` channels.
 ByteImage DetectEdgeFromGaborFeatureVectors(const Features &features, int channels, float sigma);

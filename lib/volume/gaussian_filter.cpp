@@ -41,11 +41,11 @@ GaussianFilter makeGaussianFilter(float sigma, double threshold, bool singlePrec
 
 namespace {
 
-// So many voxels of a row are filtered together.
+// Number of voxels of a row that are filtered together.
 constexpr int groupSize = 32;
 
-// The volume within a margin of zeros, in which a filter needs no test for the border. Rows are
-// followed by enough zeros to fill up their last group.
+// Adds a margin of zeros, so that the filter needs no bounds tests. Additional zeros at the end of
+// each row fill up the last group.
 Volume<float> withMargin(const Volume<float> &volume, int margin) {
   Volume<float> result(volume.rows() + 2 * margin, volume.columns() + 2 * margin + groupSize,
                        volume.slices() + 2 * margin);
@@ -55,7 +55,7 @@ Volume<float> withMargin(const Volume<float> &volume, int margin) {
   return result;
 }
 
-// The weight of a neighbour, and how far it lies behind the voxel in memory.
+// `place` is the distance from the voxel to its neighbour in memory.
 struct Neighbour {
   float weight;
   ptrdiff_t place;
@@ -71,8 +71,8 @@ std::vector<Neighbour> neighboursIn(const Volume<float> &padded, const GaussianF
   return neighbours;
 }
 
-// The group's sums stay in vector registers through all neighbours, which every voxel meets in the
-// order of the taps.
+// Filters one group. The sums are kept in vector registers. Each voxel adds its neighbours in the
+// order of the taps, so the result is the same as one voxel at a time.
 void filterGroup(const std::vector<Neighbour> &neighbours, const float *voxels, float *result) {
   typedef float Floats __attribute__((vector_size(16), aligned(alignof(float)), may_alias));
   constexpr int registers = groupSize / 4;
@@ -93,7 +93,7 @@ Volume<float> filterVolume(const GaussianFilter &filter, const Volume<float> &vo
   const Volume<float> padded = withMargin(volume, filter.radius);
   const std::vector<Neighbour> neighbours = neighboursIn(padded, filter);
   auto result = Volume<float>::like(volume);
-  int begun = 0;  // counted, so that the reports are the same whichever thread comes first
+  int begun = 0;  // so that the reported rows ascend, whichever thread comes first
 #pragma omp parallel for schedule(dynamic)
   for (int i = 0; i < volume.rows(); i++) {
 #pragma omp critical

@@ -1,4 +1,4 @@
-// Smoothing volumes by a small Gaussian ball.
+// Smooths volumes with a ball-shaped Gaussian filter.
 #pragma once
 
 #include <functional>
@@ -6,13 +6,14 @@
 
 #include "lib/volume/volume.h"
 
-// A neighbour and its part in a weighted mean.
+// The offset of a neighbour and its weight.
 struct Tap {
   int row, column, slice;
   double weight;
 };
 
-// The taps of a cube, by rows, columns, slices. Their weights sum to 1; those outside a ball are 0.
+// The taps form a cube, ordered by row, column and slice. Their weights sum to 1. Taps outside the
+// ball have weight 0.
 struct GaussianFilter {
   int radius;
   std::vector<Tap> taps;
@@ -21,12 +22,13 @@ struct GaussianFilter {
   void print() const;
 };
 
-// The filter ends where the weight falls below the threshold; within it, weights that do not exceed
-// the threshold count only next to the centre. `singlePrecision`: they are summed and divided so,
-// which shows where they are printed.
+// The radius is the largest distance along an axis at which the Gaussian (1 at the centre) is not
+// below `threshold`. Within the cube, taps that do not exceed the threshold get weight 0, except
+// those next to the centre. `singlePrecision`: normalises the weights in float, as some logs
+// require.
 GaussianFilter makeGaussianFilter(float sigma, double threshold, bool singlePrecision = false);
 
-// What is outside the volume counts as 0. Calls report(row) as each row of all slices begins, in
-// their order.
+// Voxels outside the volume are treated as 0. Calls report(row) whenever a row, in all slices, is
+// started; the row numbers are always ascending.
 Volume<float> filterVolume(const GaussianFilter &filter, const Volume<float> &volume,
                            const std::function<void(int row)> &report);

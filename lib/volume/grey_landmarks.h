@@ -1,4 +1,4 @@
-// Landmarks of a volume's grey values, found in its histogram.
+// Intensity landmarks of a volume, found in its histogram.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 
 #include "lib/volume/volume.h"
 
-// How many voxels have each of the 65536 values.
+// Number of voxels with each of the 65536 intensities.
 using GreyCounts = std::vector<int64_t>;
 
 inline GreyCounts countValues(const Volume<unsigned short> &volume) {
@@ -21,9 +21,9 @@ struct HistogramLandmark {
   float low = 0, high = 0;
 };
 
-// The low landmark is the first value up to which there are more than `lower` percent of the
-// voxels, the high one the last value up to which there are less than `upper`. One that does not
-// exist keeps what it was.
+// `low` is the first intensity at which the cumulative histogram exceeds `lower` per cent, `high`
+// the last one at which it is still below `upper` per cent. If there is no such intensity, the
+// landmark is left unchanged.
 inline void GetMinMaxPercentile(const GreyCounts &counts, float lower, float upper,
                                 HistogramLandmark &landmarks) {
   int64_t total = 0, sum = 0;
@@ -44,7 +44,7 @@ inline void GetMinMaxPercentile(const GreyCounts &counts, float lower, float upp
   }
 }
 
-// The mean of the voxels from one value to before another; not a number without any.
+// Returns the mean of all intensities in [first, end), or NaN if there are none.
 inline float meanBetween(const GreyCounts &counts, float first, float end) {
   int64_t count = 0, sum = 0;
   for (int v = 0; v < 65536; v++) {
@@ -55,7 +55,8 @@ inline float meanBetween(const GreyCounts &counts, float first, float end) {
   return double(sum) / count;
 }
 
-// The middle landmark: the mean of what lies above the mean between the two others.
+// Returns the middle landmark: the mean of all voxels between the mean of the range low ... high
+// and `high`.
 inline float GetMeanValue(const GreyCounts &counts, const HistogramLandmark &landmarks) {
   const float mean = meanBetween(counts, landmarks.low, landmarks.high + 1);
   return meanBetween(counts, mean, landmarks.high);

@@ -29,7 +29,8 @@ float distanceTo(GreyShares carried, const GreyShares &target) {
   return vector_distance(carried, target);
 }
 
-// The histogram whose bin j is h's bin at(j). What lies beyond the bins reached goes to the ends.
+// Returns the histogram whose bin j is bin at(j) of h. The counts of bins below or above all at(j)
+// are added to the first or last bin.
 template <class At>
 GreyShares carry(const GreyShares &h, At at) {
   GreyShares result;
@@ -107,9 +108,9 @@ GreyShares vector_InverseTransform(const GreyShares &h, int shift, float scale) 
 }
 
 GreyMap findMap(const GreyShares &hA, const GreyShares &hB, float maximalScale) {
-  // Beyond twice the number of grey values every scale brings the same bins together.
+  // All scales above twice the number of intensities give the same result.
   maximalScale = std::min(maximalScale, 512.0f);
-  std::vector<GreyMap> maps;  // the best of each scale
+  std::vector<GreyMap> maps;  // the best map for each scale
   for (float scale = 0.4; scale < maximalScale; scale = scale + 0.01) maps.push_back({scale});
 #pragma omp parallel for schedule(dynamic)
   for (GreyMap &best : maps)

@@ -1,5 +1,5 @@
-// The linear map of grey values, (v - shift) * scale, under which the histogram of one volume
-// agrees best with that of another.
+// Finds the linear intensity map, (v - shift) * scale, for which the histogram of one volume
+// matches that of another best.
 #pragma once
 
 #include <array>
@@ -7,42 +7,43 @@
 
 #include "lib/volume/volume.h"
 
-// The shares of the 256 grey values.
+// A histogram: the fraction of voxels with each of the 256 intensities.
 using GreyShares = std::array<float, 256>;
 
-// Empty bins between others get a mixture of their neighbours, the lower one perhaps filled itself.
+// Fills empty bins by interpolating their neighbours, from low to high. Bins that have just been
+// filled are used as lower neighbours.
 void LinearlyInterpolateHistogram(GreyShares &h);
 
-// Puts the greatest of n values in front of those that differ from it, then the greatest of these,
-// and so on. Repeated values are dropped, and what stands last is left over.
+// Sorts n values in descending order and drops duplicates. The remaining places at the end keep old
+// values.
 void mysort(float *values, int n);
 
-// Median over five bins, the third in descending order. With `dropped`, values equal to the
-// greatest are taken once, so that smaller ones move up.
+// Median filter over five bins. With `dropped`, duplicates are removed first, and the third-largest
+// of the remaining values is used.
 enum class EqualValues { kept, dropped };
 void smooth_histogram_byMedianFilter(GreyShares &h, EqualValues equalValues = EqualValues::kept);
 
 void Vector_Normalization(GreyShares &h);
 
-// The shares of the grey values among the voxels that are not 0, made smooth. Ends the program when
-// nothing is left of them, with the name that the volume has to the user.
+// Returns the smoothed histogram of all voxels that are not 0. If it is empty, the program ends
+// with a message that contains `name`.
 GreyShares makeHistogram(const Volume<unsigned char> &volume, const std::string &name,
                          EqualValues equalValues);
 
 float vector_distance(const GreyShares &a, const GreyShares &b);
 
-// The histogram as the map changes it, and as its inverse does.
+// Apply the intensity map, or its inverse, to a histogram.
 GreyShares vector_transform(const GreyShares &h, int shift, float scale);
 GreyShares vector_InverseTransform(const GreyShares &h, int shift, float scale);
 
 struct GreyMap {
   float scale = 0;
   int shift = 0;
-  float distance = 1e8;  // stays when no map can be compared
+  float distance = 1e8;  // unchanged if no map could be compared
 };
 
-// Tries the scales from 0.4 to below the maximal one, and shifts of up to 150 either way.
+// Tries all scales from 0.4 up to `maximalScale` in steps of 0.01, and all shifts from -150 to 149.
 GreyMap findMap(const GreyShares &hA, const GreyShares &hB, float maximalScale);
 
-// Voxels of 0 stay 0, and others do not fall below 1 by the limit alone.
+// Voxels of 0 remain 0. Negative results become 1, and results above 255 become 255.
 void applyMap(Volume<unsigned char> &volume, const GreyMap &map);

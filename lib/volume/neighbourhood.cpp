@@ -17,7 +17,7 @@ std::vector<Fvector3d> calculate_hood_special(int radius, const VoxelProportions
 std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proportions,
                                       int (*wholeVoxels)(float offset)) {
   const int half = side / 2;
-  // The count must fit an int; long before that such a search would not end.
+  // The number of offsets must fit into an int. Even much smaller searches would take too long.
   if (half > 644) fail("a search area of %d voxels along each axis is too large", side);
   std::vector<Ivector3d> table;
   table.reserve(size_t(2 * half + 1) * (2 * half + 1) * (2 * half + 1));

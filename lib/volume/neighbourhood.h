@@ -1,8 +1,9 @@
-// The surroundings of a voxel: its face neighbours (at the end), and tables of offsets, x along
-// rows, y along columns, z along slices.
+// Neighbourhoods of a voxel: tables of offsets (x is the row, y the column, z the slice), and the
+// six face neighbours.
 //
-// Each offset is divided by the voxel proportion of its axis, so that a neighbourhood is round in
-// millimetres on a grid with thicker slices. Offsets then repeat; none is left out.
+// Each offset is divided by the voxel proportion of its axis, so that a neighbourhood has the same
+// size in millimetres along each axis even if slices are thicker. After rounding to whole voxels,
+// offsets can occur several times; duplicates are kept.
 #pragma once
 
 #include <vector>
@@ -13,25 +14,25 @@ struct VoxelProportions {
   float x = 1, y = 1, z = 1;
 };
 
-// The offsets within a ball, fractions included, ordered by x, then y, then z.
+// Returns the offsets within a ball, not rounded, ordered by x, then y, then z.
 std::vector<Fvector3d> calculate_hood_special(int radius, const VoxelProportions &proportions = {});
 
 inline int truncated(float offset) {
   return int(offset);
 }
 
-// The offsets of a cube in whole voxels, centre first and then shell by shell; a cube of
-// even side n is that of side n + 1. Entries 1 to 26 are a voxel's neighbours. The table's start is
-// the table of a smaller cube.
+// Returns the integer offsets of a cube, centre first, then shell by shell. An even side is rounded
+// up to the next odd one. Entries 1 to 26 are the direct neighbours. The table of a smaller cube is
+// the first part of that of a larger one.
 std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proportions = {},
                                       int (*wholeVoxels)(float offset) = truncated);
 
-// The same with a line about the table's length.
+// The same, but prints the number of offsets.
 std::vector<Ivector3d> calculate_hood_byIncreasingRadius(int side,
                                                          const VoxelProportions &proportions = {});
 
-// Calls use(voxel) for the neighbours that lie in the volume, in the order of such a table, and
-// returns how many there are. The table's first entry, the voxel itself, is passed over.
+// Calls use(voxel) for all neighbours inside the volume, in the order of `offsets`, and returns
+// their number. The first offset, the voxel itself, is skipped.
 template <class Grid, class Use>
 int forEachNeighbour(Grid &volume, const std::vector<Ivector3d> &offsets, int slice, int row,
                      int column, Use use) {
@@ -56,8 +57,8 @@ struct FaceNeighbours {
   }
 };
 
-// classify(label, neighbours) for every voxel, 0 on the volume's outer faces. label(voxel) is the
-// label of a voxel.
+// Returns the volume of classify(label, neighbours). label(voxel) converts a voxel to its label.
+// The outermost voxels of the volume are 0.
 template <class T, class Label, class Classify>
 Volume<unsigned char> classifyByFaceNeighbours(const Volume<T> &volume, Label label,
                                                Classify classify) {

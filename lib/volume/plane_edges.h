@@ -1,4 +1,4 @@
-// Edge strengths of volumes, found plane by plane with the two-dimensional detector.
+// Finds edges in volumes, plane by plane, with the two-dimensional detector.
 #pragma once
 
 #include <cstdio>
@@ -8,15 +8,15 @@
 #include "lib/volume/volume.h"
 #include "lib/volume/voxel_value.h"
 
-// Planes of a volume, by what is the same in one of them. Their rows are the rows of a slice, or
-// the slices.
+// Names the index that is constant within a plane. In planes of constant row or column, each slice
+// gives one row of the plane.
 enum class Planes { slices, rows, columns };
 
-// "0th slice", "10th slice" and so on.
+// Prints "0th slice", "10th slice" and so on.
 void printPlanes(int n, int interval = 10, const char *format = "%dth slice\n");
 
-// Raises the strengths to those that detect(columns, rows, plane, strengths) finds in any of the
-// planes. The strengths that it is given are 0; the calls come from several threads.
+// Calls detect(columns, rows, plane, found) for each plane, and raises `strengths` where `found` is
+// higher. `found` is zero-filled before each call. Several threads call `detect` at the same time.
 template <class T, class Detect>
 void detectInPlanes(const Volume<T> &volume, Planes planes, Volume<unsigned char> &strengths,
                     Detect detect) {
@@ -26,7 +26,7 @@ void detectInPlanes(const Volume<T> &volume, Planes planes, Volume<unsigned char
                             : volume.rows(),
             rows = inSlices ? volume.rows() : volume.slices(),
             columns = inColumns ? volume.rows() : volume.columns();
-  // The place in the volume of a plane's pixel.
+  // Distances in the volume's memory between the pixels, rows and planes.
   const size_t step = inColumns ? volume.columns() : 1,
                sliceSize = size_t(volume.rows()) * volume.columns(),
                rowStep = inSlices ? volume.columns() : sliceSize,
@@ -55,11 +55,11 @@ void detectInPlanes(const Volume<T> &volume, Planes planes, Volume<unsigned char
   }
 }
 
-// How the log tells of the planes.
+// The lines printed about the planes of each axis.
 struct PlaneLog {
   const char *heading = "\n\n%c dimension\n", *line = "%dth slice\n";
   int rowInterval = 10;
-  const char *end = "";  // behind the lines of an axis
+  const char *end = "";  // printed after the lines of an axis
 
   void print(char axis, int planes, int interval = 10) const {
     printf(heading, axis);
@@ -68,7 +68,7 @@ struct PlaneLog {
   }
 };
 
-// The strengths in slices and in planes of equal row.
+// Detects edges in slices and in planes of constant row.
 template <class T, class Detect>
 Volume<unsigned char> detectInSlicesAndRows(const Volume<T> &volume, Detect detect,
                                             const PlaneLog &log = {}) {
@@ -80,7 +80,8 @@ Volume<unsigned char> detectInSlicesAndRows(const Volume<T> &volume, Detect dete
   return strengths;
 }
 
-// The detector for bytes: an edge pixel's strength is its gradient's magnitude times `scale`.
+// The detector for bytes. The strength of an edge pixel is the magnitude of its gradient times
+// `scale`.
 class ByteEdges {
  public:
   explicit ByteEdges(double sigma, double scale = 1.5) : kernel_(sigma), scale_(scale) {}
@@ -92,8 +93,8 @@ class ByteEdges {
   double scale_;
 };
 
-// Edges in slices only; or also across them, in planes of equal row and, when asked, of equal
-// column. `gap` sets the title off.
+// The first function finds edges in slices only. The second one also uses planes of constant row
+// and, with `inColumns`, of constant column; it prints `gap` before and after its title.
 Volume<unsigned char> Cubic_edgeDetectionBy2DcannyMethod(const Volume<unsigned char> &volume,
                                                          double sigma);
 Volume<unsigned char> Cubic_edgeDetectionBythree2DcannyMethod(const Volume<unsigned char> &volume,
@@ -101,5 +102,6 @@ Volume<unsigned char> Cubic_edgeDetectionBythree2DcannyMethod(const Volume<unsig
                                                               const PlaneLog &log = {},
                                                               const char *gap = "\n\n");
 
-// Ends the program when a sigma is too small for the detector's kernel.
+// Ends the program if `sigma` is too small for edge detection. `option` is the letter named in the
+// message.
 void requireEdgeSigma(char option, double sigma);

@@ -49,7 +49,7 @@ void writeAs(OutputFile &file, const float *const *image, int rows, int cols) {
   }
 }
 
-// Calls work with a number of the type.
+// Calls work(zero) with a zero of the C++ type that belongs to `type`.
 template <class Work>
 void forType(int type, Work work) {
   switch (type) {

@@ -1,6 +1,7 @@
-// Raw images of five voxel types, handled as floats, with an error exit of their own.
+// Reads and writes raw images of five voxel types, as floats. Errors end the program with status
+// 255.
 //
-// A slice image is indexed [row][column]. It is what a volume holds for each slice.
+// An image is indexed [row][column], like one slice of a Volume.
 #pragma once
 
 #include <string>
@@ -18,7 +19,7 @@ Volume<T> allocateOrEnd(int rows, int cols, int slices, const char *complaint) {
   return volume;
 }
 
-// A zeroed image, as a volume of one slice, and zeroed volumes.
+// Return a zero-filled image (a volume of one slice) and zero-filled volumes.
 inline Volume<float> alloc_img(int rows, int cols) {
   return allocateOrEnd<float>(rows, cols, 1, " <<< ERROR (alloc_img) <<< Cannot allocate memory.");
 }
@@ -34,11 +35,12 @@ inline Volume<unsigned char> alloc_3Dchar(int rows, int cols, int slices) {
 enum ImageType { byteType = 1, ushortType = 2, intType = 4, shortType = -2, floatType = -4 };
 bool isImageType(int type);
 
-// Asks for another name while the file cannot be opened, and hands that name back. For a file to be
-// written no existing one is an answer: in a loop over scans the next scan's name would be read.
+// Asks for another name until the file can be opened, and stores it in `name`. For output, an
+// existing file is not accepted as an answer: if the program runs in a `while read` loop over
+// scans, the answer would be the name of the next scan.
 void open_file(std::string &name, const char *mode);
 
-// One raw slice. Voxels that the file lacks are 0. Values are rounded and kept within the range of
-// the type that is written.
+// Read and write one slice. Voxels missing in the file are 0. Written values are rounded and
+// clamped to the range of the voxel type.
 void read_matrix(InputFile &file, float **image, int rows, int cols, int type);
 void write_matrix(OutputFile &file, const float *const *image, int rows, int cols, int type);

@@ -6,7 +6,8 @@
 #include "lib/numeric/matrix_numeric.h"
 
 Fvector3d eigenvalues(const DTItensor &t) {
-  // The decomposition counts from 1. For a symmetric matrix its singular values are those sizes.
+  // The indices of svdcmpKOLT start at 1. The singular values of a symmetric matrix are the
+  // absolute values of its eigenvalues.
   float a[4][4] = {
       {}, {0, t.Dxx, t.Dxy, t.Dxz}, {0, t.Dxy, t.Dyy, t.Dyz}, {0, t.Dxz, t.Dyz, t.Dzz}};
   float v[4][4], values[4];

@@ -1,4 +1,4 @@
-// Arithmetic of diffusion tensors, component by component in single precision.
+// Arithmetic on diffusion tensors, by component and in single precision.
 #pragma once
 
 #include "lib/numeric/vectors.h"
@@ -16,10 +16,10 @@ inline DTItensor operator/(const DTItensor &a, float s) {
   return {a.Dxx / s, a.Dyy / s, a.Dzz / s, a.Dxy / s, a.Dxz / s, a.Dyz / s};
 }
 
-// Most of a brain's volume is background without a tensor.
+// Whether a voxel has no tensor, like most of the background.
 inline bool isZero(const DTItensor &a) {
   return a.Dxx == 0 && a.Dyy == 0 && a.Dzz == 0 && a.Dxy == 0 && a.Dxz == 0 && a.Dyz == 0;
 }
 
-// The sizes of the eigenvalues, the largest first.
+// Returns the absolute values of the eigenvalues, in descending order.
 Fvector3d eigenvalues(const DTItensor &tensor);

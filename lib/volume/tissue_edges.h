@@ -14,7 +14,7 @@ enum Label : unsigned char {
 constexpr char expectedLabels[] =
     "; expected are the labels 250 (white matter), 150 (grey matter), 10 (fluid), 50 (ventricles) "
     "and 0 (outside), and without -X slices of 256 x 256";
-// What boundary voxels carry; 0 elsewhere.
+// Codes of boundary voxels. All other voxels are 0.
 enum Edge : unsigned char {
   whiteNextToGrey = 255,
   whiteNextToVentricle = 180,
@@ -23,12 +23,12 @@ enum Edge : unsigned char {
 };
 }  // namespace tissue
 
-// The kind of tissue boundary on which a voxel lies.
+// Returns the code of the tissue boundary at a voxel, or 0.
 struct BoundaryCode {
   unsigned char greyNextToVentricle = tissue::greyNextToVentricle;
 
   unsigned char operator()(unsigned char label, const FaceNeighbours &neighbours) const;
 };
 
-// Replaces the labels by the boundary codes.
+// Replaces the labels by boundary codes.
 void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<unsigned char> &labels);

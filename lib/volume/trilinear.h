@@ -1,18 +1,19 @@
-// Reading volumes and fields at real-valued positions.
+// Interpolates volumes and fields at positions between voxels.
 //
-// A position is split into a cell and a fraction by truncation toward zero, so a coordinate between
-// -1 and 0 lies in cell 0 with a negative fraction and extrapolates. On the last row, column or
-// slice there is no further voxel: a position with exactly one index there uses that voxel whole,
-// one with two or three of them uses nothing. CellRules changes this for the programs that differ.
+// A position is split into a cell and a fraction by truncation towards zero. A coordinate between
+// -1 and 0 is therefore in cell 0 with a negative fraction, and the value is extrapolated. In the
+// last row, column or slice there is no next voxel to interpolate with. A position with exactly one
+// last index gets the value of its own voxel; one with two or three last indices is treated as
+// outside. Some programs need other rules: see CellRules.
 #pragma once
 
 #include "lib/volume/volume.h"
 #include "lib/volume/voxel_value.h"
 
-// A coordinate truncated toward zero, and the index of the voxel nearest to it; -1 when that is not
-// among the first n. Truncation gives index 0 to coordinates above -1, too, and as the nearest one
-// above -1.5. It selects instead of branching, so that a loop over many coordinates works on
-// several at a time.
+// The coordinate truncated towards zero, or rounded to the nearest voxel. Both functions return -1
+// if the result is not in 0 ... n - 1. Because truncation is towards zero, all coordinates above -1
+// count as inside, and for nearestIndex even those above -1.5. There are no branches, so that the
+// compiler can vectorise loops.
 inline int truncatedIndex(double coordinate, int n) {
   coordinate = coordinate > -1 ? coordinate : -1;
   return int(coordinate < n ? coordinate : -1);
@@ -21,7 +22,7 @@ inline int nearestIndex(float coordinate, int n) {
   return truncatedIndex(coordinate + 0.5, n);
 }
 
-// The voxel at such indices, null outside the volume.
+// Return the voxel at the truncated or nearest position, or null outside the volume.
 template <class T>
 const T *truncatedVoxel(const Volume<T> &volume, double row, double column, double slice) {
   if (!(row > -1 && row < volume.rows() && column > -1 && column < volume.columns() && slice > -1 &&
@@ -40,8 +41,8 @@ const T *nearestVoxel(const Volume<T> &volume, const Fvector3d &p) {
 
 struct CellRules {
   bool extrapolate = true;         // false: coordinates below 0 are outside
-  bool severalLastPlanes = false;  // true: with two or three last indices, too, that voxel is used
-  bool lastPlane = true;           // false: positions with a last index are outside
+  bool severalLastPlanes = false;  // true: two or three last indices also give the voxel itself
+  bool lastPlane = true;           // false: positions with any last index are outside
 };
 
 struct Cell {
@@ -52,7 +53,7 @@ struct Cell {
   bool onVoxel() const { return rowFraction == 0 && columnFraction == 0 && sliceFraction == 0; }
 };
 
-// Not-a-number and positions far outside are outside.
+// NaN and very large coordinates are also handled: they are outside.
 inline Cell locate(float row, float column, float slice, int rows, int columns, int slices,
                    CellRules rules = {}) {
   Cell cell;
@@ -79,9 +80,10 @@ Cell locate(float row, float column, float slice, const Volume<T> &grid, CellRul
   return locate(row, column, slice, grid.rows(), grid.columns(), grid.slices(), rules);
 }
 
-// The weights of a cell's eight voxels: within a slice those at (row, column), (row + 1, column),
-// (row, column + 1), (row + 1, column + 1), then those of the two slices. They are divided by their
-// sum, which rounding keeps from being 1.
+// The weights of the eight voxels of a cell. `inSlice` has the weights at (row, column), (row + 1,
+// column), (row, column + 1) and (row + 1, column + 1); `lower` and `upper` are the weights of the
+// two slices. Because of rounding, the sum of all weights is not always 1, so results are divided
+// by `sum`.
 struct CellWeights {
   explicit CellWeights(const Cell &cell)
       : inSlice{(1 - cell.rowFraction) * (1 - cell.columnFraction),
@@ -97,7 +99,7 @@ struct CellWeights {
   float inSlice[4], lower, upper, sum;
 };
 
-// The mean of an interior cell's voxels; value(voxel) is the number taken from each.
+// Returns the weighted mean of value(voxel) over the voxels of an interior cell.
 template <class T, class Value>
 auto cellMean(const CellWeights &weights, const Cell &cell, const Volume<T> &volume, Value value) {
   const T *below = &volume[cell.slice][cell.row][cell.column];
@@ -110,7 +112,8 @@ auto cellMean(const CellWeights &weights, const Cell &cell, const Volume<T> &vol
          weights.sum;
 }
 
-// The field's displacement at a position. Outside the result is left as it was and false returned.
+// Interpolates the displacement at a position. Outside the field, returns false and leaves `result`
+// unchanged.
 template <class Vector>
 bool InterpolatedDisplacement(Fvector3d &result, const Volume<Vector> &field, float row,
                               float column, float slice, CellRules rules = {}) {
@@ -127,8 +130,8 @@ bool InterpolatedDisplacement(Fvector3d &result, const Volume<Vector> &field, fl
   return true;
 }
 
-// The value in an interior cell, found by going from voxel to voxel: between equal voxels it is
-// exactly theirs, which a mean by weights can miss by a hair.
+// Interpolates within an interior cell, one axis after the other. Between equal voxels, the result
+// is exactly their value; a weighted mean could differ slightly.
 template <class T>
 float valueBetween(const Cell &cell, const Volume<T> &volume) {
   const auto between = [](float a, float b, float fraction) { return a + fraction * (b - a); };
@@ -141,7 +144,7 @@ float valueBetween(const Cell &cell, const Volume<T> &volume) {
   return between(planar(below), planar(below + nextSlice), cell.sliceFraction);
 }
 
-// The volume's value at a position, within the range of its type; 0 outside.
+// Interpolates the volume at a position. Returns 0 outside.
 template <class T>
 T InterpolatedIntensity(const Volume<T> &volume, float row, float column, float slice,
                         CellRules rules = {}) {
@@ -153,18 +156,18 @@ T InterpolatedIntensity(const Volume<T> &volume, float row, float column, float 
   if constexpr (std::is_floating_point_v<T>)
     return cellMean(CellWeights(cell), cell, volume, [](T voxel) { return voxel; });
   else
-    return limitToVoxel<T>(valueBetween(cell, volume));  // truncates: a hair less is one less
+    return limitToVoxel<T>(valueBetween(cell, volume));  // truncates: 99.999 would become 99
 }
 
-// The volume's value at the nearest voxel; 0 outside.
+// Returns the value of the nearest voxel, or 0 outside.
 template <class T>
 T NearestIntensity(const Volume<T> &volume, float row, float column, float slice) {
   const T *voxel = nearestVoxel(volume, {row, column, slice});
   return voxel ? *voxel : T(0);
 }
 
-// The volume carried along the field: each voxel takes the source's value at its displaced
-// position. The result has the source's grid, which must be the field's.
+// Warps a volume: each voxel of the result gets the value of `source` at its displaced position.
+// Volume and field must have the same size.
 template <class T>
 Volume<T> warpVolume(const Volume<T> &source, const Volume<Fvector3d> &field, bool interpolate) {
   auto result = Volume<T>::like(source);

@@ -1,4 +1,4 @@
-// A volume of voxels or vectors, which frees itself: what programs work on.
+// A volume of voxels or vectors. It owns its memory.
 #pragma once
 
 #include <algorithm>
@@ -7,19 +7,20 @@
 
 #include "lib/numeric/arrays.h"
 
-// v[slice][row][column], or data() in file order.
+// Voxels are accessed as v[slice][row][column], or through data() in the order of raw files.
 template <class T>
 class Volume {
  public:
   Volume() = default;
   Volume(int rows, int columns, int slices)
       : Volume(allocate3d<T>(rows, columns, slices), rows, columns, slices) {}
-  // As large as another one, and empty: auto map = Volume<float>::like(image);
+  // A zero-filled volume of the same size: auto map = Volume<float>::like(image);
   template <class Other>
   static Volume like(const Volume<Other> &other) {
     return {other.rows(), other.columns(), other.slices()};
   }
-  // For programs with a message of their own: without voxels when the memory cannot be had.
+  // Returns a volume without voxels if there is not enough memory, for programs that print their
+  // own message.
   static Volume tryMake(int rows, int columns, int slices) {
     const int sizes[] = {slices, rows, columns};
     void *table = tryAllocateArray(3, sizes, sizeof(T));

@@ -6,8 +6,8 @@
 
 namespace {
 
-// The kernel of the two-dimensional detector, but normalised to a mean, and derivatives as they
-// are.
+// The kernel of the two-dimensional detector, with two differences: the smoothing weights sum to 1,
+// and the derivative weights are not normalised.
 EdgeKernel makeKernel(float sigma) {
   EdgeKernel kernel(sigma, false);
   for (int k = 0; k < kernel.width; k++)
@@ -25,7 +25,8 @@ EdgeKernel makeKernel(float sigma) {
   return kernel;
 }
 
-// The volume of value(row, column) within the margin; `row` points to the first voxel of a row.
+// Returns the volume of value(row, column), which is 0 within the margin. `row` points to the first
+// voxel of a row.
 template <class T, class Value>
 Volume<float> filter(const Volume<T> &volume, int margin, Value value) {
   auto result = Volume<float>::like(volume);

@@ -1,4 +1,4 @@
-// Edges of volumes: how strongly the grey value changes along each axis.
+// Derivatives of a volume along each axis.
 #pragma once
 
 #include <array>
@@ -7,10 +7,10 @@
 
 struct AxisEdges {
   std::array<Volume<float>, 3> along;  // rows, columns, slices
-  int margin;                          // so far from the borders the response is 0
+  int margin;                          // width of the border in which the response is 0
 };
 
-// Smooths the volume along each axis by itself and takes so many derivatives along it. Tells how
-// far it is; `showsRows`: with every derivative, too.
+// For each axis, smooths the volume along this axis only, then applies the derivative filter
+// `derivatives` times. Prints its progress; with `showsRows`, also for each derivative.
 AxisEdges findAxisEdges(const Volume<unsigned char> &volume, float sigma, int derivatives,
                         bool showsRows);

@@ -1,4 +1,4 @@
-// Raw volumes in files: voxels in [slice][row][column] order, no header.
+// Reads and writes raw volumes: voxels in [slice][row][column] order, without a header.
 #pragma once
 
 #include <initializer_list>
@@ -6,28 +6,31 @@
 #include "lib/program/files.h"
 #include "lib/volume/volume.h"
 
-// Behind the names in the usage text of programs that have no option for the size.
+// Appended to the usage text of programs that have no option for the size.
 inline const std::string slicesOf256 = "\n\tSlices must have 256 x 256 voxels.";
 
-// The slices that a file's own length gives, behind `skip` bytes. 0 when it holds none. A rest that
-// fills no slice is told on the error stream: the slice side may be wrong.
+// Returns the number of whole slices in the file after the first `skip` bytes. Left-over bytes
+// cause a warning: the slice size may be wrong.
 int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip = 0);
 
-// Slice counts that come from a file's length: at least one, or none, too.
+// Special numbers of slices: take the number from the file's length. With slicesByLength, a file
+// without a single whole slice ends the program; with slicesIfAny, it gives a warning and a volume
+// without voxels.
 constexpr int slicesByLength = -1, slicesIfAny = -2;
 
-// The name of a model in its folder, which ends with a /. An absolute name needs no default folder.
+// Returns the path of a model file. `folder` must end in /. The default folder, ./, is not added to
+// absolute paths.
 inline std::string modelPath(const std::string &folder, const std::string &name) {
   return folder == "./" && name[0] == '/' ? name : folder + name;
 }
 
-// Reads a raw volume. A file that is no volume of this size is told on the error stream, and voxels
-// that it lacks stay 0. Without the single slice that slicesByLength wants the program ends.
+// Reads a raw volume, after the first `skip` bytes. If the file is too short, missing voxels are 0,
+// with a warning.
 template <class T>
 Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices = slicesByLength,
                   long long skip = 0);
 
-// Writes a raw volume behind the header's words, as a rule none.
+// Writes a raw volume. Some formats start with a header of 32-bit integers.
 template <class T>
 void WriteImg(const std::string &path, const Volume<T> &volume,
               std::initializer_list<int> header = {}) {
@@ -38,7 +41,8 @@ void WriteImg(const std::string &path, const Volume<T> &volume,
 }
 
 void tellShortFile(const InputFile &file, size_t bytes, size_t wanted);
-// Reads up to this many bytes and tells when the file holds fewer. Returns how many it held.
+// Reads this many bytes, and returns how many the file contained. Prints a warning if there were
+// fewer.
 size_t readVoxels(InputFile &file, void *voxels, size_t bytes);
 void tellWithoutSlice(const InputFile &file, int rows, int columns, long long skip);
 [[noreturn]] void failWithoutSlice(const InputFile &file, int rows, int columns,

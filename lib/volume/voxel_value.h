@@ -1,13 +1,13 @@
-// How a computed real number becomes a voxel. A bare cast is undefined outside the type's range,
-// so every program takes one of these two.
+// Converts computed numbers to voxels. A plain cast is undefined outside the type's range, so all
+// programs use one of these two functions.
 #pragma once
 
 #include <cmath>
 #include <limits>
 #include <type_traits>
 
-// Truncates toward zero and keeps the low bits of what does not fit; not-a-number and numbers
-// beyond 64 bits give 0.
+// Truncates towards zero. Numbers outside the type's range wrap around; NaN and numbers beyond 64
+// bits give 0.
 template <class T>
 T truncateToVoxel(double value) {
   if constexpr (std::is_floating_point_v<T>) {
@@ -18,7 +18,7 @@ T truncateToVoxel(double value) {
   }
 }
 
-// Truncates toward zero within the type's range; not-a-number gives 0.
+// Truncates towards zero and clamps to the type's range. NaN gives 0.
 template <class T>
 T limitToVoxel(double value) {
   if constexpr (std::is_floating_point_v<T>) {

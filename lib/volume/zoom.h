@@ -1,4 +1,4 @@
-// Enlarging a volume about a point.
+// Enlarges a volume about a point.
 #pragma once
 
 #include <cstdio>
@@ -6,9 +6,9 @@
 
 #include "lib/volume/trilinear.h"
 
-// The volume with `center` (x the row, y the column, z the slice) moved to its middle and all else
-// moved away from there by the factors, within slices and across them. Every voxel takes one voxel
-// of the input, or 0 where there is none.
+// Moves `center` (x is the row, y the column, z the slice) to the middle of the volume, and
+// enlarges everything around it by one factor within slices and one across them. Does not
+// interpolate. Positions outside the input give 0.
 template <class T>
 Volume<T> Scale3DImageByResampling(const Volume<T> &volume, const Fvector3d &center,
                                    float XY_Enlarge, float Z_THICKINK) {
@@ -33,7 +33,7 @@ Volume<T> Scale3DImageByResampling(const Volume<T> &volume, const Fvector3d &cen
   return result;
 }
 
-// Every voxel takes the interpolated value at source(row, column, slice).
+// Sets each voxel to the interpolated value of the input at position source(row, column, slice).
 template <class T, class Source>
 Volume<T> interpolatedFrom(const Volume<T> &volume, Source source) {
   auto result = Volume<T>::like(volume);
@@ -47,7 +47,7 @@ Volume<T> interpolatedFrom(const Volume<T> &volume, Source source) {
   return result;
 }
 
-// The same as Scale3DImageByResampling, interpolated.
+// The same as Scale3DImageByResampling, but with interpolation.
 template <class T>
 Volume<T> Scale3DImageByLinearInterpolation(const Volume<T> &volume, const Fvector3d &center,
                                             float XY_Enlarge, float Z_Enlarge) {

@@ -10,7 +10,7 @@ using Bytes = std::vector<unsigned char>;
 
 constexpr int side = 256;
 
-// The volume moved by whole voxels; what comes from outside is 0.
+// Shifts the volume by whole voxels. Voxels from outside are 0.
 Bytes moved(const Bytes &volume, int slices, int ds, int dr, int dc) {
   return makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
     k += ds, i += dr, j += dc;
@@ -26,7 +26,7 @@ Bytes randomLabels(int slices) {
 
 }  // namespace
 
-TEST(ShiftMatch, BringsBackMovedLabels) {
+TEST(ShiftMatch, RealignsShiftedLabels) {
   WorkingFolder folder;
   const int slices = 4;
   const Bytes labels = randomLabels(slices);
@@ -38,10 +38,11 @@ TEST(ShiftMatch, BringsBackMovedLabels) {
 
   const Outcome outcome = run("slice-shift-match", {"required", "segmentation", "grey", "s", "g"});
   EXPECT_EQ(outcome.status, 0);
-  // Printed as row, column, slice. The first slice's own shift leads out of the volume.
+  // Shifts are printed as row, column, slice.
   EXPECT_NE(outcome.out.find("\nz=2: (1,-1,-1) min=0.000000\n"), std::string::npos);
   EXPECT_NE(outcome.out.find("\ni=9: (0,0,0) min="), std::string::npos);
   const Bytes s = readFile<unsigned char>("s"), g = readFile<unsigned char>("g");
+  // Slice 0 is not checked: the shift has moved it out of the volume.
   for (int k = 1; k < slices; k++)
     for (int i = 1; i < side - 1; i++)
       for (int j = 1; j < side - 1; j++) {
@@ -51,18 +52,18 @@ TEST(ShiftMatch, BringsBackMovedLabels) {
       }
 }
 
-TEST(ShiftMatch, PicksTheFirstOfEqualShifts) {
+TEST(ShiftMatch, TiesGoToTheFirstShift) {
   WorkingFolder folder;
   writeFile("constant", Bytes(side * side, 5));
   const Outcome outcome = run("slice-shift-match", {"constant", "constant", "constant", "s", "g"});
-  // With one slice only shifts within it are possible.
+  // With a single slice, only shifts within it are possible.
   EXPECT_NE(outcome.out.find("z=0: (-1,-1,0) min=0.000000\n"), std::string::npos) << outcome.out;
   const Bytes s = readFile<unsigned char>("s");
   EXPECT_EQ(s[0], 0);
   EXPECT_EQ(s[side * 100 + 100], 5);
 }
 
-TEST(ProfileAlign, FindsTheBestOfAllMaps) {
+TEST(ProfileAlign, FindsTheSameMapAsAnExhaustiveSearch) {
   const auto peaks = [](int first, int second, int width) {
     GreyShares h;
     for (int v = 0; v < 256; v++)
@@ -91,9 +92,9 @@ TEST(ProfileAlign, FindsTheBestOfAllMaps) {
   }
 }
 
-TEST(ProfileAlign, FindsALinearMap) {
+TEST(ProfileAlign, RecoversAKnownLinearMap) {
   WorkingFolder folder;
-  // Two broad peaks. B holds A's values as 1.5 * (v - 20).
+  // Two broad peaks. Each value v of A is 1.5 * (v - 20) in B.
   srand(1);
   auto peak = [](int center) { return center + rand() % 12 + rand() % 12 - 11; };
   Bytes a(32 * 32 * 8), b(a.size());

@@ -4,7 +4,7 @@ namespace {
 
 using Bytes = std::vector<unsigned char>;
 
-// A volume whose voxels tell where they are: 100 * slice + 10 * row + column + 1.
+// A volume whose values show the position: 100 * slice + 10 * row + column + 1.
 template <class T>
 std::vector<T> numbered(int rows, int columns, int slices) {
   return makeVolume<T>(rows, columns, slices,
@@ -13,12 +13,12 @@ std::vector<T> numbered(int rows, int columns, int slices) {
 
 }  // namespace
 
-TEST(BoxCut, CutsAtACornerInEveryVoxelType) {
+TEST(BoxCut, CutsAtAGivenCornerForEveryVoxelType) {
   WorkingFolder folder;
   auto check = [](const char *program, auto zero) {
     using T = decltype(zero);
     writeFile("in", numbered<T>(3, 4, 2));
-    // The box begins before the volume in the rows and ends behind it in the columns.
+    // The box starts before the first row and ends after the last column.
     EXPECT_EQ(run(program, {"in", "out", "-d", "3,4", "-D", "2,3,1", "-c", "-1,2,1"}).status, 0);
     EXPECT_EQ(readFile<T>("out"), (std::vector<T>{0, 0, 0, T(103), T(104), 0})) << program;
   };
@@ -28,9 +28,9 @@ TEST(BoxCut, CutsAtACornerInEveryVoxelType) {
   check("box-cut-float", 0.0f);
 }
 
-TEST(BoxCut, FindsTheCornerAroundTheContent) {
+TEST(BoxCut, CentresTheBoxOnTheContent) {
   WorkingFolder folder;
-  // Content in rows 5 to 8, columns 1 to 2, slice 3; a negative voxel elsewhere is none.
+  // Content in rows 5 to 8, columns 1 to 2, slice 3. Negative voxels are not content.
   auto volume = makeVolume<short>(12, 6, 5, [](int k, int i, int j) {
     return k == 3 && i >= 5 && i <= 8 && j >= 1 && j <= 2 ? 7 : k == 0 && i == 0 ? -9 : 0;
   });
@@ -38,7 +38,7 @@ TEST(BoxCut, FindsTheCornerAroundTheContent) {
   const struct {
     const char *size, *threshold, *lines;
   } cases[] = {
-      // In the middle; not before column 0; the notice.
+      // Centred, but not before column 0. Then a box that is too small, and no content.
       {"7,6,1", "6", "min=(5,1,3)  max=(8,2,3)\nupper corner:      (4,0,3)\n  Output image: out\n"},
       {"3,2,2", "0",
        "min=(5,1,3)  max=(8,2,3)\nthe size of cropped image on x is too short!\n"
@@ -55,7 +55,7 @@ TEST(BoxCut, FindsTheCornerAroundTheContent) {
   EXPECT_EQ(readFile<short>("out")[0], -9);
 }
 
-TEST(OccupiedExtent, IsMarkedOrGiven) {
+TEST(OccupiedExtent, MarksTheContentOrAGivenBox) {
   WorkingFolder folder;
   Bytes volume(4 * 4 * 3);
   volume[16 + 4 * 1 + 1] = 9;
@@ -79,7 +79,7 @@ TEST(OccupiedExtent, IsMarkedOrGiven) {
   EXPECT_EQ(marked({"-I", "3,-2,2,9,0,9"}), std::vector<int>{44});  // clipped to the volume
 }
 
-TEST(SlabRange, PadsWhatTheVolumeLacks) {
+TEST(SlabRange, FillsMissingSlicesWithZeros) {
   WorkingFolder folder;
   Bytes volume;
   for (int k = 1; k <= 3; k++) volume.insert(volume.end(), 4, k);
@@ -107,7 +107,7 @@ TEST(Frames, AreInterleavedAndCollected) {
   EXPECT_EQ(run("frame-interleave", {"in", "in", "-d", "1,1,3"}).status, 0);
   EXPECT_EQ(readFile<unsigned char>("in"), (Bytes{1, 11, 2, 12, 3, 13}));
 
-  // Slice 40 of each frame; the second frame is too short to have one.
+  // Slice 40 of each frame. The second frame is too short to have one.
   for (int t = 1; t <= 3; t++) {
     Bytes frame(4 * (t == 2 ? 40 : 42));
     for (size_t i = 0; i < frame.size(); i++) frame[i] = i + t;
@@ -120,7 +120,7 @@ TEST(Frames, AreInterleavedAndCollected) {
   EXPECT_FALSE(exists("out2"));
 }
 
-TEST(SlicerViews, WritePlanesByNumber) {
+TEST(SlicerViews, WriteNumberedPlanes) {
   WorkingFolder folder;
   writeFile("in", numbered<unsigned char>(3, 4, 2));
   EXPECT_EQ(run("volume-slicer-views", {"in", "-s", "3,4", "-v", "Y"}).status, 0);

@@ -24,7 +24,7 @@ const char *program<float>() {
 
 using Arguments = std::vector<std::string>;
 
-// Runs the calculator on "first" and "second" with slices of these sides.
+// Runs the calculator on the files "first" and "second", with slices of this size.
 template <class T>
 Outcome calculate(int rows, int columns, const Arguments &options, const std::string &input = "") {
   Arguments arguments = {
@@ -68,7 +68,7 @@ TYPED_TEST(Calculator, CombinesVoxels) {
       {{"-0"}, {0, 10, 20, 100, 100, 0, 0}},
       {{"-Z", "75"}, {0, 10, 20, 100, 100, 200, 250}},
       {{"-f", "1"}, {0, 10, 20, 100, 100, 200, 250}},
-      {{"-i", "-a"}, {5, 10, 30, 100, 100, 200, 250}},  // the last one counts
+      {{"-i", "-a"}, {5, 10, 30, 100, 100, 200, 250}},  // only the last operation takes effect
   };
   for (const auto &c : cases) {
     const Outcome outcome = calculate<T>(1, 7, c.options);
@@ -85,7 +85,8 @@ TYPED_TEST(Calculator, MovesAndResizes) {
   writeFile("first", input);
   writeFile("second", input);
 
-  // Where an output voxel (slice, row, column) comes from; 0 where that is outside the input.
+  // The input position (slice, row, column) of an output voxel. If it is outside the input, the
+  // output is 0.
   using Source = std::function<Ivector3d(int k, int i, int j)>;
   const Source same = [](int k, int i, int j) { return Ivector3d{k, i, j}; };
   const Source nowhere = [](int, int, int) { return Ivector3d{-1, 0, 0}; };
@@ -230,7 +231,7 @@ TYPED_TEST(Calculator, MovesAndResizes) {
   }
 }
 
-TYPED_TEST(Calculator, TakesBackWhatItDid) {
+TYPED_TEST(Calculator, OppositeOperationsRestoreTheInput) {
   using T = TypeParam;
   const auto input =
       makeVolume<T>(6, 5, 4, [](int k, int i, int j) { return (37 * k + 11 * i + 5 * j) % 120; });
@@ -253,7 +254,7 @@ TYPED_TEST(Calculator, TakesBackWhatItDid) {
   }
 }
 
-// Voxels that do not fit keep their low bits; real numbers are truncated first.
+// Results outside the voxel type keep their low bits. Fractions are cut off first.
 TEST(CalculatorBuilds, DifferInTheirArithmetic) {
   WorkingFolder folder;
   const auto expect = [](auto first, auto second, const Arguments &options, auto expected) {
@@ -272,9 +273,9 @@ TEST(CalculatorBuilds, DifferInTheirArithmetic) {
   expect(short(-3), short(2), {"-A"}, short(0));
   expect(100.0f, 0.0f, {"-i"}, 4294967296.0f);
   expect(200.0f, 0.0f, {"-i"}, 4294967040.0f);
-  expect(1e-30f, 1e-30f, {"-A"}, 2e-30f);  // their product counts as 0
+  expect(1e-30f, 1e-30f, {"-A"}, 2e-30f);  // their product underflows to 0, so they are added
 
-  // Two operations write floats in every build.
+  // Two operations write floats whatever the voxel type.
   expect(Byte(10), Byte(40), {"-s", "2"}, -60.0f);
   expect(Byte(0), Byte(40), {"-s", "2"}, 0.0f);
   expect(short(110), short(100), {"-d", "2"}, 5.0f);
@@ -340,7 +341,7 @@ TEST(CalculatorInput, MaySkipAHeaderAndSwapBytes) {
   }
 }
 
-TEST(CalculatorInput, SkipsTheHeadersOfFilesThatAreAlike) {
+TEST(CalculatorInput, SkipsBothHeadersIfTheFilesHaveTheSameLength) {
   WorkingFolder folder;
   writeFile<short>("first", {9, 1, 2});
   writeFile<short>("second", {99, 5, 0});
@@ -348,14 +349,14 @@ TEST(CalculatorInput, SkipsTheHeadersOfFilesThatAreAlike) {
   EXPECT_EQ(readFile<short>("out"), (std::vector<short>{5, 2}));
 }
 
-TEST(CalculatorBuilds, TakeExactMeansOfLargeVolumes) {
+TEST(CalculatorBuilds, ComputeExactMeansOfLargeVolumes) {
   WorkingFolder folder;
   for (const char *name : {"first", "second"})
     writeFile(name, std::vector<unsigned char>(512 * 512, 255));
   EXPECT_EQ(calculate<unsigned char>(512, 512, {"-R", "255"}).out, "255.000000\n");
 }
 
-TYPED_TEST(Calculator, PrintsWhatItMeasures) {
+TYPED_TEST(Calculator, PrintsMeasurements) {
   using T = TypeParam;
   writeFile<T>("first", {10, 20, 40, 250});
   writeFile<T>("second", {1, 2, 1, 3});
@@ -374,7 +375,7 @@ TYPED_TEST(Calculator, PrintsWhatItMeasures) {
 
 TYPED_TEST(Calculator, SpreadsOneValueOverAllLevels) {
   using T = TypeParam;
-  // 100 times 512 voxels of one value, the rest 0 or outside the levels.
+  // One slice contains a single value; the other voxels are 0 or above the levels.
   const auto input = makeVolume<T>(64, 512, 2, [](int k, int i, int) {
     return k == 0 ? 0 : i == 0 && sizeof(T) > 1 ? 300 : 100;
   });
@@ -390,13 +391,13 @@ TYPED_TEST(Calculator, SpreadsOneValueOverAllLevels) {
     } else {
       ASSERT_EQ(output[p], input[p]);
     }
-  // About 127 voxels a level.
+  // About 127 voxels per level.
   for (int level = 1; level < 255; level++) EXPECT_NEAR(levels[level], 127, 70) << level;
 }
 
-TYPED_TEST(Calculator, FindsTheShiftAndTheSliceOrderItself) {
+TYPED_TEST(Calculator, DetectsTheShiftAndTheSliceOrder) {
   using T = TypeParam;
-  // Columns 3 and 4 are the darkest of the right half of the middle slice.
+  // Columns 3 and 4 are the darkest in the right half of the middle slice.
   const auto darkColumns = makeVolume<T>(3, 6, 3, [](int k, int, int j) {
     return k != 1 ? 60 - 10 * j : j == 3 || j == 4 ? 20 : j == 5 ? 30 : 10;
   });
@@ -409,7 +410,8 @@ TYPED_TEST(Calculator, FindsTheShiftAndTheSliceOrderItself) {
   EXPECT_EQ(std::vector<T>(shifted.begin(), shifted.begin() + 6),
             (std::vector<T>{30, 20, 10, 60, 50, 40}));
 
-  // Bright voxels at one end: in the middle third of the rows they decide, elsewhere they do not.
+  // Bright voxels among the first slices reverse the order, but only in the middle third of the
+  // rows.
   const int background = sizeof(T) == 4 ? 0 : 10;
   const struct {
     int row, slice;
@@ -426,7 +428,7 @@ TYPED_TEST(Calculator, FindsTheShiftAndTheSliceOrderItself) {
   }
 }
 
-TEST(CalculatorSmoothing, KeepsTheTotalOfFloats) {
+TEST(CalculatorSmoothing, PreservesTheTotalOfFloats) {
   WorkingFolder folder;
   const int side = 11;
   auto input = makeVolume<float>(side, side, side, [](int k, int i, int j) {
@@ -451,7 +453,7 @@ TEST(CalculatorSmoothing, KeepsTheTotalOfFloats) {
   }
 }
 
-TEST(CalculatorSmoothing, LosesTheFractionOfIntegersWithEveryTap) {
+TEST(CalculatorSmoothing, CutsOffFractionsOfIntegersAtEveryStep) {
   WorkingFolder folder;
   const std::vector<unsigned char> input(9 * 9 * 9, 100);
   writeFile("first", input);
@@ -459,7 +461,7 @@ TEST(CalculatorSmoothing, LosesTheFractionOfIntegersWithEveryTap) {
   calculate<unsigned char>(9, 9, {"-g", "2"});
   const auto output = readFile<unsigned char>("out");
   EXPECT_EQ(output[(4 * 9 + 4) * 9 + 4], 95);
-  // At the faces the taps outside are missing: 0.636 of 100, then two more passes.
+  // At the border, the weights outside the volume are missing: 0.636 of 100, then two more passes.
   EXPECT_EQ(output[(4 * 9 + 4) * 9], 58);
   EXPECT_EQ(output[(4 * 9 + 4) * 9 + 8], 58);
 }
@@ -483,8 +485,8 @@ TEST(CalculatorErrors, EndTheProgramWithoutOutput) {
       {{"-p", "-2,4"}, 1, " padding value must greater than zero!!"},
       {{"-c", "1,-1"}, 1, " cutting value must greater than zero!!"},
       {{"-c", "2,2,2,0"}, 1, " cutting and offset value not matching"},
-      {{"-c", "2,2,0,-2"}, 1, "option -c: the window leaves the slices of 4 x 4 voxels"},
-      {{"-c", "4,0"}, 1, "option -c: the window leaves the slices of 4 x 4 voxels"},
+      {{"-c", "2,2,0,-2"}, 1, "option -c: the window does not fit into slices of 4 x 4 voxels"},
+      {{"-c", "4,0"}, 1, "option -c: the window does not fit into slices of 4 x 4 voxels"},
       {{"-P", "-1,2"}, 1, "option -P: '-1,2' is not a value it takes"},
       {{"-P", "0,2,0"}, 1, "option -P: '0,2,0' is not a value it takes"},
       {{"-Z", "0"}, 1, "option -Z: a factor of 0.000000 is not possible"},
@@ -521,7 +523,7 @@ TYPED_TEST(Calculator, ShowsItsUsage) {
   EXPECT_EQ(calculate<T>(1, 1, {"-q"}).out, tooFew.out);
   EXPECT_EQ(calculate<T>(1, 1, {"-a", "-m"}).status, 1);
 
-  // The byte build has no full text.
+  // volume-calc-byte does not have option -1.
   const Outcome full = calculate<T>(1, 1, {"-1", "-a"});
   EXPECT_EQ(full.status, sizeof(T) > 1);
   EXPECT_EQ(full.out.find(" -Q ") != std::string::npos, sizeof(T) > 1);

@@ -1,12 +1,12 @@
 #include "tests/support/support.h"
 
-// What every program does with too few names, a missing input and a size of 0: a message, status 1
-// and no output file.
-TEST(VolumeTools, RefuseWhatTheyCannotUse) {
+// Too few file names, a missing input and a size of 0 must give a message, status 1 and no output
+// file.
+TEST(VolumeTools, RejectMissingFilesAndSizesOfZero) {
   const struct {
     std::string program;
-    std::vector<std::string> names;     // all but the output exist
-    std::vector<std::string> zeroSize;  // empty: the program has no size option
+    std::vector<std::string> names;     // inputs and outputs; the inputs exist
+    std::vector<std::string> zeroSize;  // empty if the program has no size option
   } programs[] = {
       {"analyze-header-dump", {"in"}, {}},
       {"batch-16to8", {"i", ".img"}, {"-v", "0"}},
@@ -62,8 +62,8 @@ TEST(VolumeTools, RefuseWhatTheyCannotUse) {
   }
 }
 
-// 2^32 + 1 reads as 1 when its upper half is dropped.
-TEST(VolumeTools, RefuseNumbersThatWouldWrapAround) {
+// 2^32 + 1 would become 1 if only its low 32 bits were used.
+TEST(VolumeTools, RejectNumbersThatWouldWrapAround) {
   WorkingFolder folder;
   writeText("in", std::string(1 << 16, '\1'));
   const struct {
@@ -80,8 +80,8 @@ TEST(VolumeTools, RefuseNumbersThatWouldWrapAround) {
   for (const auto &c : cases) expectRefusal(c.program, c.arguments);
 }
 
-// Neither a crash nor a run without end.
-TEST(VolumeTools, TakeExtremeNumbers) {
+// Extreme numbers must not cause a crash or an endless run.
+TEST(VolumeTools, CopeWithExtremeNumbers) {
   WorkingFolder folder;
   writeText("in", std::string(1 << 12, '\1'));
   const struct {
@@ -108,7 +108,7 @@ TEST(VolumeTools, TakeExtremeNumbers) {
   }
 }
 
-TEST(VolumeTools, ResultsThatCannotBePrintedAreAFailure) {
+TEST(VolumeTools, FailIfTheResultCannotBePrinted) {
   WorkingFolder folder;
   writeText("in", "12345678");
   expectCheckedOutput("value-span-probe", {"in", "-d", "2,2,2", "-t", "0"});

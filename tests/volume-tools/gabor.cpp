@@ -18,7 +18,7 @@ double strength(const Features &features, int channel, int r, int c) {
   return std::hypot(features.real[channel][r][c], features.imaginary[channel][r][c]);
 }
 
-// Stripes across the direction of an orientation, which is 0 along the rows.
+// Stripes perpendicular to `direction`, an angle in radians. Direction 0 leads from row to row.
 ByteImage stripes(int side, double frequency, double direction) {
   ByteImage image(side, side, 1);
   for (int r = 0; r < side; r++)
@@ -31,7 +31,7 @@ ByteImage stripes(int side, double frequency, double direction) {
 
 }  // namespace
 
-TEST(Gabor, FiltersAnswerToTheirFrequencyAndOrientation) {
+TEST(Gabor, FiltersRespondToTheirFrequencyAndOrientation) {
   GaborBank bank;
   bank.halfWidth = 60;
   const struct { int scale, orientation; } cases[] = {{0, 1}, {1, 3}, {2, 5}, {3, 0}};
@@ -45,7 +45,7 @@ TEST(Gabor, FiltersAnswerToTheirFrequencyAndOrientation) {
     EXPECT_EQ(strongest, c.scale * 6 + c.orientation);
   }
 
-  // A step between columns shows where it is.
+  // The response to a step between two columns is strongest at the step.
   ByteImage image(128, 128, 1);
   for (int r = 0; r < 128; r++) std::fill_n(&image[0][r][64], 64, 100);
   const Features features = GetGaborFeatureOfOneImage(bank, image);
@@ -55,8 +55,9 @@ TEST(Gabor, FiltersAnswerToTheirFrequencyAndOrientation) {
   EXPECT_NEAR(strongest, 63.5, 0.5);
 }
 
-// A single bright pixel shows the filter itself, weaker the lower its frequency.
-TEST(Gabor, LowFrequenciesCountLess) {
+// The response to a single bright pixel is the filter itself, with a weight that grows with its
+// frequency.
+TEST(Gabor, LowFrequenciesHaveLessWeight) {
   GaborBank bank;
   bank.halfWidth = 3;
   ByteImage image(16, 32, 1);
@@ -70,7 +71,7 @@ TEST(Gabor, LowFrequenciesCountLess) {
   }
 }
 
-TEST(Gabor, FiltersLoseTheirMeanWhenAsked) {
+TEST(Gabor, RemovesTheMeanOfTheFiltersOnRequest) {
   GaborBank bank;
   bank.halfWidth = 20;
   const auto sum = [&] {
@@ -82,7 +83,7 @@ TEST(Gabor, FiltersLoseTheirMeanWhenAsked) {
   EXPECT_GT(std::fabs(sum()), 1e-6);
 }
 
-TEST(Gabor, OrientationsTurnWithTheDirectionFromTheCentre) {
+TEST(Gabor, OrientationsRotateWithTheDirectionFromTheCentre) {
   GaborBank bank;
   Features features(9, 9, bank.channels());
   for (int channel = 0; channel < bank.channels(); channel++)
@@ -97,10 +98,10 @@ TEST(Gabor, OrientationsTurnWithTheDirectionFromTheCentre) {
   } cases[] = {
       {4, 4, {1, 2, 3, 4, 5, 6}, {10, 20, 30, 40, 50, 60}},
       {8, 4, {1, 2, 3, 4, 5, 6}, {10, 20, 30, 40, 50, 60}},
-      // A quarter turn is three orientations, half a turn all six.
+      // A quarter turn shifts them by three orientations, half a turn by all six.
       {4, 8, {4, 5, 6, 1, 2, 3}, {40, 50, 60, -10, -20, -30}},
       {0, 4, {1, 2, 3, 4, 5, 6}, {-10, -20, -30, -40, -50, -60}},
-      // An eighth of a turn lies between two.
+      // An eighth of a turn falls between two orientations.
       {6, 6, {2.5, 3.5, 4.5, 5.5, 3.5, 1.5}, {25, 35, 45, 55, 25, -15}},
   };
   for (const auto &c : cases)
@@ -117,21 +118,23 @@ TEST(Gabor, PolarFeaturesCoverTheHalfAboveTheCentre) {
   const Fvector2d centre = {20, 16};
   const Features features = GetGaborFeatureOfOneImage_ThroughPolarCoordinate(bank, image, centre);
   const Features polar = GetGaborFeatureOfOneImage(bank, polarImage(image, centre));
-  // Straight above at distance 12: the middle angle, counted from the last column.
+  // Pixel (8, 16) is 12 pixels straight above the centre. Radii and angles are stored in reverse
+  // order.
   EXPECT_EQ(features.real[3][8][16], polar.real[3][31 - 12][31 - 16]);
   EXPECT_EQ(features.imaginary[9][8][16], polar.imaginary[9][31 - 12][31 - 16]);
   for (int channel = 0; channel < bank.channels(); channel++)
     EXPECT_EQ(strength(features, channel, 28, 16), 0);
 }
 
-// At 120 degrees two pixels lead one row up, and the rounded angle a hair further.
-TEST(Gabor, AnglesAreRoundedButNotTheirCosine) {
+// At 120 degrees and radius 2, the exact position is one row up. The angle is rounded to single
+// precision, which leads slightly further, so the pixel two rows up is read.
+TEST(Gabor, OnlyTheAngleIsRoundedToSinglePrecision) {
   ByteImage image(12, 12, 1);
   image[0][8][7] = 1;
   EXPECT_EQ(polarImage(image, {10, 6})[0][11 - 2][11 - 2], 1);
 }
 
-TEST(OrientedFilterEdges, FindAStepAndNothingInAConstantImage) {
+TEST(OrientedFilterEdges, FindAStepButNothingInAConstantImage) {
   WorkingFolder folder;
   for (const bool texture : {false, true}) {
     const std::vector<std::string> more = texture ? std::vector<std::string>{"-G"}
@@ -153,7 +156,7 @@ TEST(OrientedFilterEdges, FindAStepAndNothingInAConstantImage) {
     const Bytes edges = readBytes("out"), carved = readBytes("CarvedImg.img"),
                 smooth = readBytes("SmoothedImg.img");
     const unsigned char *row = &edges[100 * 256];
-    // Texture differs most at the step, so its edges lie on both sides.
+    // Texture changes most right at the step, so its edges are on both sides of it.
     EXPECT_NEAR(std::max_element(row + 20, row + 236) - row, 127.5, texture ? 16 : 1);
     for (size_t p = 0; p < edges.size(); p++)
       ASSERT_EQ(carved[p], std::min(255, smooth[p] + edges[p] / 2));
@@ -162,12 +165,13 @@ TEST(OrientedFilterEdges, FindAStepAndNothingInAConstantImage) {
 
 TEST(OrientedFilterEdges, SmoothFirst) {
   WorkingFolder folder;
-  // The low-pass by hand, on a 2 x 2 image.
+  // Low-pass filter on a 2 x 2 image; the values were computed by hand.
   writeFile("in", Bytes{200, 0, 0, 0});
   run("oriented-filter-edges", {"in", "out", "-S", "2,2"});
   EXPECT_EQ(readBytes("SmoothedByFourier.img"), (Bytes{158, 19, 19, 2}));
 
-  // With a centre far to the left the short axis lies along the columns.
+  // With the centre far to the left, the short axis of the median window runs from column to
+  // column.
   writeFile("in", makeVolume<unsigned char>(4, 8, 1, [](int, int r, int c) {
               return 60 + 37 * (r + 1) * (c + 3) % 120;
             }));
@@ -179,14 +183,14 @@ TEST(OrientedFilterEdges, SmoothFirst) {
       std::sort(window.begin(), window.end());
       EXPECT_EQ(after[r * 8 + c], window[window.size() / 2 - 1]) << r << c;
     }
-  // The centre has no direction.
+  // There is no direction at the centre itself, so that pixel becomes 0.
   run("oriented-filter-edges", {"in", "out", "-S", "4,8", "-M", "0,0", "-C", "2,3"});
   Bytes expected = before;
   expected[2 * 8 + 3] = 0;
   EXPECT_EQ(readBytes("SmoothedImg.img"), expected);
 }
 
-TEST(OrientedFilterEdges, RefuseImpossibleSizes) {
+TEST(OrientedFilterEdges, RejectImpossibleSizes) {
   WorkingFolder folder;
   writeFile("in", Bytes(16, 1));
   const struct {

@@ -30,7 +30,7 @@ TEST(AnalyzeHeader, IsWrittenAndPrinted) {
         "start_field:<0> \n"})
     EXPECT_NE(text.find(line), std::string::npos) << line << text;
 
-  // The same header from a machine of the other byte order.
+  // The same header in big-endian byte order.
   std::vector<std::pair<int, int>> items = {{0, 4}, {32, 4}, {36, 2}};
   for (int offset = 40; offset < 56; offset += 2) items.push_back({offset, 2});
   for (int offset = 68; offset < 76; offset += 2) items.push_back({offset, 2});
@@ -40,11 +40,11 @@ TEST(AnalyzeHeader, IsWrittenAndPrinted) {
             "This file has a different Endian type as your current program\n" + text);
 }
 
-TEST(AnalyzeHeader, TextFieldsEndWithTheirFieldOrANulByte) {
+TEST(AnalyzeHeader, TextFieldsAreNotReadTooFar) {
   WorkingFolder folder;
   std::string bytes("\x5c\1", 2);  // 348
   bytes.resize(348);
-  bytes.replace(14, 18, std::string(18, 'n'));  // db_name runs on into extents
+  bytes.replace(14, 18, std::string(18, 'n'));  // db_name without a NUL byte
   bytes.replace(148, 80, std::string(80, 'd'));
   bytes.replace(228, 3, "aux");
   writeText("v.hdr", bytes);
@@ -55,13 +55,13 @@ TEST(AnalyzeHeader, TextFieldsEndWithTheirFieldOrANulByte) {
 
   writeText("v.hdr", std::string(400, '\x1f'));
   EXPECT_EQ(run("analyze-header-dump", {"v.hdr"}).err,
-            "v.hdr: no Analyze header, which begins with its length of 348 bytes\n");
+            "v.hdr: not an Analyze header, which starts with its own size, 348\n");
   writeText("v.hdr", "short");
   EXPECT_EQ(run("analyze-header-dump", {"v.hdr"}).status, 1);
   EXPECT_EQ(run("analyze-header-dump", {"none"}).err, "Can't open:<none>\n");
 }
 
-TEST(AnalyzeHeader, IsNotWrittenWithoutAVoxelTypeAndSizesThatFit) {
+TEST(AnalyzeHeader, NeedsAVoxelTypeAndSizesThatFit) {
   WorkingFolder folder;
   for (const char *type : {"char", "UNKNOWN"}) {
     const Outcome outcome = run("analyze-header-write", {"v.hdr", "-t", type});
@@ -69,15 +69,15 @@ TEST(AnalyzeHeader, IsNotWrittenWithoutAVoxelTypeAndSizesThatFit) {
     EXPECT_EQ(outcome.out.substr(0, 46), "datatype is an unacceptable datatype \n\nUSAGE: ");
     EXPECT_FALSE(exists("v.hdr"));
   }
-  // Its sizes have 16 bits.
+  // Sizes are stored as 16-bit integers.
   EXPECT_EQ(run("analyze-header-write", {"v.hdr", "-t", "CHAR", "-d", "70000,1,1"}).err,
-            "option -d: a header cannot hold a size of 70000\n");
+            "option -d: a header cannot store a size of 70000\n");
   EXPECT_FALSE(exists("v.hdr"));
   EXPECT_EQ(run("analyze-header-write", {"no/v.hdr", "-t", "CHAR"}).out,
             "unable to create: no/v.hdr\n");
 }
 
-TEST(ByteOrder, IsFlippedItemByItem) {
+TEST(ByteOrder, IsReversedInEachNumber) {
   WorkingFolder folder;
   const struct {
     const char *itemBytes, *expected;

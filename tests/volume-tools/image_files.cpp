@@ -2,7 +2,7 @@
 
 #include "tests/support/images.h"
 
-TEST(ImageFiles, AreTurnedConvertedAndCombined) {
+TEST(ImageFiles, AreFlippedConvertedAndAveraged) {
   WorkingFolder folder;
   const auto value = [](int k, int i, int j) { return float(100 * k + 10 * i + j); };
   writeFloatImage("in.mha", makeImage(4, 3, 2, value));
@@ -23,7 +23,7 @@ TEST(ImageFiles, AreTurnedConvertedAndCombined) {
   EXPECT_EQ(readText("mask8.img"), std::string("\0\x96\0\x96", 4));
 }
 
-TEST(ImageFiles, FailuresAreToldAndNothingIsWritten) {
+TEST(ImageFiles, FailuresAreReportedAndNothingIsWritten) {
   WorkingFolder folder;
   writeLine("3.img", {1, 2, 3});
   writeLine("2.img", {1, 2});
@@ -48,7 +48,7 @@ TEST(ImageFiles, FailuresAreToldAndNothingIsWritten) {
   }
 }
 
-TEST(PlaneRangeDumper, CutsEverySliceByAnotherProgram) {
+TEST(PlaneRangeDumper, CallsAnExternalProgramForEachSlice) {
   WorkingFolder folder;
   writeText("plane-cut-single", "#!/bin/sh\necho \"$@\"\n");
   std::filesystem::permissions("plane-cut-single", std::filesystem::perms::owner_all);

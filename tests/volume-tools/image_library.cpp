@@ -1,8 +1,8 @@
 #include "lib/image/image_files.h"
 #include "tests/support/support.h"
 
-// The way from a float volume to an image that the image-library programs read.
-TEST(AnalyzePair, IsReadWithItsSizesAndSpacing) {
+// Converts a raw float volume to an image file that ITK can read.
+TEST(AnalyzePair, IsReadWithTheRightSizeAndSpacing) {
   WorkingFolder folder;
   writeFile("time1_qmv_float.img",
             makeVolume<float>(6, 6, 5, [](int k, int i, int j) { return k * 36 + i * 6 + j; }));

@@ -14,7 +14,7 @@ TEST(LabelBlank, ClearsVoxelsByTheirLabels) {
   WorkingFolder folder;
   writeFile<unsigned char>("bytes", {7, 8, 9, 6});
   writeFile<short>("words", {700, -8, 9, 6});
-  writeFile<unsigned char>("labels", {10, 0, 250});  // the last one is missing, so 0
+  writeFile<unsigned char>("labels", {10, 0, 250});  // the last label is missing and is read as 0
   writeFile<short>("wide labels", {10, 256, 0, 250});
   const struct {
     std::vector<std::string> arguments;
@@ -56,7 +56,7 @@ TEST(Tensors, AreClearedByLabels) {
 
 TEST(Tensors, AnisotropyOfKnownEigenvalues) {
   WorkingFolder folder;
-  // Turned by 45 degrees in the plane, eigenvalues a and b have these elements.
+  // A tensor with eigenvalues a and b, rotated by 45 degrees in the plane.
   auto turned = [](float a, float b) {
     return DTItensor{(a + b) / 2, (a + b) / 2, 0, (a - b) / 2, 0, 0};
   };
@@ -71,11 +71,11 @@ TEST(Tensors, AnisotropyOfKnownEigenvalues) {
                               {3, 2, 1, 0, 0, 0}});
   const Outcome outcome = run("tensor-anisotropy-image", {"in", "out", "-s", "3"});
   EXPECT_EQ(outcome.out, "image_size=3,  z_size=1\n\n\ncalculating FA map...\nz=0\n");
-  // 3, 2, 1: sqrt(2 / 14).
+  // The last value, for eigenvalues 3, 2 and 1, is 255 * sqrt(2 / 14).
   EXPECT_EQ(readFile<unsigned char>("out"), (Bytes{0, 208, 147, 147, 0, 208, 147, 147, 96}));
 }
 
-TEST(StrokeValue, IsSwappedIfThere) {
+TEST(StrokeValue, IsReplacedIfPresent) {
   WorkingFolder folder;
   writeFile<unsigned char>("in", {0, 255, 254, 255});
   EXPECT_EQ(

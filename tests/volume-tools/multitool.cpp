@@ -46,7 +46,7 @@ TEST(MultitoolIntensities, AreMappedVoxelByVoxel) {
       {{"-F", "-10"}, {0, 0, 0, 0, 0, 10, 11, 40, 50, 51, 90, 118, 140, 190, 240, 245}},
       {{"-F", "10"}, {0, 11, 15, 19, 20, 30, 31, 60, 70, 71, 110, 138, 160, 210, 255, 255}},
       {{"-n", "0"}, input},
-      // Each option works on the input; the last result remains.
+      // Each option reads the input file, and only the last result is kept.
       {{"-a", "-t", "100"}, {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255, 255, 255, 255}},
       {{"-y", "5", "-z", "5", "-a", "-M"},
        {0, 0, 2, 4, 5, 10, 10, 25, 30, 30, 50, 64, 75, 100, 125, 127}},
@@ -59,12 +59,12 @@ TEST(MultitoolIntensities, AreMappedVoxelByVoxel) {
     EXPECT_EQ(result(), c.expected) << testing::PrintToString(c.options);
   }
 
-  // Where input and output are one file, later options work on the result.
+  // If input and output are the same file, later options read the result of earlier ones.
   EXPECT_EQ(run("volume-multitool", {"in", "in", "-x", "1", "-a", "-a"}).status, 0);
   EXPECT_EQ(readFile<unsigned char>("in")[15], 63);
 }
 
-TEST(MultitoolIntensities, TakeNoiseOfTheGivenWidth) {
+TEST(MultitoolIntensities, GetNoiseOfTheGivenDeviation) {
   WorkingFolder folder;
   writeFile("in", Bytes(64 * 64 * 4, 100));
   multitool({"-x", "64", "-n", "10"});
@@ -76,14 +76,14 @@ TEST(MultitoolIntensities, TakeNoiseOfTheGivenWidth) {
   }
   EXPECT_NEAR(sum / once.size(), 0, 0.4);
   EXPECT_NEAR(std::sqrt(squares / once.size()), 10, 0.5);
-  // Every run is the same, but a second pass within a run goes on with the sequence.
+  // Every run gives the same noise, but a second -n in the same run continues the random sequence.
   multitool({"-x", "64", "-n", "10"});
   EXPECT_EQ(result(), once);
   multitool({"-x", "64", "-n", "10", "-n", "10"});
   EXPECT_NE(result(), once);
 }
 
-TEST(MultitoolIntensities, AreVotedOnBySamples) {
+TEST(MultitoolIntensities, OfSeveralSamplesAreDecidedByVote) {
   WorkingFolder folder;
   const Bytes samples[] = {{255, 0, 0, 204, 204, 7},
                            {255, 0, 0, 204, 204, 7},
@@ -102,7 +102,7 @@ namespace {
 
 constexpr int side = 16, slices = 12;
 
-// A volume of the side and slices above, as input.
+// Writes the input file: `slices` slices of `side` x `side` voxels.
 template <class Value>
 Bytes writeInput(Value value) {
   const Bytes volume = makeVolume<unsigned char>(side, side, slices, value);
@@ -125,7 +125,7 @@ double total(const Bytes &volume) {
 
 }  // namespace
 
-TEST(MultitoolSmoothing, BlursWithAGaussianBall) {
+TEST(MultitoolSmoothing, AppliesAGaussian) {
   WorkingFolder folder;
   writeInput([](int, int, int) { return 100; });
   const Outcome outcome = onInput({"-b", "1"});
@@ -145,7 +145,7 @@ TEST(MultitoolSmoothing, BlursWithAGaussianBall) {
   EXPECT_EQ(point[at(5, 8, 9)], 10);
 }
 
-TEST(MultitoolSmoothing, KeepsTheShapeAndTotalOfWhatIsAboveTheFocus) {
+TEST(MultitoolSmoothing, PreservesShapeAndTotalAboveTheFocus) {
   WorkingFolder folder;
   const auto inBox = [](int k, int i, int j) {
     return k >= 3 && k < 9 && i >= 4 && i < 12 && j >= 5 && j < 11;
@@ -168,7 +168,7 @@ TEST(MultitoolSmoothing, KeepsTheShapeAndTotalOfWhatIsAboveTheFocus) {
   onInput({"-p", "1,0"});
   EXPECT_EQ(total(result()), 0);
 
-  // The older form smooths all that is above 0.
+  // The older version smooths all voxels above 0.
   writeFile("in", input);
   const Arguments older = {"-x", "16,16", "-p", "1,3"};
   EXPECT_EQ(multitool(older, "", "volume-multitool-i386").status, 0);
@@ -184,12 +184,12 @@ TEST(MultitoolSmoothing, AveragesNeighbouringSlices) {
   EXPECT_EQ(result(), input);
   onInput({"-U", "2"});
   const Bytes mean = result();
-  EXPECT_EQ(mean[at(0, 3, 4)], 27);    // of slices 0 to 2
-  EXPECT_EQ(mean[at(6, 3, 4)], 127);   // 4 to 8
-  EXPECT_EQ(mean[at(10, 3, 4)], 197);  // 8 to 11: 197 after truncation
+  EXPECT_EQ(mean[at(0, 3, 4)], 27);    // slices 0 to 2
+  EXPECT_EQ(mean[at(6, 3, 4)], 127);   // slices 4 to 8
+  EXPECT_EQ(mean[at(10, 3, 4)], 197);  // slices 8 to 11, truncated
 }
 
-TEST(MultitoolSmoothing, ErodesDarkVoxelsAtTheBackground) {
+TEST(MultitoolSmoothing, ErodesDarkVoxelsNextToTheBackground) {
   WorkingFolder folder;
   const auto depth = [](int k, int i, int j) {
     return std::min({k - 1, 10 - k, i - 2, 13 - i, j - 2, 13 - j});
@@ -204,7 +204,7 @@ TEST(MultitoolSmoothing, ErodesDarkVoxelsAtTheBackground) {
   for (int k = 0; k < slices; k++)
     for (int i = 0; i < side; i++)
       for (int j = 0; j < side; j++) {
-        // Above the centre and at the middle columns a single pass clears all rows.
+        // After the centre slice, a single pass clears all rows of the middle columns.
         const bool ahead = k >= 8 && j >= 5 && j <= 10;
         const bool surface = depth(k, i, j) == 0 && j != 2;
         ASSERT_EQ(eroded[at(k, i, j)], ahead || surface ? 0 : input[at(k, i, j)]) << k << i << j;
@@ -213,7 +213,7 @@ TEST(MultitoolSmoothing, ErodesDarkVoxelsAtTheBackground) {
 
 TEST(MultitoolEdges, FollowTheGradient) {
   WorkingFolder folder;
-  // The same slope along each axis gives the same magnitude.
+  // The same slope must give the same magnitude along each axis.
   const float slope = 2 * (gaussian(0.5f, 0.5f) - gaussian(1.5f, 0.5f));
   for (int axis = 0; axis < 3; axis++) {
     writeInput([=](int k, int i, int j) { return 15 * (axis == 0 ? i : axis == 1 ? j : k); });
@@ -228,7 +228,7 @@ TEST(MultitoolEdges, FollowTheGradient) {
 
 TEST(MultitoolEdges, AreFoundInPlanes) {
   WorkingFolder folder;
-  // A step between slices 5 and 6 shows only in the planes across the slices.
+  // A step between slices 5 and 6 is only visible in planes across the slices.
   writeInput([](int k, int, int) { return k < 6 ? 40 : 160; });
   EXPECT_EQ(onInput({"-c", "0.5"}).out,
             "\n\n2D Canny edge detector for 3D application, with Guassian sigma=0.500000\n\n"
@@ -238,18 +238,18 @@ TEST(MultitoolEdges, AreFoundInPlanes) {
   const Bytes edges = result();
   for (int k = 0; k < slices; k++) EXPECT_EQ(edges[at(k, 8, 8)] > 0, k == 6) << k;
 
-  // A step between columns shows in the slices as well.
+  // A step between columns is visible within the slices.
   writeInput([](int, int, int j) { return j < 8 ? 40 : 160; });
   onInput({"-c", "0.5"});
   EXPECT_GT(result()[at(3, 8, 7)], 0);
 }
 
-TEST(MultitoolEdges, WithoutSmoothingAndCleanedUp) {
+TEST(MultitoolEdges, AreFoundWithoutSmoothingAndCleanedUp) {
   WorkingFolder folder;
   writeInput([](int, int, int j) { return j < 8 ? 40 : 140; });
   onInput({"-g", "10"});
   for (int j = 0; j < side; j++) EXPECT_EQ(result()[at(5, 5, j)], j == 7 ? 255 : 0) << j;
-  // Slopes of 30 along every axis count as 45.
+  // Differences of 30 along all three axes give a strength of 45.
   writeInput([](int k, int i, int j) { return (k + i + j) % 2 ? 130 : 100; });
   onInput({"-g", "44"});
   EXPECT_EQ(result()[at(5, 5, 5)], 255);
@@ -314,12 +314,13 @@ TEST(MultitoolGeometry, MovesVoxels) {
 
 TEST(MultitoolGeometry, ZoomsAboutTheCentre) {
   WorkingFolder folder;
-  // A block of 100 in 4 ... 6 along every axis, in a field of voxels too dark to count.
+  // A block of intensity 100 at positions 4 to 6 along each axis. The other voxels are too dark to
+  // affect the centre.
   writeInput([](int k, int i, int j) {
     const auto inside = [](int x) { return x >= 4 && x <= 6; };
     return inside(k) && inside(i) && inside(j) ? 100 : 10;
   });
-  // The centre (5, 5, 5) comes to (8, 8, 6). Slices are stretched twofold.
+  // The centre (5, 5, 5) moves to (8, 8, 6). Across slices, everything is enlarged twofold.
   EXPECT_EQ(onInput({"-e", "1.0"}).out,
             "enlarge rate=1.000000, Z_THICKINK=2.000000\n"
             "center.x=5.000000 center.y=5.000000 center.z=5.000000\nWrite file!\n");
@@ -332,7 +333,7 @@ TEST(MultitoolGeometry, ZoomsAboutTheCentre) {
   onInput({"-e", "-1.0"});
   for (int j = 1; j < side; j++) EXPECT_EQ(result()[at(6, 8, j)], nearest[at(6, 8, side - j)]) << j;
 
-  // The deferred zoom asks for its centre and takes the ratio current at the end.
+  // -d runs last, asks for the centre, and uses the zoom factor of -Z.
   const Outcome typed = onInput({"-d", "1.8", "-Z", "z,5,1"}, "y 5 5 5\n");
   EXPECT_NE(typed.out.find("(135.000000, 122.000000, 60.000000),\nand then zoomed by 1.000000.\n"),
             std::string::npos);
@@ -390,7 +391,7 @@ TEST(MultitoolMeasurements, ArePrinted) {
   EXPECT_EQ(positions[7].y, 7);
   EXPECT_EQ(positions[7].z, 3);
 
-  // An empty volume has no mean.
+  // The mean of a zero-filled volume is 0, not NaN.
   writeInput([](int, int, int) { return 0; });
   EXPECT_EQ(onInput({"-M"}).out, name + "max=0 min=1000\n");
   EXPECT_EQ(onInput({"-D"}).status, 0);
@@ -425,7 +426,7 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
       {{"-Z", "z,1,0"}, "option -Z: 0 is not above 0"},
       {{"-S", "1,1,0"}, "in: a slice of 0 x 0 voxels is not possible"},
       {{"-S", "1,0,16"}, "option -S: 0 is not above 0"},
-      {{"-S", "1,0.05,16"}, "option -S: no voxel is left of 16 x 16 x 12"},
+      {{"-S", "1,0.05,16"}, "option -S: nothing is left of the 16 x 16 x 12 voxels"},
       {{"-P", "5"}, "option -P: '5' is not a value it takes"},
       {{"-A", "0"}, "option -A: 0 samples are not possible"},
       {{"-T", "1,128,0"}, "option -T: the field has no vector at (1,128,0)"},
@@ -439,16 +440,16 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
   EXPECT_EQ(run("volume-multitool", {"none", "out", "-a"}).err,
             "none: No such file or directory\n");
 
-  // An option that is not known, or lacks its value, is left out.
+  // Unknown options and options without their value are skipped.
   EXPECT_EQ(onInput({"-q", "-t"}).status, 0);
   EXPECT_FALSE(exists("out"));
-  // Nothing is written for a file without a whole slice, which may be the output as well.
+  // A file without a whole slice is an error, and is not overwritten even if it is also the output.
   EXPECT_EQ(run("volume-multitool", {"in", "in", "-a"}).err,
             "in: 3072 bytes do not hold a slice of 256 x 256 voxels\n");
   EXPECT_EQ(readText("in").size(), 3072u);
 }
 
-TEST(MultitoolOlderBuild, TakesRowsAndColumns) {
+TEST(MultitoolOlderVersion, AcceptsSlicesThatAreNotSquare) {
   WorkingFolder folder;
   const auto value = [](int k, int i, int j) { return 10 * k + 3 * i + j; };
   writeFile("in", makeVolume<unsigned char>(4, 6, 5, value));

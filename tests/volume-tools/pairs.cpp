@@ -6,9 +6,9 @@ using Bytes = std::vector<unsigned char>;
 
 }  // namespace
 
-TEST(Juxtapose, ShowsBothInTheFirstOnesBox) {
+TEST(Juxtapose, CropsBothToTheContentOfTheFirst) {
   WorkingFolder folder;
-  // Content in rows 2 to 4, columns 3 to 6; the second volume lacks the last slice.
+  // Content in rows 2 to 4 and columns 3 to 6. The second volume has only one slice.
   auto place = [](int k, int i, int j) { return 100 * k + 10 * i + j; };
   writeFile("a", makeVolume<unsigned char>(8, 8, 2, [&](int k, int i, int j) {
               return i >= 2 && i <= 4 && j >= 3 && j <= 6 ? place(k, i, j) : 0;
@@ -32,7 +32,7 @@ TEST(Juxtapose, ShowsBothInTheFirstOnesBox) {
   EXPECT_FALSE(exists("out2"));
 }
 
-TEST(Pairs, AreCombinedBehindTheirHeaders) {
+TEST(Pairs, AreCombinedWithoutTheirHeaders) {
   WorkingFolder folder;
   writeFile<unsigned char>("a", {99, 0, 3, 255, 7, 1, 1, 1, 1});
   writeFile<unsigned char>("b", {99, 99, 5, 4, 255, 0});
@@ -45,7 +45,7 @@ TEST(Pairs, AreCombinedBehindTheirHeaders) {
   EXPECT_EQ(readFile<unsigned char>("out"), (Bytes{5, 44, 44, 44}));
 }
 
-TEST(Difference, SignedAbsoluteAndRestricted) {
+TEST(Difference, IsSignedAbsoluteOrLimitedToATissue) {
   WorkingFolder folder;
   writeFile<unsigned char>("a", {100, 0, 255, 0, 90, 9});
   writeFile<unsigned char>("b", {90, 255, 0, 0, 100});  // one voxel short
@@ -79,7 +79,8 @@ TEST(Difference, SignedAbsoluteAndRestricted) {
 
 TEST(Cooccurrence, CountsPairsOfValues) {
   WorkingFolder folder;
-  // Pair (5, 7) 1000 times, (6, 7) 400, (9, 1) 396, (9, 2) once, and some voxels without a partner.
+  // The pair (5, 7) occurs 1000 times, (6, 7) 400 times, (9, 1) 396 times and (9, 2) once. The
+  // other voxels are 0 in one of the volumes.
   Bytes a, b;
   auto add = [&](int count, int valueA, int valueB) {
     a.insert(a.end(), count, valueA);
@@ -91,7 +92,7 @@ TEST(Cooccurrence, CountsPairsOfValues) {
   add(1, 9, 2);
   add(3, 0, 7);
   add(2500 - 1800, 9, 0);
-  b.insert(b.end(), 2500, 1);  // a slice that only one of them has
+  b.insert(b.end(), 2500, 1);  // a slice that only the second volume has
   writeFile("a", a);
   writeFile("b", b);
   EXPECT_EQ(run("intensity-cooccurrence", {"a", "b", "joint", "-x", "50"}).out,

@@ -6,14 +6,14 @@ namespace {
 
 using Bytes = std::vector<unsigned char>;
 
-// Where the output's voxel lies in the input, along one axis.
+// The position of an output voxel in the input, along one axis.
 double position(int index, int size, int center, double voxel, double newVoxel) {
   return center + (index - size / 2) * newVoxel / voxel;
 }
 
 }  // namespace
 
-TEST(GridRescale, KeepsALinearRamp) {
+TEST(GridRescale, PreservesALinearRamp) {
   WorkingFolder folder;
   const int X = 12, Y = 10, Z = 8;
   auto ramp = [](double k, double i, double j) { return 20 + 3 * i + 2 * j + 5 * k; };
@@ -52,9 +52,9 @@ TEST(GridRescale, KeepsALinearRamp) {
   }
 }
 
-TEST(GridRescale, CentresTheContentAndCarriesAnotherVolume) {
+TEST(GridRescale, CentresTheContentAndResamplesAnotherVolume) {
   WorkingFolder folder;
-  // One bright voxel at row 1, column 2, slice 3 comes to the centre of the output.
+  // A single bright voxel at row 1, column 2, slice 3 moves to the centre of the output.
   Bytes volume(4 * 4 * 5, 10);
   volume[3 * 16 + 1 * 4 + 2] = 200;
   writeFile("in", volume);
@@ -79,25 +79,25 @@ TEST(GridRescale, CentresTheContentAndCarriesAnotherVolume) {
     EXPECT_EQ(carried[4 * 9 + 4], 0);
   }
 
-  // Nothing above 10: an empty output.
+  // No voxel is above 10, so there is no centre and the output is zero-filled.
   writeFile("dark", Bytes(4 * 4 * 5, 10));
   EXPECT_EQ(run("grid-rescale-byte", {"dark", "out", "-d", "4,4", "-D", "3,3,5"}).status, 0);
   EXPECT_EQ(readFile<unsigned char>("out"), Bytes(45, 0));
 
-  // Another volume that cannot be read fails the run, but the main output is made.
+  // If the other volume cannot be read, the program fails, but the main output is written.
   const Outcome missing =
       run("grid-rescale-byte", {"in", "main", "-d", "4,4", "-D", "4,4,5", "-c", "-O", "none"});
   EXPECT_EQ(missing.status, 1);
   EXPECT_EQ(missing.err, "none: No such file or directory\n");
   const Bytes main = readFile<unsigned char>("main");
   EXPECT_EQ(main[3 * 16 + 1 * 4 + 2], 200);
-  EXPECT_EQ(main[3 * 16 + 3 * 4 + 2], 10);  // on one last plane
-  EXPECT_EQ(main[3 * 16 + 3 * 4 + 3], 0);   // on two
+  EXPECT_EQ(main[3 * 16 + 3 * 4 + 2], 10);  // in the last column
+  EXPECT_EQ(main[3 * 16 + 3 * 4 + 3], 0);   // in the last row and column
 }
 
-TEST(GridRescale, PositionsBelowZero) {
+TEST(GridRescale, ExtrapolatesOnlyTheOtherVolume) {
   WorkingFolder folder;
-  // The first output voxel maps to -0.5 in the input's rows.
+  // The first output voxel is at row -0.5 of the input.
   writeFile("in", makeVolume<float>(4, 4, 4, [](int, int i, int) { return 100 + 10 * i; }));
   EXPECT_EQ(run("grid-rescale-float",
                 {"in", "out", "-d", "4,4", "-D", "5,2,2", "-c", "-R", "1.25,1,1", "-O", "in"})
@@ -107,7 +107,7 @@ TEST(GridRescale, PositionsBelowZero) {
   EXPECT_EQ(readFile<float>("in.iso")[0], 95);
 }
 
-TEST(SliceUpscale, ZoomsBilinearly) {
+TEST(SliceUpscale, InterpolatesBilinearly) {
   WorkingFolder folder;
   writeFile<unsigned char>("in", {10, 20, 30, 50, 60, 70, 90, 100, 110, 255});
   const struct {

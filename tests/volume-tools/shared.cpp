@@ -1,7 +1,7 @@
 #include "tests/support/support.h"
 #include "volume-tools/plane.h"
 
-TEST(Plane, IsCutAlongEveryAxis) {
+TEST(Plane, IsTakenAcrossEveryAxis) {
   Volume<int> volume(3, 4, 2);
   for (int k = 0; k < 2; k++)
     for (int i = 0; i < 3; i++)

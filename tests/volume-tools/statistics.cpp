@@ -5,8 +5,8 @@ namespace {
 using Words = std::vector<unsigned short>;
 using Bytes = std::vector<unsigned char>;
 
-// A second build of the program starts a plotter of our own, which copies what it is told and the
-// histogram file into "plot" and has the last word on its exit status.
+// A second build of the program, which calls a stand-in for gnuplot. The stand-in copies its
+// commands and the histogram file into "plot", and fails if there is a file "refuse".
 const std::string plotting = "../tests/ushort-stats-plot-with-stand-in";
 
 Outcome statistics(std::vector<std::string> options,
@@ -27,7 +27,7 @@ TEST(UshortStats, CountsSumsAndLabels) {
       {{"-S"}, "6\n"},
       {{"-s"}, "131102\n"},
       {{"-v", "-s"}, "sum of nonZero Vols intensity is 131102\n"},
-      {{"-s", "-z", "1"}, "10\n"},  // the last voxels of the file
+      {{"-s", "-z", "1"}, "10\n"},  // reads the end of the file
       {{"-l", "7,0,65535"}, "2.6 0.0 2.6 \n"},
       {{"-v", "-V", "1,2,3", "-l", "9"},
        "resolution (3.000000,2.000000,1.000000)\nlabels you want to pick is 9\n12.0 \n"},
@@ -41,7 +41,7 @@ TEST(UshortStats, CountsSumsAndLabels) {
   EXPECT_EQ(statistics({"-S", "-z", "3"}).err, "in: the file is shorter than 2 x 2 x 3 voxels\n");
   EXPECT_EQ(statistics({"-q"}).out.substr(0, 25), "USAGE: ushort-stats-plot ");
 
-  // A sum beyond 32 bits.
+  // The sum needs more than 32 bits.
   writeFile("in", Words(1 << 17, 65535));
   EXPECT_EQ(statistics({"-s"}).out, "8589803520\n");
 }
@@ -81,7 +81,7 @@ TEST(UshortStats, DrawsAndPlots) {
   volume.insert(volume.end(), 69, 7);
   volume.push_back(9);
   writeFile("in", volume);
-  // 130 / (80 - 15) is 2 voxels a point.
+  // The longest bar has 80 - 15 points, so each point stands for 2 voxels.
   const Outcome outcome = statistics({"-h", "100,0"}, plotting);
   EXPECT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_EQ(outcome.out, "for the below histogram, each point represents 2 points\n    5\33[33m" +
@@ -93,7 +93,7 @@ TEST(UshortStats, DrawsAndPlots) {
             "plot 'hist.dat' with impulses,'hist.dat' with lines\n0 0\n5 130\n7 69\n");
   EXPECT_FALSE(exists("hist.dat"));
 
-  // A plotter that fails, here for want of its file, keeps the histogram.
+  // If gnuplot fails, the histogram file is kept.
   writeText("refuse", "");
   const Outcome failed = statistics({"-h", "100,0"}, plotting);
   EXPECT_EQ(failed.status, 1);
@@ -101,7 +101,7 @@ TEST(UshortStats, DrawsAndPlots) {
   EXPECT_EQ(readText("hist.dat"), "0 0\n5 130\n7 69\n");
 }
 
-TEST(ValueSpan, OfBytesAndWords) {
+TEST(ValueSpan, IsPrintedForBytesAndShorts) {
   WorkingFolder folder;
   writeFile<unsigned short>("in", {1000, 4000, 65535, 1000});
   EXPECT_EQ(run("value-span-probe", {"in", "-d", "2,2,1", "-t", "1"}).out, "1000-65535\n");

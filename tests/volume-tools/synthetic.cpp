@@ -8,17 +8,17 @@ namespace {
 
 using Bytes = std::vector<unsigned char>;
 
-// A volume of 8 rows and 9 columns, and a small box.
+// Slices of 8 rows and 9 columns, and a small central box.
 const std::vector<std::string> names = {"in", "out", "-d", "8,9", "-r", "1"};
-// Neither shading nor noise nor averaging.
+// No shading, no noise and no partial volume.
 const std::vector<std::string> plain = {"-A", "0", "-B", "0", "-C", "0",
                                         "-s", "0", "-a", "0", "-b", "0"};
 
 }  // namespace
 
-TEST(ImageSynth, ClassIntensitiesInAndOutOfTheBox) {
+TEST(ImageSynth, IntensitiesDependOnClassAndBox) {
   WorkingFolder folder;
-  // Volumes of one class without shading, noise and averaging, in the box and outside.
+  // Expected intensities of each label, inside and outside the central box.
   const struct {
     int label;
     std::vector<std::string> options;
@@ -38,7 +38,8 @@ TEST(ImageSynth, ClassIntensitiesInAndOutOfTheBox) {
         EXPECT_EQ(out[(slice * 8 + row) * 9 + column], value)
             << c.label << " at " << slice << "," << row << "," << column;
       };
-      // The box reaches one row and one column to each side of the centre, and no slice.
+      // The box reaches one row and one column to each side of the centre, but lies within one
+      // slice.
       for (int step : {-1, 0, 1}) {
         expectAt(3, 4 + step, 4, lesion ? c.inLesion : c.inTissue);
         expectAt(3, 4, 4 + step, lesion ? c.inLesion : c.inTissue);
@@ -63,14 +64,14 @@ TEST(ImageSynth, ShadingIsARampAroundTheClassIntensity) {
       run("tissue-image-synth", with(with(names, plain), {"-A", "2", "-B", "1", "-C", "5"})).status,
       0);
   const Bytes out = readFile<unsigned char>("out");
-  // 35 + 2 (row - 3.5) + (column - 4) + 8 (slice - 3), halves upward.
+  // 35 + 2 (row - 3.5) + (column - 4) + 8 (slice - 3)
   for (int k : {1, 5})
     for (int i : {1, 6})
       for (int j : {1, 7})
         EXPECT_EQ(out[(k * 8 + i) * 9 + j], 35 + 2 * i - 7 + j - 4 + 8 * (k - 3));
 }
 
-TEST(ImageSynth, NoiseHasItsDeviationAndRepeats) {
+TEST(ImageSynth, NoiseHasTheRightDeviationAndIsReproducible) {
   WorkingFolder folder;
   const int side = 32, slices = 32;
   writeFile("in", Bytes(side * side * slices, 77));
@@ -80,8 +81,9 @@ TEST(ImageSynth, NoiseHasItsDeviationAndRepeats) {
   EXPECT_EQ(run("tissue-image-synth", arguments).status, 0);
   EXPECT_EQ(readFile<unsigned char>("out"), first);
 
-  // A deviate of its own and six halves: sqrt(1 + 6 / 4) times the deviation. Each of the seven
-  // steps drops half a grey level in the mean.
+  // Each voxel gets its own noise and half of that of six neighbours, so the standard deviation
+  // grows by sqrt(1 + 6 / 4). Each of the seven additions cuts off half an intensity level on
+  // average.
   double sum = 0, squares = 0;
   int count = 0;
   for (int k = 2; k < slices - 2; k++)
@@ -99,7 +101,7 @@ TEST(ImageSynth, NoiseHasItsDeviationAndRepeats) {
 TEST(ImageSynth, PartialVolumeAveragesNeighbours) {
   WorkingFolder folder;
   Bytes volume(5 * 5 * 5);
-  volume[62] = 200;  // the centre, no label
+  volume[62] = 200;  // the centre; its value is not a label
   writeFile("in", volume);
   EXPECT_EQ(run("lesion-image-synth", {"in", "out", "-d", "5,5", "-i", "1,2,3,4", "-A", "0", "-B",
                                        "0", "-C", "0", "-s", "0", "-a", "0.5", "-b", "0.25"})
@@ -112,7 +114,7 @@ TEST(ImageSynth, PartialVolumeAveragesNeighbours) {
   EXPECT_EQ(out[62 + 6], 0);
 }
 
-TEST(Phantom, HasThreeBranches) {
+TEST(Phantom, HasThreeTubes) {
   WorkingFolder folder;
   auto voxel = [](const Bytes &v, int k, int i, int j) { return v[(k * 256 + i) * 256 + j]; };
 
@@ -120,9 +122,9 @@ TEST(Phantom, HasThreeBranches) {
   EXPECT_EQ(outcome.out, "thick=40\nangle=30\n");
   Bytes volume = readFile<unsigned char>("out");
   ASSERT_EQ(volume.size(), 128u * 256 * 256);
-  EXPECT_EQ(voxel(volume, 64, 128 + 75, 128), 255);       // down, and as far as the ball reaches
-  EXPECT_EQ(voxel(volume, 64, 128 + 80, 128), 0);         //
-  EXPECT_EQ(voxel(volume, 64, 128 - 26, 128 + 45), 255);  // 30 degrees up, to either side
+  EXPECT_EQ(voxel(volume, 64, 128 + 75, 128), 255);  // the lower tube ends after 60 + 20 voxels
+  EXPECT_EQ(voxel(volume, 64, 128 + 80, 128), 0);    //
+  EXPECT_EQ(voxel(volume, 64, 128 - 26, 128 + 45), 255);  // the upper tubes, at 30 degrees
   EXPECT_EQ(voxel(volume, 64, 128 - 26, 128 - 45), 255);  //
   EXPECT_EQ(voxel(volume, 64, 128 - 45, 128), 0);         //
   EXPECT_EQ(voxel(volume, 84, 128 + 30, 128), 255);
@@ -132,7 +134,7 @@ TEST(Phantom, HasThreeBranches) {
   volume = readFile<unsigned char>("out");
   int count = 0;
   for (unsigned char v : volume) count += v == 255;
-  EXPECT_EQ(count, 2 * 59);  // one column through the centre, without the centre itself
+  EXPECT_EQ(count, 2 * 59);  // a vertical line without the centre itself
   EXPECT_EQ(voxel(volume, 64, 128 - 59, 128), 255);
 
   EXPECT_EQ(run("slab-phantom-maker", {"out", "-t", "128"}).status, 0);
@@ -141,7 +143,7 @@ TEST(Phantom, HasThreeBranches) {
   EXPECT_FALSE(exists("out2"));
 }
 
-TEST(RankFilter, EqualsTheMedianOfEveryWindow) {
+TEST(RankFilter, ReturnsTheMedianOfEachWindow) {
   WorkingFolder folder;
   const int X = 9, Y = 11, Z = 8;
   srand(1);
@@ -167,7 +169,7 @@ TEST(RankFilter, EqualsTheMedianOfEveryWindow) {
   EXPECT_EQ(run("slice-rank-filter", {"none", "out"}).out, "Error: Cannot open filenone\n");
 }
 
-TEST(VisitPaths, ListSubjectsWithAnImage) {
+TEST(VisitPaths, ListsSubjectsWithAnImage) {
   WorkingFolder folder;
   auto addImage = [](const std::string &subject, const std::string &visit, const char *ending) {
     const std::string code = subject + "0" + visit, path = "year" + visit + "/" + code + "/MRI/";
@@ -186,6 +188,6 @@ TEST(VisitPaths, ListSubjectsWithAnImage) {
     EXPECT_EQ(run("visit-path-list", {"-d", ".", "-y", c.years}).out,
               std::string("Dir=.\ntotalYear=") + c.years + "\n" + c.subjects);
   EXPECT_EQ(run("visit-path-list", {"-d", "nowhere"}).err,
-            "nowhere: no subject has an image there\n");
+            "nowhere: no subject has an image in this folder\n");
   EXPECT_EQ(run("visit-path-list", {"-d", "."}).err, "");
 }

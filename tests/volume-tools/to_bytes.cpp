@@ -13,7 +13,7 @@ void expectBytes(const std::string &path, const Bytes &expected) {
 
 }  // namespace
 
-TEST(ToBytes, StretchTheVolumesOwnRange) {
+TEST(ToBytes, ScalesTheRangeOfTheVolume) {
   WorkingFolder folder;
   const struct {
     std::vector<float> voxels;
@@ -22,7 +22,7 @@ TEST(ToBytes, StretchTheVolumesOwnRange) {
       {{0, 0.5, 1, 0.25}, {0, 127, 255, 63}},    // truncated
       {{2e6, 3e6, 4e6, 2e6}, {0, 127, 255, 0}},  // a range far from 0
       {{-4, -3, NAN, -2}, {0, 127, 0, 255}},     //
-      {{7, 7, 7, 7}, {0, 0, 0, 0}},              // no range
+      {{7, 7, 7, 7}, {0, 0, 0, 0}},              // all voxels are equal
   };
   for (const auto &c : floats) {
     writeFile("in", c.voxels);
@@ -48,7 +48,7 @@ TEST(ToBytes, StretchTheVolumesOwnRange) {
   }
 }
 
-TEST(ToBytes, CastVoxelsBehindAHeader) {
+TEST(ToBytes, ConvertsVoxelsAfterAHeader) {
   WorkingFolder folder;
   const struct {
     Words voxels;
@@ -56,12 +56,12 @@ TEST(ToBytes, CastVoxelsBehindAHeader) {
     Bytes expected;
   } cases[] = {
       {{300, -1}, {}, {44, 255}},                 // low bytes
-      {{510, 255}, {"-s"}, {255, 127}},           // by the largest value
+      {{510, 255}, {"-s"}, {255, 127}},           // scaled by the maximum
       {{510, -255}, {"-s"}, {255, 0}},            //
-      {{-3, -7}, {"-s"}, {0, 0}},                 // no largest value
-      {{2000, 500}, {"-M", "1000"}, {255, 127}},  // by a given one
+      {{-3, -7}, {"-s"}, {0, 0}},                 // no voxel above 0
+      {{2000, 500}, {"-M", "1000"}, {255, 127}},  // scaled by a given value
       {{-2000, 500}, {"-M", "1000", "-s"}, {0, 127}},
-      {{short(0x8001), 0}, {"-S", "-M", "384"}, {255, 0}},  // 0x0180 from the other byte order
+      {{short(0x8001), 0}, {"-S", "-M", "384"}, {255, 0}},  // 0x0180 after swapping
       {{short(0x8001), 0}, {"-S"}, {128, 0}},
   };
   for (const auto &c : cases) {
@@ -79,10 +79,10 @@ TEST(ToBytes, CastVoxelsBehindAHeader) {
             "USAGE: header-16to8-cast ");
 }
 
-TEST(ToBytes, SeriesShareOneRange) {
+TEST(ToBytes, UsesOneRangeForASeries) {
   WorkingFolder folder;
-  // The second file is found by its leading zero, and has more slices than the first. 2.6 is beyond
-  // the range of whole numbers and wraps around.
+  // The number of the second file has a leading zero, and the file has more slices than the first.
+  // The maximum 2.6 is truncated to 2, so the voxel of 2.6 wraps around.
   writeFile<float>("a1.raw", {0, 2.6, 1});
   writeFile<float>("a02.raw", {2, 2, 1, 0, 0, 0});
   const Outcome floats = run("batch-real-8bit", {"a", ".raw", "-v", "1,3", "-s", "1", "-m", "2"});
@@ -99,9 +99,9 @@ TEST(ToBytes, SeriesShareOneRange) {
             "b11.raw: No such file or directory\n");
 }
 
-TEST(ToBytes, SlicesAreSortedIntoSides) {
+TEST(ToBytes, SortsSlicesIntoSides) {
   WorkingFolder folder;
-  // 86 slices are three volumes and two spare slices. Slice 10 is short.
+  // 86 slices are three volumes and two left-over slices. The file of slice 10 is too short.
   for (unsigned short k = 0; k < 86; k++) {
     std::vector<unsigned short> slice(k == 10 ? 1 : 4, k * 3);
     writeFile("s" + std::to_string(k + 5) + ".img", slice);
@@ -125,12 +125,12 @@ TEST(ToBytes, SlicesAreSortedIntoSides) {
   EXPECT_EQ(readFile<unsigned char>("Right.byte.all"), right);
 
   EXPECT_EQ(run("slice-stack-8bit", {"s", ".img", "-v", "2", "-s", "80"}).err,
-            "s91.img cannot be opened, and 11 slices do not fill a volume of 28\n");
+            "s91.img cannot be opened, and the 11 slices before it do not fill a volume of 28\n");
 }
 
-TEST(ToBytes, MeanOfAStack) {
+TEST(ToBytes, ComputesTheMeanOfAStack) {
   WorkingFolder folder;
-  writeFile<unsigned char>("in", {10, 100, 13, 100, 99});  // the last one fills no volume
+  writeFile<unsigned char>("in", {10, 100, 13, 100, 99});  // the last byte is left over
   const struct {
     const char *scale;
     Bytes expected;

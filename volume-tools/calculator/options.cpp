@@ -11,14 +11,15 @@
 namespace {
 
 std::string usageText(const char *program, const OptionLines &options) {
-  std::string text = std::string("USAGE: ") + program +
-                     " <input> <second input> <output>\n\tName an only input twice. The last "
-                     "operation counts; without one the output is 0.\n";
+  std::string text =
+      std::string("USAGE: ") + program +
+      " <input> <second input> <output>\n\tIf you have only one input, name it twice. Only the "
+      "last operation takes effect; without any, the output is all zeros.\n";
   for (const OptionLine &option : options) text += option.line;
   return text;
 }
 
-// A negative number on the command line asks for the number on standard input.
+// Returns the number. If it is negative, asks the user for a number instead.
 float numberOrAnswer(char letter, const char *value, const char *question) {
   float number = numberOrZero<float>(letter, value);
   if (number < 0) {
@@ -118,101 +119,111 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
   std::string fullUsage;
 
   const OptionLines usual = {
-      lenientLine('x', "rows of a slice", &s.rows),
-      lenientLine('y', "columns of a slice", &s.columns),
-      {Option('z', with(readSlices)), "slices; what the file holds before them is a header",
+      lenientLine('x', "number of rows in each slice", &s.rows),
+      lenientLine('y', "number of columns in each slice", &s.columns),
+      {Option('z', with(readSlices)),
+       "number of slices; by default, all in the file; other bytes are skipped as a header",
        integer},
       {Option('E', [&](const char *value) { s.swapBytes = numberOrZero<int>('E', value) == 0; }),
-       "0 for inputs of the other byte order", integer},
+       "0 swaps the bytes of each input voxel, for files in big-endian byte order", integer},
 
-      {'a', "the larger value of both inputs", choose(Operation::maximum)},
-      {'A', "their sum where one of them is 0, else their mean", choose(Operation::merge)},
+      {'a', "the larger of the two inputs, voxel by voxel", choose(Operation::maximum)},
+      {'A', "the mean of the two inputs; where one of them is 0, the other one",
+       choose(Operation::merge)},
       {'r', "the second input where it is above 0, else the first", choose(Operation::replace)},
       {'n', "the first input where the second is above 0, else 0",
        choose(Operation::keepWherePositive)},
-      {'h', "the first input, with the second where the first is 0", choose(Operation::fillZeros)},
+      {'h', "the first input; where it is 0, the second", choose(Operation::fillZeros)},
       {chooseWith(Operation::mask, lenientOption('m', &s.maskMode)),
-       "the first input where both are above 0, or with -1 everywhere else", integer},
+       "the first input where both inputs are above 0, else 0; -1 does the opposite", integer},
       {chooseWith(Operation::maskValue, lenientOption('M', &s.valueToMask, &s.maskedValue)),
-       "replace the first number by the second where the second input is above 0",
+       "value to replace and its new value, where the second input is above 0",
        {"<int,int>", ""}},
       {chooseWith(Operation::scaledDifference, lenientOption('s', &s.differenceScale)),
-       "the difference of the inputs times this, as floats; 0 where the first is 0", real},
+       "first input minus second, times this number, as floats; 0 where the first input is 0",
+       real},
       {chooseWith(Operation::relativeDifference, {'d', with(readAgeDifference)}),
-       "the difference in per cent of the second input, divided by this, as floats; below 0 the "
-       "number comes from standard input, in a `while read` loop from the loop's list",
+       "first input minus second, in per cent of the second, divided by this number, as floats; a "
+       "negative number makes the program ask for it, which uses up the input of a `while read` "
+       "loop",
        real},
 
       {chooseWith(Operation::threshold,
                   lenientOption('T', &s.lowThreshold, &s.highThreshold, &s.lowerValue,
                                 &s.middleValue, &s.higherValue)),
-       "two limits, then the values for voxels up to the first, up to the second and above it; "
-       "a negative value keeps them",
+       "two limits, then the new values of voxels up to the first limit, up to the second, and "
+       "above it; a negative value keeps the voxels",
        textOf(&s.lowThreshold, &s.highThreshold, &s.lowerValue, &s.middleValue, &s.higherValue)},
-      {'i', "the largest possible value minus the voxel's", choose(Operation::reverseIntensity)},
+      {'i', "invert: the largest value of the voxel type minus the voxel",
+       choose(Operation::reverseIntensity)},
       {chooseWith(Operation::keepLabels, {'l', with(readLabels)}),
-       "keep these labels only",
+       "keep only these labels",
        {"<int,int,...>", ""}},
       {chooseWith(Operation::deleteLabel, lenientOption('D', &s.deletedLabel)), "clear this label",
        integer},
 
       {chooseWith(Operation::shift, {'S', with(readShift)}),
-       "shift in a circle by so many columns (H) or rows (V); with D the program finds the columns",
+       "shift cyclically by this many columns (H) or rows (V); D finds the number of columns "
+       "itself",
        {"<char,int>", ""}},
       {chooseWith(Operation::reorient, {'O', with(readOrientation)}),
-       "the axes that slices, rows and columns become: zxy changes nothing; a - before a letter "
-       "reverses",
+       "new axes of the slices (z), rows (x) and columns (y): zxy changes nothing, xzy swaps "
+       "slices and rows, a - before a letter reverses that axis",
        {"<string>", ""}},
       {chooseWith(Operation::flip, lenientOption('F', &s.flipCode)),
-       "reverse rows (0), columns (1) or slices (2); 5 puts the end with fewer bright voxels first",
+       "reverse rows (0), columns (1) or slices (2); 5 reverses the slices if the first ones have "
+       "more bright voxels than the last",
        integer},
 
       {chooseWith(Operation::changeSliceCount, {'C', with(readSliceCount)}),
-       "keep so many slices from the first on, or add empty ones", integer},
+       "keep the first slices up to this number, or append zero-filled ones", integer},
       {chooseWith(Operation::empty, lenientOption('e', &s.sliceCount)),
-       "an empty volume of so many slices", integer},
+       "a zero-filled volume with this number of slices", integer},
       {chooseWith(Operation::pickSlices, {'P', with(readPickRange)}),
-       "keep slices: the first, the last, the step between them",
+       "keep every n-th slice: first slice, last slice, n",
        textOf(&s.pickLow, &s.pickHigh, &s.pickStep)},
       {chooseWith(Operation::pad, lenientOption('p', &s.padRows, &s.padColumns)),
-       "add so many rows and columns, half of them on each side",
+       "add this many rows and columns of zeros, half of them on each side",
        {"<int,int>", ""}},
       {chooseWith(Operation::cut, lenientOption('c', &s.cutRows, &s.cutColumns, &s.cutRowOffset,
                                                 &s.cutColumnOffset)),
-       "cut off so many rows and columns, half on each side; two more numbers shift the window "
-       "back",
+       "cut off this many rows and columns, half on each side; two more numbers move the remaining "
+       "window towards the first row and column",
        {"<int,int,int,int>", ""}},
-      hasFullUsage
-          ? OptionLine('1', "show the further options", [&] { showUsage(fullUsage.c_str()); })
-          : OptionLine(ignoredOption('1', false)),
+      hasFullUsage ? OptionLine('1', "show all options", [&] { showUsage(fullUsage.c_str()); })
+                   : OptionLine(ignoredOption('1', false)),
   };
   const OptionLines further = {
-      {'v', "tell more about the run", &s.verbose},
+      {'v', "print details of the run", &s.verbose},
       {chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
-       "smooth by a Gaussian that falls to half in so many voxels and ends after so many mm; bytes "
-       "and shorts lose fractions at every step: smooth small values, as of density maps, as "
-       "floats",
+       "Gaussian smoothing; the number is both the half width at half maximum, in voxels, and the "
+       "cut-off, in mm (see -V). Bytes and shorts lose fractions at every step: smooth small "
+       "values, such as density maps, as floats",
        real},
       {Option('V', with(readVoxelSize)),
-       "distances between rows, columns and slices for -g, in mm; only 1,1,1 and a whole -g are "
-       "sure to keep amounts",
+       "distance between rows, columns and slices for -g, in mm; the total intensity is only "
+       "certain to be preserved with 1,1,1 and a whole number for -g",
        textOf(&s.voxelSize.x, &s.voxelSize.y, &s.voxelSize.z)},
       {'b',
-       "the first input times the second, a bias field of floats; cuts off fractions, and bytes "
-       "wrap above 255, shorts above 32767",
+       "multiply the first input by the second, a bias field of floats; fractions are cut off, and "
+       "bytes above 255 or shorts above 32767 wrap around",
        [&] { chooseBiasCorrection(s); }},
       {chooseWith(Operation::meanUnderMask, lenientOption('R', &s.maskedValue)),
        "print the mean of the first input where the second has this value", integer},
       {chooseWith(Operation::subtractAbove, {'w', with(readSubtrahend)}),
-       "subtract this from voxels that are not below it; needs -z", integer},
+       "subtract this from all voxels that are at least as large; give -z as well, or 124 slices "
+       "are assumed",
+       integer},
       {chooseWith(Operation::scaleIntensity, {'Z', with(readIntensityScale)}),
-       "multiply by 75 and divide by this; below 0 as with -d", real},
-      {'0', "clear voxels that are at most 100 below the largest",
+       "multiply by 75 and divide by this number; a negative number makes the program ask, as with "
+       "-d",
+       real},
+      {'0', "clear all voxels that are at most 100 below the maximum",
        choose(Operation::clearNearMaximum)},
-      {'Q', "spread the values from 1 to 255 evenly; the brightest bytes can become 0",
+      {'Q', "histogram equalisation of the values 1 to 255; the brightest bytes can become 0",
        choose(Operation::equalise)},
       {chooseWith(Operation::fillHoles, {'f', [](const char *) {}}),
-       "copy the first input, whatever the number", integer},
+       "copy the first input; the number is ignored", integer},
   };
   const OptionLines options = joined({usual, further});
   fullUsage = usageText(argv[0], options);

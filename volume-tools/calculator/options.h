@@ -1,4 +1,4 @@
-// The calculator's command line, the same for every voxel type.
+// The command line of the volume calculator. It is the same for all voxel types.
 #pragma once
 
 #include <string>
@@ -6,7 +6,7 @@
 
 #include "lib/numeric/vectors.h"
 
-// The numbers appear in the verbose messages.
+// The numbers are printed with -v.
 enum class Operation {
   scaledDifference = -1,
   none = 0,
@@ -48,8 +48,9 @@ struct Settings {
   bool verbose = false;
   Operation operation = Operation::none;
 
-  // The parameters of one operation stay when another one is chosen later.
-  int sliceCount = 0;  // of the output, where it is not that of the input
+  // Parameters of the operations. They keep their values if a later option selects another
+  // operation.
+  int sliceCount = 0;  // of the output; 0: the same as the input
   int maskMode = 0;
   int valueToMask = -1, maskedValue = 0;
   int lowThreshold = 0, highThreshold = 0, lowerValue = 0, middleValue = -1, higherValue = 0;
@@ -69,6 +70,6 @@ struct Settings {
   float intensityScale = 0;
 };
 
-// The short usage text answers wrong command lines. --help shows the full one, and so does option
-// -1, where the build has it.
+// Wrong command lines show the short usage text. --help shows the full one, and so does option -1
+// if `hasFullUsage` is set.
 Settings readSettings(int argc, char **argv, bool hasFullUsage);

@@ -1,4 +1,4 @@
-// Operations that move the voxels of the first input along its axes.
+// Operations that shift the voxels of the first input, or swap and reverse its axes.
 #pragma once
 
 #include <cstring>
@@ -7,8 +7,7 @@
 
 #include "volume-tools/calculator/run.h"
 
-// Moves every slice's content by these rows and columns; what leaves at one edge enters at the
-// opposite one.
+// Shifts every slice cyclically by this many rows and columns.
 template <class T>
 void shiftAround(Run<T> &run, long long rows, long long columns) {
   const Volume<T> &from = run.first;
@@ -21,8 +20,8 @@ void shiftAround(Run<T> &run, long long rows, long long columns) {
     }
 }
 
-// How far to move the columns so that the darkest one in the right half of the middle slice comes
-// first; 0 when that is the last column.
+// Finds the darkest column in the right half of the middle slice, and returns the shift that makes
+// it the first column. If it is the last column, the shift is 0.
 template <class T>
 int getShiftAmount(const Volume<T> &volume) {
   const int middle = volume.slices() / 2, columns = volume.columns();
@@ -67,7 +66,8 @@ void shift(Run<T> &run) {
 
 constexpr char axisLetters[] = "zxy";  // slices, rows, columns
 
-// Where each input axis goes: an index into the letters, and whether its order is reversed.
+// For each input axis (slices, rows, columns): the output axis, as an index into axisLetters, and
+// whether the order is reversed.
 struct Orientation {
   int target[3];
   bool reversed[3];
@@ -90,12 +90,13 @@ inline Orientation parseOrientation(const std::string &text) {
   return orientation;
 }
 
-// Fills the output from the input, whose axes are permuted and reversed.
+// Copies the input to the output with permuted and reversed axes.
 template <class T>
 void moveAxes(const Volume<T> &from, const Orientation &orientation, Volume<T> &to) {
   const long sizes[] = {from.slices(), from.rows(), from.columns()};
   const long strides[] = {long(from.rows()) * from.columns(), from.columns(), 1};
-  // Where the output's first voxel comes from, and the steps there along the output's axes.
+  // The input voxel that becomes the first output voxel, and the input strides along the output's
+  // axes.
   const T *start = from.data();
   long steps[3];
   int slices = 0;
@@ -127,7 +128,7 @@ void reorient(Run<T> &run) {
   moveAxes(run.first, orientation, run.output);
 }
 
-// The value that 98 of 100 voxels above 5 do not exceed.
+// Returns the 98th percentile of the voxels above 5.
 template <class T>
 int brightThreshold(const Volume<T> &volume) {
   std::vector<long long> histogram(std::numeric_limits<T>::max() + 1);
@@ -142,8 +143,8 @@ int brightThreshold(const Volume<T> &volume) {
   return bin;
 }
 
-// Whether the first slices show more bright voxels than the last ones in the middle third of the
-// rows: then they are stored in the wrong order.
+// Whether the first slices contain more bright voxels than the last ones. That means that the
+// slices are stored in reverse order. Only the middle third of the rows is used.
 template <class T>
 bool slicesAreReversed(const Volume<T> &volume, bool verbose) {
   int threshold = 0;

@@ -1,4 +1,4 @@
-// One run of the calculator: its volumes, and the loop that most operations are made of.
+// The data of one run of the calculator, and helper functions for its operations.
 #pragma once
 
 #include <algorithm>
@@ -11,7 +11,7 @@
 #include "lib/volume/voxel_value.h"
 #include "volume-tools/calculator/options.h"
 
-// What the builds differ in beside the arithmetic of their voxel type.
+// Differences between the three programs, apart from the voxel type and its arithmetic.
 template <class T>
 struct Build;
 template <>
@@ -19,8 +19,8 @@ struct Build<float> {
   static constexpr char dataFormat = 'f';
   static constexpr float maxValue = 4294967296.0f;
   static constexpr bool hasFullUsage = true;
-  static constexpr bool listsValues = true;        // when it clears the values near the maximum
-  static constexpr bool flipsByHistogram = false;  // else by all voxels above 0
+  static constexpr bool listsValues = true;        // option -0 prints all voxels
+  static constexpr bool flipsByHistogram = false;  // option -F 5; false: counts voxels above 0
 };
 template <>
 struct Build<short> {
@@ -43,10 +43,10 @@ template <class T>
 struct Run {
   Settings settings;
   Volume<T> first, second, output;
-  Volume<float> difference;  // written in place of the output by the two difference operations
+  Volume<float> difference;  // if it has voxels, it is written instead of `output`
 };
 
-// Scripts know some failures of the calculator by this status.
+// Some failures have status 255, which scripts rely on.
 [[noreturn]] inline void failWithStatus255(const char *message) {
   fflush(stdout);
   fprintf(stderr, "%s\n", message);
@@ -62,9 +62,8 @@ Volume<T> allocateVolume(long long rows, long long columns, long long slices) {
   return volume;
 }
 
-// Sets every output voxel to rule(first, second). Only operations that change the slices' sides
-// have other rows than the input; a slice count left over from another option can make the output
-// shorter or longer.
+// Sets every output voxel to rule(first, second). Input and output have the same rows and columns,
+// but not always the same number of slices: an earlier option can have set it.
 template <class T, class Rule>
 void combine(Run<T> &run, Rule rule) {
   const size_t shared = std::min(run.first.size(), run.output.size());
@@ -73,7 +72,8 @@ void combine(Run<T> &run, Rule rule) {
   for (size_t p = 0; p < shared; p++) output[p] = rule(first[p], second[p]);
 }
 
-// Moves the slices' content by these rows and columns; what leaves the output is dropped.
+// Copies the slices, shifted by this many rows and columns. Voxels shifted out of the output are
+// dropped.
 template <class T>
 void copyMoved(const Volume<T> &from, Volume<T> &to, long long rows, long long columns) {
   const int firstColumn = std::max(0LL, -columns);

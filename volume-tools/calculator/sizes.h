@@ -1,11 +1,11 @@
-// The output's size, and the operations that exist to change it.
+// The size of the output, and the operations that change it.
 #pragma once
 
 #include <cmath>
 
 #include "volume-tools/calculator/run.h"
 
-// The rows and columns that are cut off before the output's first one.
+// Number of rows and columns cut off before the first row and column of the output.
 inline long long rowsCutBefore(const Settings &s) {
   return s.cutRows / 2 - (long long)s.cutRowOffset;
 }
@@ -19,10 +19,11 @@ inline void checkCut(const Settings &s) {
     fail(" cutting and offset value not matching");
   if (rowsCutBefore(s) > s.cutRows || columnsCutBefore(s) > s.cutColumns || s.cutRows >= s.rows ||
       s.cutColumns >= s.columns)
-    fail("option -c: the window leaves the slices of %d x %d voxels", s.rows, s.columns);
+    fail("option -c: the window does not fit into slices of %d x %d voxels", s.rows, s.columns);
 }
 
-// Makes the output, empty but for the slices that an option's slice count keeps.
+// Allocates the output, filled with zeros. If an option has set the number of slices, the first
+// slices of the input are copied into it.
 template <class T>
 void makeOutput(Run<T> &run) {
   const Settings &s = run.settings;

@@ -1,4 +1,4 @@
-// Gaussian smoothing with a width in millimetres.
+// Gaussian smoothing of the first input.
 #pragma once
 
 #include <cmath>
@@ -6,7 +6,8 @@
 
 #include "volume-tools/calculator/run.h"
 
-// A normalised Gaussian sampled at whole voxels. Its spread counts voxels, whatever their size.
+// Fills the array with a normalised Gaussian, one weight per voxel. `sigma` is in voxels, whatever
+// their size in millimetres.
 inline void fillFilterArray(std::vector<float> &weights, float sigma) {
   const long long size = weights.size(), centre = (size - 1) / 2;
   for (long long i = 0; i < size; i++) {
@@ -24,8 +25,8 @@ inline void listWeights(const std::vector<float> &weights) {
   for (float weight : weights) printf("%f ", weight);
 }
 
-// Integer voxels lose their fraction with every tap. Weighted sums stay within the voxel type, so
-// the plain conversion is safe, and it is fast.
+// Adds a weighted row to the sums. With integer voxels, the fraction is cut off after every
+// addition. The sums always fit the voxel type, so a plain conversion is safe.
 template <class T>
 void addWeightedRow(T *sums, const T *row, float weight, int columns) {
   for (int j = 0; j < columns; j++) sums[j] = T(weight * row[j] + sums[j]);
@@ -33,8 +34,8 @@ void addWeightedRow(T *sums, const T *row, float weight, int columns) {
 
 enum class Axis { slices, rows, columns };
 
-// The taps are taken one after the other, each for a whole row, in the order in which a single
-// voxel meets them. Taps outside the volume are skipped.
+// Smooths one row along `axis`. Adds one weighted row after another, which keeps the order of
+// additions for every voxel. Rows and columns outside the volume are skipped.
 template <class T>
 void smoothRow(const Volume<T> &from, Axis axis, const std::vector<float> &weights, int slice,
                int row, T *sums) {
@@ -54,7 +55,8 @@ void smoothRow(const Volume<T> &from, Axis axis, const std::vector<float> &weigh
   }
 }
 
-// Shows a dot for every tenth slice, or row where the slices are smoothed over.
+// Smooths the volume along one axis. Prints a dot for every tenth slice, or for every tenth row
+// when it smooths across slices.
 template <class T>
 void smoothAlong(Axis axis, const std::vector<float> &weights, Volume<T> &volume) {
   const int steps = axis == Axis::slices ? volume.rows() : volume.slices();
@@ -66,7 +68,7 @@ void smoothAlong(Axis axis, const std::vector<float> &weights, Volume<T> &volume
   volume = std::move(smoothed);
 }
 
-// The second input is a mask: voxels that are negative there count as 0.
+// The second input is a mask: where it is negative, the first input is set to 0 before smoothing.
 template <class T>
 void smooth(Run<T> &run) {
   const Settings &s = run.settings;

@@ -1,4 +1,4 @@
-// Operations that pair the voxels of both inputs.
+// Operations that combine the two inputs voxel by voxel.
 #pragma once
 
 #include <cmath>
@@ -26,7 +26,7 @@ void fillZeros(Run<T> &run) {
   combine(run, [](T a, T b) { return a == 0 && b > 0 ? b : a; });
 }
 
-// Where only one volume has content its voxel stays, where both have it the mean is taken.
+// Takes the mean of the two voxels, or the other voxel if one of them is 0.
 template <class T>
 void merge(Run<T> &run) {
   combine(run, [](T a, T b) {
@@ -50,7 +50,8 @@ void maskOneValue(Run<T> &run) {
   combine(run, [=](T a, T b) { return a == from && b > 0 ? T(to) : a; });
 }
 
-// The partner's file is read anew as floats: a bias field is real-valued in every build.
+// Reads the second input again, as floats: a bias field consists of floats, whatever the voxel type
+// of the first input.
 template <class T>
 void correctBias(Run<T> &run) {
   const Volume<T> &first = run.first;
@@ -62,7 +63,8 @@ void correctBias(Run<T> &run) {
       [](T voxel, float factor) { return truncateToVoxel<T>(std::trunc(factor * float(voxel))); });
 }
 
-// The two differences write floats for all voxels of the inputs, whatever the output's size.
+// Computes a difference as floats. It always has the size of the inputs, whatever size was chosen
+// for the output.
 template <class T, class Rule>
 void writeDifference(Run<T> &run, Rule rule) {
   const Volume<T> &first = run.first;
@@ -76,14 +78,14 @@ void scaledDifference(Run<T> &run) {
   writeDifference(run, [=](T a, T b) { return a == 0 ? 0 : float(a - b) * scale; });
 }
 
-// The change in percent per year of age.
+// Difference in per cent of the second input, per year between the scans.
 template <class T>
 void relativeDifference(Run<T> &run) {
   const double ageDifference = run.settings.ageDifference;
   writeDifference(run, [=](T a, T b) {
     return a == 0 || b == 0 ? 0 : float(double(a - b) / b * 100.0 / ageDifference);
   });
-  // A voxel to check by eye, in the middle of a head of the usual size.
+  // Prints one voxel near the centre of a typical head, as a quick check.
   constexpr int slice = 87, row = 148, column = 120, element = 1545120;
   if (run.first.contains(slice, row, column) && run.difference.size() > element)
     printf("org[z][138][90] = %d,sub[2][138][90] = %d,floatOutput=%f\n",

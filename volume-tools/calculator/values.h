@@ -1,4 +1,4 @@
-// Operations on the values of the first input.
+// Operations that change the intensities of the first input, voxel by voxel.
 #pragma once
 
 #include <cmath>
@@ -77,8 +77,9 @@ void clearNearMaximum(Run<T> &run) {
   combine(run, [=](T voxel, T) { return maximum - voxel <= 100.000001 ? T(0) : voxel; });
 }
 
-// Spreads the values 1 ... 255 evenly over the levels. Voxels of one value go to a random level of
-// their range; the generator is never seeded, so that a run repeats. Values outside 0 ... 255 stay.
+// Histogram equalisation: spreads the values 1 ... 255 evenly over all levels. Voxels with the same
+// value get random levels within the range of this value. The random generator is never seeded, so
+// results are reproducible. Values outside 0 ... 255 are kept.
 template <class T>
 void equalise(Run<T> &run) {
   constexpr int levels = 256;

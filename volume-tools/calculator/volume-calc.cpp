@@ -1,5 +1,5 @@
-// The volume calculator: two volumes in, one operation, one volume out. Built once for each type
-// of voxels.
+// The volume calculator: applies one operation to two volumes and writes the result. Compiled for
+// three voxel types.
 #include "lib/volume/volume_files.h"
 #include "volume-tools/byte_order.h"
 #include "volume-tools/calculator/orientation.h"
@@ -10,8 +10,8 @@
 
 namespace {
 
-// Finds the slice count, unless it was given, and returns the length of the header: what the file
-// holds beyond one volume, unless it holds several.
+// Sets the number of slices, unless it was given, and returns the size of the file's header. All
+// bytes beyond one volume are the header, unless the file contains several whole volumes.
 template <class T>
 long long measureInput(Settings &s) {
   InputFile file(s.original);
@@ -21,7 +21,7 @@ long long measureInput(Settings &s) {
   if (s.verbose) printf("filesize is %lld, zs=%d,calced zs = %d", file.length(), s.slices, held);
 
   long long volume;
-  // Beyond all memory: reading it will say so.
+  // Too large for any memory. Allocating the volume will fail with a message.
   if (__builtin_mul_overflow((long long)s.rows * s.columns, s.slices * (long long)sizeof(T),
                              &volume))
     return 0;
@@ -31,7 +31,7 @@ long long measureInput(Settings &s) {
   return std::max(header, 0LL);
 }
 
-// What a short file lacks stays 0, but not in the other byte order.
+// If the file is too short, missing voxels are 0; with swapped bytes, the program ends.
 template <class T>
 Volume<T> readInput(const std::string &path, long long header, const Settings &s) {
   InputFile file(path);
@@ -51,7 +51,7 @@ void operate(Run<T> &run) {
   switch (run.settings.operation) {
     case Operation::none:
     case Operation::changeSliceCount:
-      return;  // the output is made with the slices to keep
+      return;  // makeOutput has already copied the slices to keep
     case Operation::maximum:
       return takeMaximum(run);
     case Operation::replace:
@@ -78,7 +78,7 @@ void operate(Run<T> &run) {
     case Operation::deleteLabel:
       return deleteLabel(run);
     case Operation::fillHoles:
-      return copyFirst(run);  // the option has never filled anything
+      return copyFirst(run);  // -f has never filled holes, it only copies
     case Operation::reverseIntensity:
       return reverseIntensity(run);
     case Operation::threshold:
@@ -129,7 +129,7 @@ int main(int argc, char **argv) {
   }
 
   run.first = readInput<VOXEL>(s.original, header, s);
-  // A partner of the same length has the same header.
+  // If the second file is as long as the first, it has a header of the same size.
   const bool alike = InputFile(s.partner).length() == InputFile(s.original).length();
   run.second = readInput<VOXEL>(s.partner, alike ? header : 0, s);
   if (s.verbose) puts("memory allocated successfully");

@@ -10,7 +10,8 @@
 #include "lib/volume/voxel_value.h"
 #include "volume-tools/multitool/operations.h"
 
-// The gradient's magnitude. Each derivative is taken of the volume smoothed along its own axis.
+// Computes the magnitude of the gradient. Before each derivative, the volume is smoothed along the
+// same axis only.
 void CannyLikedEdgeDetectionWithGuassianSmoothing(Tool &tool, float sigma) {
   const ByteVolume input = readInput(tool);
   const AxisEdges edges = findAxisEdges(input, sigma, 1, true);
@@ -46,8 +47,8 @@ void findEdgesAlongAllAxes(Tool &tool, float sigma) {
 
 namespace {
 
-// The mean difference between neighbours along one axis over a window of 3 x 3 along the others.
-// The axes are given by the steps between their voxels.
+// Returns the mean absolute difference between neighbours along one axis, in a window of 3 x 3
+// voxels across it. The axes are given as distances in memory.
 int meanDifference(const unsigned char *voxel, int along, int across1, int across2) {
   int sum = 0;
   for (int a = -1; a <= 1; a++)
@@ -76,7 +77,7 @@ void GetEdgeFrom3DimageWithoutSmoothing(Tool &tool, int threshold) {
   WriteImg(tool.output, result);
 }
 
-// Keeps the bright voxels that have enough bright neighbours.
+// Keeps bright voxels that have enough bright neighbours, and clears all others.
 void Denoising3DedgeImage(Tool &tool, int halfWidth) {
   if (halfWidth < 0) fail("option -w: a half-width of %d is not possible", halfWidth);
   const ByteVolume input = readInput(tool);

@@ -14,10 +14,10 @@
 
 namespace {
 
-// Positions are read up to the last row, column and slice.
+// The last row, column and slice belong to the volume, also where they meet.
 constexpr CellRules wholeVolume = {true, true};
 
-// Slices are taken to lie twice as far apart as rows and columns.
+// Slice spacing divided by voxel width.
 constexpr float sliceThickness = 2;
 
 Centroid printCentre(const ByteVolume &volume) {
@@ -27,8 +27,8 @@ Centroid printCentre(const ByteVolume &volume) {
   return centroid;
 }
 
-// The volume enlarged by the ratio, with the centre moved to the middle. sample(row, column, slice)
-// reads the input. Without content there is no centre, and all voxels are 0.
+// Enlarges the volume by `ratio` and moves `centre` to the middle. sample(row, column, slice)
+// returns the input's value. If the volume has no content, the centre is NaN and all voxels are 0.
 template <class Sample>
 ByteVolume zoomed(const ByteVolume &volume, Fvector3d centre, float ratio, Sample sample) {
   auto result = ByteVolume::like(volume);
@@ -72,14 +72,14 @@ void Scale3DsegmentedImage(Tool &tool, float ratio) {
 
 namespace {
 
-// The centre that the user types in, or that of the volume's content.
+// Returns the centre that the user enters, or else the centre of the content.
 Fvector3d askForCentre(const ByteVolume &volume, Fvector3d preset) {
   printf("Input the center manually or automatically detect the image center (y/n):");
   fflush(stdout);
   if (getchar() == 'y') {
     Fvector3d centre = preset;
     printf("Input the center manually, i.e. x=%f y=%f z=%f\n", preset.x, preset.y, preset.z);
-    // What is not given stays as it was preset.
+    // Coordinates that are not entered keep their preset values.
     [[maybe_unused]] const int given = scanf("%f%f%f", &centre.x, &centre.y, &centre.z);
     printf("center.x=%f center.y=%f center.z=%f\n", centre.x, centre.y, centre.z);
     return centre;
@@ -122,7 +122,7 @@ void CropPartOfImgAroundCenterOfImg(Tool &tool, int rows, int columns, int slice
   const auto isKept = [&](int k, int i, int j) {
     if (centroid.empty()) return false;
     const int x = int(i - centre.x), y = int(j - centre.y), z = int(k - centre.z);
-    // The slab ends three slices earlier above the centre.
+    // Three slices fewer are kept after the centre than before it.
     return std::abs(x) < rows && std::abs(y) < columns && z > -long(slices) && z < slices - 3L;
   };
   for (int k = 0; k < volume.slices(); k++)
@@ -135,7 +135,7 @@ void CropPartOfImgAroundCenterOfImg(Tool &tool, int rows, int columns, int slice
 
 namespace {
 
-// Takes for every voxel the nearest one at or below its position.
+// Resamples without interpolation: each position is rounded down to a voxel.
 ByteVolume resampled(char option, const ByteVolume &volume, float rate, float sliceRate) {
   const auto index = [](int position, float rate, int n) {
     return std::min(limitToVoxel<int>(position / rate), n - 1);
@@ -144,8 +144,8 @@ ByteVolume resampled(char option, const ByteVolume &volume, float rate, float sl
                     limitToVoxel<int>(rate * volume.columns()),
                     limitToVoxel<int>(sliceRate * volume.slices()));
   if (result.size() == 0)
-    fail("option -%c: no voxel is left of %d x %d x %d", option, volume.rows(), volume.columns(),
-         volume.slices());
+    fail("option -%c: nothing is left of the %d x %d x %d voxels", option, volume.rows(),
+         volume.columns(), volume.slices());
   for (int k = 0; k < result.slices(); k++)
     for (int i = 0; i < result.rows(); i++) {
       const unsigned char *row =

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Writes the volume of map(voxel) and returns it.
+// Applies `map` to every voxel, writes the result and returns it.
 template <class Map>
 ByteVolume writeMapped(const Tool &tool, Map map) {
   ByteVolume volume = readInput(tool);
@@ -23,7 +23,7 @@ ByteVolume writeMapped(const Tool &tool, Map map) {
   return volume;
 }
 
-// 255 where the condition holds, else 0.
+// Writes 255 for voxels that meet the condition, and 0 for all others.
 template <class Condition>
 ByteVolume writeMask(const Tool &tool, Condition condition) {
   return writeMapped(tool, [=](int voxel) { return condition(voxel) ? 255 : 0; });
@@ -86,7 +86,8 @@ void MappingIntensitiesOfImage(Tool &tool) {
   });
 }
 
-// Halfway between two labels a value stays as it is.
+// Maps 0 ... 4 to 0, 6 ... 14 to 10, and all other values to the nearest of 50, 150 and 250. The
+// values 100 and 200 are halfway between two of these and are kept.
 void MappingIntensitiesBasedOnNearestDistance(Tool &tool) {
   printf("%s\nwrite image ...\n", tool.input.c_str());
   writeMapped(tool, [](int voxel) {
@@ -117,7 +118,8 @@ void AddNoiseTo3Dimage(Tool &tool, float factor) {
   });
 }
 
-// The vote of several segmentations. Ties and near ties go to the structures, not the background.
+// Majority vote of several segmentations. Ties and near ties go to the structures, not to the
+// background.
 void AverageOfSamples(Tool &tool, int samples) {
   if (samples < 1) fail("option -A: %d samples are not possible", samples);
   printf("NumOfSamples=%d\n%s\n", samples, tool.input.c_str());

@@ -11,7 +11,7 @@ namespace {
 
 struct Values {
   ValueCounts counts;
-  long long number = 0;  // of the voxels above 0
+  long long number = 0;  // of voxels above 0
   double sum = 0;
 
   explicit Values(const ByteVolume &volume) : counts(countValues(volume)) {
@@ -83,7 +83,7 @@ void Histogram_Distribution(Tool &tool) {
   printf("total number in the regions: %lld\n", values.number);
 }
 
-// The positions of all voxels of white matter, grey matter and CSF.
+// Writes the positions of all voxels labelled as white matter, grey matter or CSF.
 void PicKBrainRegionSaveIt(Tool &tool) {
   puts(tool.input.c_str());
   const ByteVolume volume = readInput(tool);
@@ -98,7 +98,7 @@ void PicKBrainRegionSaveIt(Tool &tool) {
   positions.close();
 }
 
-// The input is a deformation field of a fixed size.
+// Here the input file is a deformation field of a fixed size.
 void TestInReadingFloat(Tool &tool, int row, int column, int slice) {
   printf("position (%d,%d,%d)\n%s\n", row, column, slice, tool.input.c_str());
   constexpr int side = 128, slices = 61;

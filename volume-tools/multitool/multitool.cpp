@@ -15,7 +15,7 @@ ByteVolume readInput(const Tool &tool) {
 
 namespace {
 
-// Reads the numbers that the operation takes, and runs it.
+// An option that reads the operation's numbers and runs it.
 template <class... Number>
 Option operationWith(char letter, Tool &tool, void (*operation)(Tool &, Number...)) {
   return {letter, [=, &tool](const char *value) {
@@ -85,7 +85,7 @@ void scaleAtEnd(Tool &tool, float ratio) {
   tool.scalesAtEnd = true;
 }
 
-// The slices of the input have a side of their own here.
+// This option sets the size of the input's slices itself.
 void sampleSquareSlices(Tool &tool, float rate, float sliceRate, int side) {
   Tool sized = tool;
   sized.rows = sized.columns = side;
@@ -97,7 +97,8 @@ void sampleSquareSlices(Tool &tool, float rate, float sliceRate, int side) {
 int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
   const bool named = argc > 2;
   Tool tool = {build, named ? argv[1] : "", named ? argv[2] : ""};
-  // A value that is no number counts as 0; lists must be complete unless the tool has defaults.
+  // Values that are not numbers are read as 0. Lists must be complete, except those whose numbers
+  // have defaults.
   const auto plain = [&](void (*operation)(Tool &)) { return [&, operation] { operation(tool); }; };
   const auto text = [&](char letter, void (*operation)(Tool &, const char *)) {
     return Option(letter, [&, operation](const char *value) { operation(tool, value); });
@@ -124,110 +125,121 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
   OptionLines options = {
       build.hasSeparateSides
           ? OptionLine(text('x', readSides),
-                       "rows and columns of the slices, for the options behind it",
+                       "number of rows and columns in each slice, for all options after this one",
                        textOf(&tool.rows, &tool.columns))
-          : OptionLine(text('x', readSides), "side of the slices, for the options behind it",
+          : OptionLine(text('x', readSides),
+                       "width and height of the slices, in voxels, for all options after this one",
                        textOf(&tool.rows)),
       ignoredOption('y', true),
       ignoredOption('z', true),
 
-      {text('b', smoothGaussian),
-       "smooth with a Gaussian of this width, in voxels",
-       {"<float>", ""}},
+      {text('b', smoothGaussian), "Gaussian smoothing with this sigma, in voxels", {"<float>", ""}},
       build.hasFocus
-          ? OptionLine(text('p', smoothShape),
-                       "smooth only among voxels above a value: width, how often, value",
-                       textOf(&tool.sigma, &tool.smoothTimes, &tool.focus))
-          : OptionLine(text('p', smoothShape), "smooth only among voxels above 0: width, how often",
+          ? OptionLine(
+                text('p', smoothShape),
+                "smooth only among voxels above a value: sigma in voxels, number of passes, value",
+                textOf(&tool.sigma, &tool.smoothTimes, &tool.focus))
+          : OptionLine(text('p', smoothShape),
+                       "smooth only among voxels above 0: sigma in voxels, number of passes",
                        textOf(&tool.sigma, &tool.smoothTimes)),
-      integer('U', "take the mean over the slices, so many to each side", UrethraSmooth),
-      integer('E', "take so many layers off voxels below 100 that touch the background",
+      integer('U', "running mean across slices, with this many slices to each side", UrethraSmooth),
+      integer('E',
+              "erode: clear voxels below 100 that touch the background, this many times; towards "
+              "the last rows and slices, one pass can clear many layers",
               EroseImageFrom0Background),
 
-      real('f', "strength of the edges, found with a Gaussian of this width, in voxels",
+      real('f', "edge strength, after Gaussian smoothing with this sigma, in voxels",
            CannyLikedEdgeDetectionWithGuassianSmoothing),
-      real('c', "thin edges in the slices, found in the same way", findEdgesInSlices),
-      real('k', "thin edges in the planes along all three axes", findEdgesAlongAllAxes),
-      integer('g', "255 where neighbours differ by more than this, else 0",
+      real('c', "thin edges, found slice by slice with this sigma", findEdgesInSlices),
+      real('k', "the same in the planes across all three axes", findEdgesAlongAllAxes),
+      integer('g', "255 where neighbouring voxels differ by more than this on average, else 0",
               GetEdgeFrom3DimageWithoutSmoothing),
-      integer('w', "clear edges that are not thicker than this, in voxels, and values up to 100",
+      integer('w', "clear edges up to this thickness, in voxels, and all values up to 100",
               Denoising3DedgeImage),
 
-      integer('t', "255 above this value, else 0", binarize),
-      {text('s', pickValue), "255 where the value is this one, else 0", {"<int>", ""}},
+      integer('t', "255 for voxels above this value, else 0", binarize),
+      {text('s', pickValue), "255 for voxels with this value, else 0", {"<int>", ""}},
       {text('l', pickRange),
-       "255 where the value differs from the first number by at most the second, else 0",
+       "255 for voxels that differ from the first number by at most the second, else 0",
        textOf(&tool.pickedValue, &tool.variation)},
-      list('P', "<int,int>", "255 from the first to the second value, else 0",
+      list('P', "<int,int>", "255 for voxels from the first to the second value, else 0",
            SelectCertainRangeIntensities),
       list('Q', "<int,int>", "keep voxels from the first to the second value, clear the others",
            SelectCertainRangeIntensities_KeepOriginalIntensities),
-      {'h', "values up to 9 become 255", plain(BlackReversedToWhiteInImg)},
+      {'h', "set values up to 9 to 255", plain(BlackReversedToWhiteInImg)},
       {'a', "halve the values", plain(HalfGreyLevelOfImg)},
       {'i', "double the values, up to 255", plain(DoubleGreyLevelOfImg)},
-      {'m', "values from 1 to 90 become 35, from 91 to 150 82, and 112 above",
+      {'m', "set values from 1 to 90 to 35, from 91 to 150 to 82, and higher ones to 112",
        plain(MappingIntensitiesOfImage)},
-      {'N', "up to 4 becomes 0, 6 to 14 become 10, the others the nearest of 50, 150 and 250",
+      {'N',
+       "set values up to 4 to 0, 6 to 14 to 10, and all others to the nearest of 50, 150 and 250",
        plain(MappingIntensitiesBasedOnNearestDistance)},
       list('L', "<int,float>",
            "add the first number to voxels that are not 0, then multiply them by " +
-               textOf(&build.levelFactor).initial + "; the second number has no effect",
+               textOf(&build.levelFactor).initial + "; the second number is ignored",
            IncreaseIntensityAtEachVoxel),
       {Option('n',
               [&](const char *value) { AddNoiseTo3Dimage(tool, numberOrZero<float>('n', value)); }),
        "add noise of this standard deviation",
        {"<float>", ""}},
-      list('A', "<int>", "vote of so many label volumes, <input_file>1 and so on: 0, 204 or 255",
+      list('A', "<int>",
+           "majority vote of this many label volumes, <input_file>1, <input_file>2 and so on; the "
+           "result is 0, 204 or 255",
            AverageOfSamples),
 
-      integer('r', "mean of the volume and its mirror image at this column", Reflect3DImageByHalfY),
-      // A negative ratio mirrors the object at its centre.
+      integer('r', "mean of the volume and its mirror image about this column",
+              Reflect3DImageByHalfY),
+      // A negative ratio mirrors the object about its centre.
       real('e',
-           "enlarge labels, twice as much across slices; the content moves into the "
-           "middle",
+           "enlarge labels by this factor, and twice as much across slices; centres the content",
            Scale3DsegmentedImage, /*mayBeNegative*/ true),
-      real('d', "the same for grey values, after all other options; asks for the centre",
+      real('d',
+           "the same for intensities, with interpolation; asks for the centre, and runs after all "
+           "other options",
            scaleAtEnd, /*mayBeNegative*/ true),
       list('C', "<int,int,int>",
-           "clear what lies this far from the centre of the content, or farther: in rows, columns, "
-           "slices; 3 slices less behind it",
+           "clear all voxels at least this many rows, columns or slices from the centre of the "
+           "content; 3 slices fewer after the centre",
            CropPartOfImgAroundCenterOfImg),
       list('Z', "<char,int,float>",
-           "one plane as an image: x for a row, y for a column or z for a slice, its number, how "
-           "much to enlarge it",
+           "write one plane as an image: x for a row, y for a column or z for a slice; its number, "
+           "counted from 0; zoom factor, which also replaces that of -d",
            zoomPlane),
       build.hasSeparateSides
-          ? list('S', "<float,float>", "enlarge by one factor within slices and one across them",
+          ? list('S', "<float,float>",
+                 "resample by one factor within slices and one across them; 0.5 halves the size",
                  SampleDownImg)
           : list('S', "<float,float,int>",
-                 "enlarge by one factor within slices and one across them; the third number is the "
-                 "slices' side",
+                 "resample by one factor within slices and one across them; 0.5 halves the size; "
+                 "the third number is the width and height of the slices",
                  sampleSquareSlices),
-      integer('I', "add empty slices up to this number", AddBlankSlice),
-      list('R', "<int>", "clear this slice, from 0", RemoveCertainSliceOfImg),
+      integer('I', "append zero-filled slices up to this total number", AddBlankSlice),
+      list('R', "<int>", "clear this slice, counted from 0", RemoveCertainSliceOfImg),
 
-      {'M', "print the largest value and the smallest above 0", plain(FindMaxMinFromImg)},
-      {'V', "print sum, mean and number of the voxels above 0", plain(TaotalValuesInImage)},
-      integer('W', "print how many voxels have this value", GetVolumeOfVoxelsWithCertainLabel),
-      {'H', "print how many voxels are white matter (250) and grey matter (150)",
+      {'M', "print the maximum and the smallest value above 0", plain(FindMaxMinFromImg)},
+      {'V', "print the sum, mean and number of voxels above 0", plain(TaotalValuesInImage)},
+      integer('W', "print the number of voxels with this value", GetVolumeOfVoxelsWithCertainLabel),
+      {'H', "print the number of voxels of white matter (250) and grey matter (150)",
        plain(FindTheSizeOfHead)},
       {'D',
-       "print the histogram; its shares go to the output file, its counts to LabelVol_Results.txt",
+       "print the histogram of voxels above 0; write the fractions to the output file and the "
+       "counts to LabelVol_Results.txt",
        plain(Histogram_Distribution)},
-      {'B', "rows, columns and slices of all voxels of 50, 150 and 250, as integers",
+      {'B',
+       "write row, column and slice of all voxels with value 50, 150 or 250, as 32-bit integers",
        plain(PicKBrainRegionSaveIt)},
   };
   if (build.hasOffsetAndProbe) {
     options.push_back(
-        {text('F', mapIntensities), "add this to voxels that are not 0", {"<int>", ""}});
-    options.push_back(
-        list('T', "<int,int,int>",
-             "print the vector at this row, column and slice of a field of 128 x 128 x 61",
-             TestInReadingFloat));
+        {text('F', mapIntensities), "add this number to all voxels that are not 0", {"<int>", ""}});
+    options.push_back(list('T', "<int,int,int>",
+                           "print the vector at this row, column and slice; the input file must be "
+                           "a field of 128 x 128 x 61 voxels",
+                           TestInReadingFloat));
   }
   readOptionLines(argc, argv, 2,
-                  "<input_file> <output_file>\n\tEvery option works on the input file, and the "
-                  "last one's result stays.",
+                  "<input_file> <output_file>\n\tOptions are not chained: each one reads the input "
+                  "file, and only the last result is kept.",
                   options);
   if (tool.scalesAtEnd) Dig3DpartANDscaleIt(tool);
   return 0;

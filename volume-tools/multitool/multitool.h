@@ -1,21 +1,21 @@
-// The volume multitool: some forty operations on byte volumes. Every option runs its operation at
-// once on the input file, so of several that write a volume the last one's result remains.
+// The volume multitool: some forty operations on byte volumes. Each option runs its operation
+// immediately, on the input file. If several options write a volume, only the last result is kept.
 #pragma once
 
 #include <string>
 
 #include "lib/volume/plane_edges.h"
 
-// What the two builds of the program differ in.
+// Differences between volume-multitool and volume-multitool-i386.
 struct MultitoolBuild {
   bool hasOffsetAndProbe;  // options -F and -T
-  bool hasSeparateSides;   // -x takes rows and columns, and -S no side of its own
-  bool hasFocus;           // -p smooths above a given intensity, else above 0
-  bool showsRows;          // as lines, else dots
-  bool showsSizes;
-  float levelFactor;  // of -L
+  bool hasSeparateSides;   // -x sets rows and columns separately; -S has no size of its own
+  bool hasFocus;           // -p smooths above a given intensity; false: above 0
+  bool showsRows;          // progress as one line per row; false: as dots
+  bool showsSizes;         // prints image sizes
+  float levelFactor;       // factor of -L
   const char *reflectHeading;
-  PlaneLog edgeLog;  // of -k
+  PlaneLog edgeLog;  // log of -k
   const char *edgeGap = "\n\n";
 };
 
@@ -24,11 +24,11 @@ using ByteVolume = Volume<unsigned char>;
 struct Tool {
   const MultitoolBuild &build;
   std::string input, output;
-  int rows = 256, columns = 256;  // of the slices, for the options that follow -x
+  int rows = 256, columns = 256;  // of the slices; -x changes them for all later options
 
   long noiseSeed = -1;
 
-  // What options keep for later ones.
+  // Values that one option stores and later ones use.
   float sigma = 1;
   int smoothTimes = 1, focus = 0;
   int pickedValue = 50, variation = 10;

@@ -1,5 +1,5 @@
-// The multitool's operations, by theme. All read the tool's input file; all but the measurements
-// write its output file.
+// The operations of the multitool. All read the input file, and all except the measurements write
+// the output file.
 #pragma once
 
 #include "volume-tools/multitool/multitool.h"

@@ -14,7 +14,7 @@
 
 namespace {
 
-// The volume of value(voxel).
+// Returns the volume of value(voxel).
 template <class Value>
 Volume<float> mapped(const ByteVolume &volume, Value value) {
   auto result = Volume<float>::like(volume);
@@ -36,7 +36,7 @@ struct Content {
   int count = 0;
 };
 
-// The sum and number of the values above 0.
+// Returns the sum and the number of voxels above 0.
 template <class T>
 Content contentOf(const Volume<T> &volume) {
   Content content;
@@ -70,8 +70,8 @@ void Smoothing3DimageWithGuassian(Tool &tool) {
   if (!tool.build.showsRows) printf("done\n");
 }
 
-// Only voxels above the focus are smoothed, with neighbours above it: the region keeps its shape,
-// and its border is not mixed with the background. The total intensity is kept.
+// Smooths only among voxels above the focus intensity, so that the region keeps its shape and does
+// not mix with the background. The total intensity is preserved.
 void Smoothing3DimageWithShapeBasedGuassian(Tool &tool) {
   const ByteVolume input = readInput(tool);
   const int focus = tool.build.hasFocus ? tool.focus : 0;
@@ -79,7 +79,7 @@ void Smoothing3DimageWithShapeBasedGuassian(Tool &tool) {
   const GaussianFilter filter = makeGaussianFilter(tool.sigma, 0.1f);
   filter.print();
 
-  // Voxels that do not take part count as 0 in both sums of the weighted mean.
+  // All other voxels are 0 in both sums of the weighted mean.
   const auto inside = mapped(input, [=](int voxel) { return voxel > focus; });
   const auto weights = filterVolume(filter, inside, [](int) {});
   auto current = mapped(input, [=](int voxel) { return voxel > focus ? voxel : 0; });
@@ -106,7 +106,7 @@ void Smoothing3DimageWithShapeBasedGuassian(Tool &tool) {
   writeRounded(tool, current);
 }
 
-// The mean over the neighbouring slices that exist.
+// Running mean across slices. At the ends, it includes fewer slices.
 void UrethraSmooth(Tool &tool, int halfWidth) {
   if (halfWidth < 0) fail("option -U: a half-width of %d is not possible", halfWidth);
   const ByteVolume input = readInput(tool);
@@ -115,7 +115,7 @@ void UrethraSmooth(Tool &tool, int halfWidth) {
   auto result = ByteVolume::like(input);
   const int sliceSize = input.rows() * input.columns();
   std::vector<int> sums(sliceSize);
-  int first = 0, end = 0;  // the slices in the sums
+  int first = 0, end = 0;  // slices included in `sums`
   for (int k = 0; k < input.slices(); k++) {
     printf("k=%d\n", k);
     for (; end < input.slices() && end - k <= halfWidth; end++)
@@ -141,15 +141,15 @@ bool touchesBackground(const ByteVolume &volume, int slice, int row, int column)
 
 }  // namespace
 
-// Every pass takes one layer off the dark voxels that border on the background.
+// Each pass clears the dark voxels that touch the background.
 void EroseImageFrom0Background(Tool &tool, int times) {
   ByteVolume volume = readInput(tool);
   printf("Erose_times=%d\n%s\n", times, tool.input.c_str());
   const Fvector3d centre = contentCentroid(volume, 10).mean();
   printf("center.x=%f center.y=%f center.z=%f\n", centre.x, centre.y, centre.z);
 
-  // Far from the centre, and around the middle columns already near it, the erosion runs ahead
-  // within a pass: voxels cleared at once count as background for those that follow.
+  // In these regions, towards the last slices and rows, one pass can remove many layers: a cleared
+  // voxel immediately counts as background for the next ones.
   const auto runsAhead = [&](int slice, int row, int column) {
     const float aside = std::fabs(column - centre.y);
     return slice > centre.z + 13 || row > centre.x + 55 || (aside <= 2 && slice > centre.z + 2) ||

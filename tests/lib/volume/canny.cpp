@@ -9,7 +9,7 @@ struct Edges {
   std::vector<unsigned char> gradient, edges, direction;
 };
 
-// The outputs begin as 9, which shows what was left alone.
+// All outputs are 9 at first, so that untouched pixels can be recognised.
 Edges detect(int cols, int rows, const std::vector<unsigned char> &image, double sigma) {
   const std::vector<unsigned char> before(image.size(), 9);
   Edges result{before, before, before};
@@ -20,13 +20,13 @@ Edges detect(int cols, int rows, const std::vector<unsigned char> &image, double
 
 }  // namespace
 
-TEST(Canny, KernelWidthsFollowTheSigma) {
+TEST(Canny, KernelWidthsDependOnSigma) {
   const double widths[][2] = {{0.5, 2}, {1, 4},  {1.5, 5}, {2, 7},
                               {3, 10},  {4, 14}, {6, 20},  {60, 20}};
   for (const auto &[sigma, width] : widths) {
     const EdgeKernel kernel(sigma);
     EXPECT_EQ(kernel.width, width);
-    // Smoothed values are twice the mean; a ramp's derivative grows with the brightness.
+    // Smoothing also doubles the values. The derivative of a rising ramp is positive.
     const std::vector<int> flat(100, 10);
     EXPECT_NEAR(kernel.smooth(flat, 50, 1), 20, 1e-12);
     std::vector<int> ramp;
@@ -39,11 +39,11 @@ TEST(Canny, KernelWidthsFollowTheSigma) {
   EXPECT_EQ(hypotenuse(3, 4), 5);
 }
 
-TEST(Canny, AStepIsOnePixelWide) {
-  // Steps of brightness in each direction, and what the direction code says of them.
+TEST(Canny, FindsAStepAsAnEdgeOfOnePixel) {
+  // Steps in brightness in four directions, with their direction codes.
   constexpr int cols = 40, rows = 30, width = 4;
   const struct {
-    int x, y;  // which way it gets brighter
+    int x, y;  // the direction in which the image gets brighter
     int direction;
   } cases[] = {{1, 0, 113}, {-1, 0, 37}, {0, 1, 75}, {0, -1, 150}};
   for (const auto &c : cases) {
@@ -59,10 +59,10 @@ TEST(Canny, AStepIsOnePixelWide) {
         if (!inside) {
           EXPECT_EQ(found.edges[p] + found.direction[p], 18);
         }
-        // Near the border one of the derivatives still feels it.
+        // Near the border, one of the derivatives is still affected by it.
         if (x < 2 * width || x >= cols - 2 * width || y < 2 * width || y >= rows - 2 * width)
           continue;
-        // The two pixels beside the step are equal; only one of them is marked.
+        // The two pixels next to the step have the same magnitude, but only one of them is marked.
         const bool edge = c.x ? x == 19 : y == 15;
         EXPECT_EQ(found.edges[p], edge ? 255 : 9) << x << ", " << y;
         EXPECT_EQ(found.direction[p], edge ? c.direction : 9);

@@ -2,7 +2,7 @@
 
 #include "tests/support/support.h"
 
-TEST(Extent, CoversTheVoxelsAboveTheThreshold) {
+TEST(Extent, ContainsTheVoxelsAboveTheThreshold) {
   Volume<unsigned char> volume(6, 8, 5);
   volume[1][4][2] = 200;
   volume[3][2][6] = 11;
@@ -27,7 +27,7 @@ TEST(Extent, CoversTheVoxelsAboveTheThreshold) {
   EXPECT_TRUE(contentCentroid(volume, 255).empty());
 }
 
-TEST(Extent, TheCentroidOfALargeObjectIsExact) {
+TEST(Extent, CentroidsOfLargeObjectsAreExact) {
   Volume<unsigned char> volume(300, 301, 302);
   std::fill(volume.begin(), volume.end(), 255);
   const Fvector3d centre = contentCentroid(volume, 10).mean();

@@ -11,7 +11,7 @@
 #include "lib/volume/volume_files.h"
 #include "tests/support/support.h"
 
-TEST(Files, AFullSizeFieldArrivesUnchanged) {
+TEST(Files, AFieldOfFullSizeIsReadAsItWasWritten) {
   WorkingFolder folder;
   Volume<Fvector3d> field(256, 256, 124);
   size_t i = 0;
@@ -29,7 +29,7 @@ TEST(Files, AFullSizeFieldArrivesUnchanged) {
 TEST(Files, SliceCountsAndShortFiles) {
   WorkingFolder folder;
   writeFile<short>("v", {9, 1, 2, 3, 4, 5, 6, 7});
-  // Rows, columns, slices asked for, bytes to skip; slices got, first and last voxel.
+  // Arguments: rows, columns, slices, bytes to skip. Expected: slices, first and last voxel.
   const int cases[][7] = {
       {2, 1, slicesByLength, 0, 4, 9, 7},
       {2, 1, slicesByLength, 2, 3, 1, 6},
@@ -44,8 +44,8 @@ TEST(Files, SliceCountsAndShortFiles) {
   }
 }
 
-// Also where another volume's size is expected of the file.
-TEST(Files, AFileOfAnotherSizeIsTold) {
+// Also if the number of slices is given.
+TEST(Files, AFileOfTheWrongSizeCausesAWarning) {
   WorkingFolder folder;
   writeText("v", "abcde");
   const struct {
@@ -66,8 +66,8 @@ TEST(Files, AFileOfAnotherSizeIsTold) {
   }
 }
 
-// As programs use them: asked for first, then opened, inputs more than once.
-TEST(Files, PipesServeAsFiles) {
+// Programs first check whether a file can be opened, and may open inputs several times.
+TEST(Files, NamedPipesCanBeUsedAsFiles) {
   WorkingFolder folder;
   for (const char *name : {"in", "out"}) ASSERT_EQ(mkfifo(name, 0600), 0);
   const auto voxels = makeVolume<short>(64, 64, 32, [](int k, int i, int j) { return k * i + j; });
@@ -77,7 +77,7 @@ TEST(Files, PipesServeAsFiles) {
   const Volume<short> volume = ReadImg<short>("in", 64, 64);
   writer.join();
 
-  // Whoever reads takes it for the end when the asking opens and closes the pipe.
+  // The check must not open and close the pipe: a reader would take that for the end of the data.
   pollfd listener = {open("out", O_RDONLY | O_NONBLOCK), POLLIN, 0};
   EXPECT_TRUE(canOpen("out", "a"));
   EXPECT_EQ(poll(&listener, 1, 0), 0);
@@ -90,7 +90,7 @@ TEST(Files, PipesServeAsFiles) {
   EXPECT_EQ(passedOn, voxels);
 }
 
-TEST(Files, FailuresNameTheFileAndLeaveNothingHalfWritten) {
+TEST(Files, FailuresNameTheFileAndLeaveNoIncompleteFile) {
   WorkingFolder folder;
   writeText("short", "abc");
   const struct {
@@ -119,7 +119,7 @@ TEST(Files, FailuresNameTheFileAndLeaveNothingHalfWritten) {
   EXPECT_TRUE(canOpen("new", "a"));
   EXPECT_FALSE(exists("new"));
 
-  // A limit on file sizes stands for the full disk: what was written before must not stay.
+  // A limit on file sizes simulates a full disk. The incomplete file must be removed.
   const Outcome outcome = runHere([] {
     signal(SIGXFSZ, SIG_IGN);
     const rlimit limit{1000, 1000};

@@ -4,7 +4,8 @@
 
 namespace {
 
-// Open voxels: two in slice 0 that touch at a corner, one above the second, one two rows away.
+// Open voxels: two in slice 0 that touch at a corner, one next to the second in slice 1, and one in
+// slice 0, two rows further.
 const std::vector<std::vector<std::string>> plan = {
     {"#...", ".#..", "....", ".#.."},
     {"....", ".#..", "....", "...."},
@@ -15,10 +16,10 @@ bool isOpen(int slice, int row, int column) {
 
 }  // namespace
 
-TEST(Flood, ReachesWhatIsConnected) {
+TEST(Flood, FindsConnectedRegions) {
   const struct {
     FloodReach reach;
-    std::vector<size_t> sizes;  // in the order of slices, rows, columns
+    std::vector<size_t> sizes;  // of the regions, in the order of their first voxels
   } cases[] = {
       {{}, {1, 2, 1}},           {{1, 1, 0}, {1, 1, 1, 1}},
       {{2, 2, 2}, {1, 3}},       {{1, 1, 1, false}, {3, 1}},
@@ -35,7 +36,7 @@ TEST(Flood, ReachesWhatIsConnected) {
   }
 }
 
-TEST(Flood, StaysInItsBoxAndTellsItsVoxels) {
+TEST(Flood, StaysInItsBoxAndVisitsItsVoxels) {
   Flood flood({1, 1, 0}, {3, 2, 1}, {1, 1, 1, false}, isOpen);
   ASSERT_EQ(flood.from(1, 1, 1), 2u);
   std::vector<std::vector<int>> voxels;

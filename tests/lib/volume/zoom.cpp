@@ -6,12 +6,12 @@ TEST(Zoom, MovesTheCentreToTheMiddle) {
   const struct {
     Fvector3d center;
     float inSlices, acrossSlices;
-    std::vector<int> rows, columns, slices;  // where the voxels come from, -1: nowhere
+    std::vector<int> rows, columns, slices;  // index of the source voxel; -1: outside
   } cases[] = {
       {{2, 2, 1}, 1, 1, {0, 1, 2, 3}, {0, 1, 2, 3}, {0, 1}},
       {{1, 3, 0}, 1, 1, {-1, 0, 1, 2}, {1, 2, 3, -1}, {-1, 0}},
       {{2, 1.5, 1}, 2, 4, {1, 1, 2, 2}, {0, 1, 1, 2}, {0, 1}},
-      // Between -1 and 0 lies the first voxel.
+      // Positions between -1 and 0 belong to the first voxel.
       {{1.25, 2, 1}, 1, 1, {0, 0, 1, 2}, {0, 1, 2, 3}, {0, 1}},
   };
   Volume<unsigned char> volume(4, 4, 2);
