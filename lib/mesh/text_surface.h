@@ -17,7 +17,8 @@ struct TextSurface {
   int faceCount = 0;  // as the text tells it, as far as that was read
 };
 
-// Without `withFaces` reading ends behind the vertices. A text that ends early ends the program.
+// Unless `withFaces` is set, triangles are not read and may be missing. A text that ends early or
+// has the other form ends the program.
 TextSurface readTextSurface(const std::string &path, TextForm form = TextForm::standard,
                             bool withFaces = true);
 

@@ -11,9 +11,9 @@ constexpr char vertexColourFile[] = "Boundary.Strong.Color";
 void writeVertexColours(const std::vector<float> &values);
 void writeVertexColours(const std::vector<Fvector3d> &colours);
 
-// One number a vertex. What a short file lacks is 0; a file of colours is read all the same, with a
-// warning.
+// One number per vertex; numbers missing at the end of a short file are 0. Colours, and a file for
+// another number of vertices, are read as well, with a warning.
 std::vector<float> readVertexValues(int vertices);
 
-// Empty when the file holds one number a vertex.
+// Empty if the file holds one number per vertex. Warns if it is for another number of vertices.
 std::vector<Fvector3d> readVertexColours(int vertices);
