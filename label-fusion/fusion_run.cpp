@@ -95,7 +95,7 @@ void checkSettings(const char *path, FusionSettings &s, const std::vector<std::s
     fail("%s: NeedDeformableReg continues what NeedLinearReg begins, and that is off", path);
 
   if (methods.empty() && s.TotalIter < 1)
-    fprintf(stderr, "%s: TotalIter = %d: without iterations the result has no labels\n", path,
+    fprintf(stderr, "%s: TotalIter = %d, so the result has no labels. Set it to 1 or more\n", path,
             s.TotalIter);
   if (methods.empty() || std::count(methods.begin(), methods.end(), s.PBL_Method)) return;
   std::string list;

@@ -126,7 +126,8 @@ TEST(Scans, LieOnTheirLabels) {
   grid.size = {12, 10, 8};
   FloatImage<3> labels(grid), t1(grid);
   for (int i = 0; i < int(t1.voxels.size()); i++) {
-    const bool head = i % 12 < 4 && i / 12 % 10 > 5 && i / 120 < 5;
+    const int column = i % 12, row = i / 12 % 10, slice = i / 120;
+    const bool head = column > 0 && column < 4 && row > 5 && row < 9 && slice > 2 && slice < 6;
     labels.voxels[i] = head ? 50 : 0;
     t1.voxels[i] = head ? 107 : 7;
   }

@@ -244,7 +244,7 @@ TEST(Fusion, IterationsLeaveTheirResults) {
   // Without iterations nothing is fused.
   const Outcome none = bench.fuse("iterative", {{"TotalIter", "0"}});
   EXPECT_EQ(none.status, 0);
-  EXPECT_NE(none.err.find("p: TotalIter = 0: "), std::string::npos) << none.err;
+  EXPECT_NE(none.err.find("p: TotalIter = 0, "), std::string::npos) << none.err;
   EXPECT_EQ(readFile<unsigned char>("result"), Bytes(rows * columns * slices));
 }
 
