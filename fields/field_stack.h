@@ -1,24 +1,32 @@
-// Fields one behind the other in a file, bare ones or as a registration leaves them, with their
-// sizes in front.
+// Several fields in one file: bare ones, sized ones as registrations write them, or a sequence
+// field file.
 #pragma once
 
 #include <vector>
 
 #include "lib/field/field_files.h"
 
-// Where the fields' vectors begin. Ends the program when there is no field, or one of another size;
-// a rest is told on the error stream.
+// Where the vectors of each field begin. Ends the program if there is no field, or one of another
+// size. Left-over slices cause a warning.
 inline std::vector<long long> fieldsInStack(InputFile &stack, int side, int slices) {
-  findFirstVector(stack, side, side);
+  const auto checkSlices = [&](int held) {
+    if (held != slices)
+      fail("%s: a field has %d slices, not %d", stack.path().c_str(), held, slices);
+  };
   const long long sliceBytes = (long long)sizeof(Fvector3d) * side * side;
   std::vector<long long> fields;
   long long sizes = 0;
-  for (long long at = 0; (stack.length() - at) / sliceBytes >= slices; at += slices * sliceBytes) {
+  if (findFirstVector(stack, side, side) == sequenceFieldHeader) {
+    stack.seek(sizeof(int));
+    checkSlices(stack.value<int>());
+    sizes = sequenceFieldHeader;
+  }
+  for (long long at = sizes; (stack.length() - at) / sliceBytes >= slices;
+       at += slices * sliceBytes) {
     stack.seek(at);
     // No displacement has the bits of a small integer.
     if (stack.value<int>() == side) {
-      if (const int held = stack.value<int>(); held != slices)
-        fail("%s: a field has %d slices, not %d", stack.path().c_str(), held, slices);
+      checkSlices(stack.value<int>());
       sizes += sizedFieldHeader;
       at += sizedFieldHeader;
     }

@@ -46,9 +46,14 @@ int main(int argc, char **argv) {
   printf("LineDistance=%d\n", lineDistance);
   if (header) printSizeWords(argv[1]);
   const long long length = InputFile(argv[1]).length(), slice = sizeof(Fvector3d) * side * side;
-  if (length < slice || (length < slice * slices && length % slice > sizedFieldHeader))
+  if (length < slice || (length < slice * slices && length % slice > sequenceFieldHeader))
     fail("%s: the field's slices do not have %d x %d vectors", argv[1], side, side);
   const auto field = ReadField(argv[1], side, slices, header);
+  if (length < slice * slices)
+    fprintf(stderr,
+            "%s: read as %lld slices of %d x %d vectors. If its slices have another size, resample "
+            "it with warp-regrid first\n",
+            argv[1], length / slice, side, side);
   WriteImg(argv[2], CarveDeformationFieldIntoVolume(field, n, lineDistance));
   return 0;
 }

@@ -94,6 +94,9 @@ void checkSettings(const char *path, FusionSettings &s, const std::vector<std::s
   if (s.NeedDeformableReg && !s.NeedLinearReg)
     fail("%s: NeedDeformableReg continues what NeedLinearReg begins, and that is off", path);
 
+  if (methods.empty() && s.TotalIter < 1)
+    fprintf(stderr, "%s: TotalIter = %d, so the result has no labels. Set it to 1 or more\n", path,
+            s.TotalIter);
   if (methods.empty() || std::count(methods.begin(), methods.end(), s.PBL_Method)) return;
   std::string list;
   for (const std::string &method : methods) list += (list.empty() ? "" : ", ") + method;

@@ -138,8 +138,9 @@ void readSettings(const std::string &path, const std::vector<Setting> &settings,
   {
     ParameterFile file(path, longestLine);
     for (const Setting &setting : settings) {
-      const std::string value = trimmed(file.ReadParseParam(setting.name).value_or(""));
-      if (value.empty()) continue;
+      const std::optional<std::string> text = file.ReadParseParam(setting.name);
+      if (!text) continue;
+      const std::string value = trimmed(*text);
       const bool right =
           std::visit([&](auto target) { return convert(value, target); }, setting.target);
       if (!right && noNumber.empty()) noNumber = setting.name + (" = " + value);

@@ -35,9 +35,25 @@ struct LabelBlanking {
   Volume<Voxel> read(const char *input, const char *labels) const {
     auto volume = ReadImg<Voxel>(input, image_size, image_size);
     printf("z_size=%d\n", volume.slices());
+    refuseFloats(labels, volume.size());
     const auto mask = ReadImg<Label>(labels, image_size, image_size, volume.slices());
     for (size_t i = 0; i < volume.size(); i++)
       if (std::count(MaskValue, MaskValue + 3, mask.data()[i])) volume.data()[i] = Voxel();
     return volume;
+  }
+
+ private:
+  // No voxel would be cleared. The length alone could also be that of a longer integer volume, but
+  // its voxels, read as floats, lie outside of any range of labels.
+  static void refuseFloats(const char *labels, size_t voxels) {
+    if (InputFile(labels).length() != (long long)(voxels * sizeof(float))) return;
+    const std::vector<float> values = readItems<float>(labels);
+    if (std::all_of(values.begin(), values.end(),
+                    [](float v) { return v == 0 || (v > 0.001f && v < 65536); }) &&
+        std::any_of(values.begin(), values.end(), [](float v) { return v > 0; }))
+      fail(
+          "%s: the labels are floats. Convert them to bytes first, for example with "
+          "labels_in_bytes from guide/scans",
+          labels);
   }
 };

@@ -57,25 +57,32 @@ void printSizeWords(const std::string &path) {
 
 long long findFirstVector(InputFile &file, int rows, int columns) {
   refuseText(file);
-  if (file.length() > sizedFieldHeader) {
+  long long header = 0;
+  if (file.length() > sequenceFieldHeader) {
     const long long side = file.value<int>(), slices = file.value<int>(),
+                    frames = file.value<int>(),
                     vectors = file.length() / (long long)sizeof(Fvector3d);
-    if (side > 0 && slices > 0 && side * side <= vectors / slices &&
-        file.length() % (sizedFieldHeader + side * side * slices * sizeof(Fvector3d)) == 0) {
-      if (side != rows || side != columns)
-        fail("%s: the field's slices have %lld x %lld vectors, not %d x %d", file.path().c_str(),
-             side, side, rows, columns);
-      return sizedFieldHeader;
+    if (side > 0 && slices > 0 && side * side <= vectors / slices) {
+      const long long field = side * side * slices * sizeof(Fvector3d),
+                      inFrames = file.length() - sequenceFieldHeader;
+      if (file.length() % (sizedFieldHeader + field) == 0)
+        header = sizedFieldHeader;
+      else if (inFrames % field == 0 && inFrames / field == frames)
+        header = sequenceFieldHeader;
     }
+    if (header > 0 && (side != rows || side != columns))
+      fail("%s: the field's slices have %lld x %lld vectors, not %d x %d", file.path().c_str(),
+           side, side, rows, columns);
   }
-  file.seek(0);
-  return 0;
+  file.seek(header);
+  return header;
 }
 
 Volume<Fvector3d> ReadField(const std::string &path, int side, int slices, bool header) {
   InputFile file(path);
   const long long found = findFirstVector(file, side, side);
-  return ReadImg<Fvector3d>(path, side, side, slices, header ? sizedFieldHeader : found);
+  return ReadImg<Fvector3d>(path, side, side, slices,
+                            header ? std::max(found, sizedFieldHeader) : found);
 }
 
 Volume<Fvector3d> ReadOblongField(const std::string &path, int rows, int columns, int slices) {

@@ -9,7 +9,7 @@
 
 #include "lib/volume/volume_files.h"
 
-constexpr long long sizedFieldHeader = 2 * sizeof(int);
+constexpr long long sizedFieldHeader = 2 * sizeof(int), sequenceFieldHeader = 3 * sizeof(int);
 
 // Ends the program when the size words are below 1 or announce more than the file holds.
 Volume<Fvector3d> ReadSizedField(const std::string &path);
@@ -17,10 +17,10 @@ Volume<Fvector3d> ReadSizedField(const std::string &path);
 // Reads a sized field file, or a bare one when its side is given, and prints its size.
 Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide);
 
-// Puts a field file at its first vector and returns how many bytes lie before. Bare files are often
-// asked for where a registration has left a sized one, or several are put together: the length and
-// the size words tell them apart. Ends the program when the words name another slice size, or when
-// the file is a text.
+// Moves to the first vector of a field file and returns the length of the header before it.
+// Programs that expect a bare field file are often given a sized one, several of these in one file,
+// or a sequence field file: the header's numbers must agree with the length of the file. Ends the
+// program if they name another slice size, or if the file is a text.
 long long findFirstVector(InputFile &file, int rows, int columns);
 
 // For programs that know the size of a field's slices from elsewhere. With `header` the file is

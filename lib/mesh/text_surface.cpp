@@ -1,6 +1,7 @@
 #include "lib/mesh/text_surface.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "lib/program/files.h"
 
@@ -22,6 +23,24 @@ class TextReader {
     return p;
   }
 
+  // To be called before the number of triangles is read in the standard form. If both numbers come
+  // first, the number of triangles was taken for the first coordinate, and one coordinate is left.
+  void refuseCountsFirst(float firstCoordinate) {
+    const long long position = ftello(file_.stream());
+    float next;
+    if (firstCoordinate > 0 && firstCoordinate == std::floor(firstCoordinate) &&
+        fscanf(file_.stream(), "%f", &next) == 1 && next != firstCoordinate) {
+      long long corners = 0;
+      while (fscanf(file_.stream(), "%*s") != EOF) corners++;
+      if (corners == 3 * double(firstCoordinate))
+        fail(
+            "%s: the number of triangles comes before the vertices. Move it after them, or use "
+            "the option for this form if the program has one",
+            file_.path().c_str());
+    }
+    file_.seek(position);
+  }
+
  private:
   void require(bool read) {
     if (!read)
@@ -41,6 +60,7 @@ TextSurface readTextSurface(const std::string &path, TextForm form, bool withFac
   const int vertices = text.count();
   if (form == TextForm::countsFirst) surface.faceCount = text.count();
   for (int v = 0; v < vertices; v++) surface.vertices.push_back(text.point());
+  if (form == TextForm::standard && vertices > 0) text.refuseCountsFirst(surface.vertices[0].x);
   if (!withFaces) return surface;
   if (form == TextForm::standard) surface.faceCount = text.count();
   for (int f = 0; f < surface.faceCount; f++) {

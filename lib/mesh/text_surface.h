@@ -18,7 +18,8 @@ struct TextSurface {
   int faceCount = 0;  // as given in the text; 0 if it was not read
 };
 
-// If `withFaces` is false, reading stops after the vertices. An incomplete text ends the program.
+// Unless `withFaces` is set, triangles are not read and may be missing. A text that ends early or
+// has the other form ends the program.
 TextSurface readTextSurface(const std::string &path, TextForm form = TextForm::standard,
                             bool withFaces = true);
 

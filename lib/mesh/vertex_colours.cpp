@@ -11,6 +11,15 @@ void write(const std::vector<T> &items) {
   file.close();
 }
 
+// `each` is the number of values per vertex.
+void warnOfAnotherMesh(const InputFile &file, int vertices, int each) {
+  const long long values = file.length() / (long long)sizeof(float);
+  if (values != (long long)each * vertices)
+    fprintf(stderr,
+            "%s: holds %lld values, but the mesh has %d vertices. Was it made for another mesh?\n",
+            vertexColourFile, values, vertices);
+}
+
 bool holdsColours(const InputFile &file, int vertices) {
   return 3 * (file.length() / (long long)(sizeof(Fvector3d))) > vertices;
 }
@@ -27,9 +36,11 @@ void writeVertexColours(const std::vector<Fvector3d> &colours) {
 
 std::vector<float> readVertexValues(int vertices) {
   InputFile file(vertexColourFile);
-  if (holdsColours(file, vertices))
+  if (file.length() == (long long)sizeof(Fvector3d) * vertices)
     fprintf(stderr, "%s: holds red, green and blue; they are read as single values\n",
             vertexColourFile);
+  else
+    warnOfAnotherMesh(file, vertices, 1);
   std::vector<float> values(vertices);
   file.read(values.data(), vertices * sizeof(float));
   return values;
@@ -38,6 +49,7 @@ std::vector<float> readVertexValues(int vertices) {
 std::vector<Fvector3d> readVertexColours(int vertices) {
   InputFile file(vertexColourFile);
   if (!holdsColours(file, vertices)) return {};
+  warnOfAnotherMesh(file, vertices, 3);
   std::vector<Fvector3d> colours(vertices);
   file.read(colours.data(), vertices * sizeof(Fvector3d));
   return colours;

@@ -12,9 +12,10 @@ constexpr char vertexColourFile[] = "Boundary.Strong.Color";
 void writeVertexColours(const std::vector<float> &values);
 void writeVertexColours(const std::vector<Fvector3d> &colours);
 
-// Reads one number per vertex. If the file is too short, the remaining values are 0. If it contains
-// colours, their components are read as single numbers, with a warning.
+// Reads one number per vertex. If the file is too short, the remaining values are 0. A file of
+// colours, or for another number of vertices, causes a warning.
 std::vector<float> readVertexValues(int vertices);
 
 // Reads one colour per vertex. Returns an empty vector if the file has only one number per vertex.
+// A file for another number of vertices causes a warning.
 std::vector<Fvector3d> readVertexColours(int vertices);

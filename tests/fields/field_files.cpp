@@ -69,20 +69,22 @@ TEST(FieldFiles, StacksGiveTheirMeanAndOneSliceOfEach) {
     expected.insert(expected.end(), field.end() - side * side, field.end());
   }
   expected.resize(expected.size() + side * side);
-  // Registrations leave fields with their sizes in front; all, some or none may have them.
-  for (const int sized : {4, 2, 0}) {
+  // Registrations write fields with their sizes first; all, some or none may have them. A sequence
+  // has them once.
+  constexpr int sequence = -1;
+  for (const int sized : {4, sequence, 2, 0}) {
     std::string stack;
     for (int n = 0; n < 4; n++) {
       writeStack("field", ramp(side, slices, factors[n]));
       stack += (n < sized ? words({side, slices}) : "") + readText("field");
     }
-    writeText("stack", stack);
+    writeText("stack", (sized == sequence ? words({side, slices, 4}) : "") + stack);
     ASSERT_EQ(run("warp-stack-mean", {"stack", "mean", "-X", "8", "-Z", "6"}).status, 0);
     expectField("mean", ramp(side, slices, -0.5f));
     ASSERT_EQ(run("warp-series-slice", {"stack", "slices", "-X", "8", "-Z", "6", "-z", "5"}).status,
               0);
     expectField("slices", expected);
-    if (sized < 4) continue;
+    if (sized == 2 || sized == 0) continue;
     expectRefusal("warp-stack-mean", {"stack", "out", "-X", "8", "-Z", "5"});
     expectRefusal("warp-stack-mean", {"stack", "out", "-X", "4", "-Z", "6"});
   }

@@ -59,4 +59,9 @@ TEST(GridRender, DrawsMovedLines) {
 
   writeFile("field", std::vector<Fvector3d>(128 * 128 * 62));
   expectRefusal("warp-grid-render", {"field", "out"});
+
+  // As long as two slices of the right size.
+  writeFile("field", std::vector<Fvector3d>(64 * 64 * 32));
+  EXPECT_NE(run("warp-grid-render", {"field", "out"}).err.find("2 slices of 256 x 256 vectors"),
+            std::string::npos);
 }

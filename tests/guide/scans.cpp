@@ -120,6 +120,41 @@ TEST(Scans, HaveNoIntensitiesBelowAir) {
   EXPECT_EQ(*std::max_element(greys.begin(), greys.end()), 300);
 }
 
+// Scans go to the grid of their labels, whether that is centred on the head or on the scan.
+TEST(Scans, LieOnTheirLabels) {
+  const WorkingFolder folder;
+  ImageGrid<3> grid;
+  grid.size = {12, 10, 8};
+  FloatImage<3> labels(grid), t1(grid);
+  for (int i = 0; i < int(t1.voxels.size()); i++) {
+    const int column = i % 12, row = i / 12 % 10, slice = i / 120;
+    const bool head = column > 0 && column < 4 && row > 5 && row < 9 && slice > 2 && slice < 6;
+    labels.voxels[i] = head ? 50 : 0;
+    t1.voxels[i] = head ? 107 : 7;
+  }
+  writeFloatImage("labels.nii.gz", labels);
+  writeFloatImage("t1.nii.gz", t1);
+  std::vector<unsigned char> grids[2];
+  for (const bool centred : {false, true})
+    for (const std::string option : {"", " -c"}) {
+      const Outcome outcome =
+          call("side=16; labels_on_grid labels.nii.gz brain 50,50" +
+               std::string(centred ? " -c" : "") + " && along brain t1.nii.gz t1" + option);
+      ASSERT_EQ(outcome.status, 0) << outcome.err;
+      grids[centred] = readFile<unsigned char>("brain");
+      const auto greys = readFile<float>("t1");
+      ASSERT_EQ(greys.size(), grids[centred].size());
+      for (size_t i = 0; i < greys.size(); i++) ASSERT_EQ(greys[i], 2 * grids[centred][i]) << i;
+    }
+  EXPECT_NE(grids[0], grids[1]);
+
+  writeText("brain.log", "another program's lines\n");
+  const Outcome outcome = call("side=16; along brain t1.nii.gz t1");
+  EXPECT_NE(outcome.status, 0);
+  EXPECT_EQ(outcome.err,
+            "brain.log does not tell how the grid is centred: bring brain onto the grid again\n");
+}
+
 TEST(Scans, CanBeRelabelled) {
   const WorkingFolder folder;
   writeFile<float>("labels", {4, 50, 10, 150, 250, 1035, -1, 0});

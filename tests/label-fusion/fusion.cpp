@@ -242,7 +242,9 @@ TEST(Fusion, IterationsLeaveTheirResults) {
   EXPECT_EQ(subsets, 4) << outcome.out;
 
   // Without iterations nothing is fused.
-  EXPECT_EQ(bench.fuse("iterative", {{"TotalIter", "0"}}).status, 0);
+  const Outcome none = bench.fuse("iterative", {{"TotalIter", "0"}});
+  EXPECT_EQ(none.status, 0);
+  EXPECT_NE(none.err.find("p: TotalIter = 0, "), std::string::npos) << none.err;
   EXPECT_EQ(readFile<unsigned char>("result"), Bytes(rows * columns * slices));
 }
 

@@ -53,7 +53,7 @@ TEST(ParameterFile, ReadsSettingsOfEveryKind) {
   writeText("p",
             "count = 12abc\ncount = 7\nshare = -2.5e1 # comment\nyes = true\nno = ok\n"
             "text = two words ; of many\r\nnames = a.img, b.img ,c.img\r\nlevels = 30, 20,10\r\n"
-            "absent = \r\n");
+            "absent =\n");
   int count = 0, absent = 3;
   float share = 0;
   bool yes = false, no = true;
@@ -97,12 +97,12 @@ TEST(ParameterFile, RefusesWhatIsNoNumber) {
   WorkingFolder folder;
   int count;
   std::vector<int> counts;
-  for (const char *value : {"two", "99999999999", "-", "-,1"})
+  for (const std::string value : {"two", "99999999999", "-", "-,1", ""})
     for (const Setting &setting : {Setting{"count", &count}, {"count", &counts}}) {
-      writeText("p", std::string("count = ") + value);
+      writeText("p", "count = " + value + "\r\n");
       const Outcome outcome = runHere([&] { readSettings("p", {setting}); });
       EXPECT_EQ(outcome.status, 1) << value;
-      EXPECT_EQ(outcome.err, std::string("p: count = ") + value + ": not a number\n");
+      EXPECT_EQ(outcome.err, "p: count = " + value + ": not a number\n");
     }
   const Outcome outcome = runHere([] { readSettings("missing", {}); });
   EXPECT_EQ(outcome.status, 1);

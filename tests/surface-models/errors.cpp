@@ -15,6 +15,7 @@ void writeInputs() {
   writeText("short", "123");
   writeText("empty.surface", "0\n0\n");
   writeText("broken.surface", "3\n0 0 0\n1 0 0\n0 1 0\n1\n1 2 4\n");
+  writeText("counts.surface", "3 1\n0 0 0\n1 0 0\n0 1 2\n1 2 3\n");
 }
 
 }  // namespace
@@ -53,6 +54,7 @@ TEST(SurfaceFits, RefuseWhatTheyCannotUse) {
       {"gland-surface-fit", "image", "-z", "0"},
       {"bone-mesh-match", "empty.surface"},  // nothing tells how many neighbours there are
       {"bone-mesh-match", "empty.surface", "-h", "9"},
+      {"bone-mesh-match", "counts.surface", "-h", "9"},
       {"bone-mesh-match", "broken.surface", "-h", "9", "-O"},
       {"bone-mesh-match", "broken.surface", "-h", "9", "-S", "0"},
       {"bone-mesh-match", "broken.surface", "-h", "0"}};

@@ -52,6 +52,15 @@ TEST(Tensors, AreClearedByLabels) {
   std::vector<float> expected = {1, 2, 3, 4, 5, 6};
   expected.resize(24);
   EXPECT_EQ(readFile<float>("out"), expected);
+
+  // Labels of more slices are as long as floats.
+  writeFile<unsigned char>("labels", {10, 50, 150, 50, 0, 0, 0, 0, 10, 10, 10, 10, 50, 50, 50, 50});
+  EXPECT_EQ(
+      run("tensor-region-clear", {"in", "labels", "out", "-s", "2", "-v", "50,150,150"}).status, 0);
+  EXPECT_EQ(readFile<float>("out"), expected);
+  remove("out");
+  writeFile<float>("labels", {10, 50, 150, 0});
+  expectRefusal("tensor-region-clear", {"in", "labels", "out", "-s", "2", "-v", "50,150,150"});
 }
 
 TEST(Tensors, AnisotropyOfKnownEigenvalues) {

@@ -76,6 +76,27 @@ TEST(TextSurface, BothFormsAndBothNumberingsGiveTheSameSurface) {
   }
 }
 
+// Read in the standard form, a text with both numbers first would give other vertices.
+TEST(TextSurface, BothNumbersFirstAreNotTheStandardForm) {
+  WorkingFolder folder;
+  const struct {
+    const char *text;
+    bool refused;
+  } cases[] = {
+      {"3 1\n5 0 0\n6 0 0\n5 1 2\n1 2 3\n", true},
+      {"3 1\n5.5 0 0\n6 0 0\n5 1 2.5\n0 1 2\n", true},
+      {"3\n5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", false},
+      {"3\n1 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", false},
+      {"3\n5 0 0\n6 0 0\n5 1 2\n", false},  // without triangles
+  };
+  for (const auto &c : cases) {
+    writeText("text", c.text);
+    const Outcome outcome = runHere([] { readTextSurface("text", TextForm::standard, false); });
+    EXPECT_EQ(outcome.status, int(c.refused)) << c.text;
+    EXPECT_EQ(outcome.err.find("text: the number of triangles comes before") == 0, c.refused);
+  }
+}
+
 TEST(TextSurface, CornerNumbersAreLoweredByTenThousandAndOneAtMost) {
   Faces faces = {{10003, 10004, 10005}};
   countCornersFromZero(faces);
@@ -90,6 +111,19 @@ TEST(VertexColours, TheFileLengthDistinguishesNumbersFromColours) {
   writeVertexColours(std::vector<Fvector3d>{{0, 0.5, 1}, {1, 0, 0}, {0, 0, 1}, {1, 1, 0}});
   ASSERT_EQ(readVertexColours(4).size(), 4u);
   EXPECT_EQ(readVertexColours(4)[3].y, 1);
+}
+
+TEST(VertexColours, AFileOfAnotherMeshCausesAWarning) {
+  WorkingFolder folder;
+  const auto warns = [](const std::function<void()> &read) {
+    return runHere(read).err.find("another mesh") != std::string::npos;
+  };
+  writeVertexColours(std::vector<float>(6));
+  for (const int vertices : {2, 5, 6, 7})  // for 2 vertices these are colours
+    EXPECT_EQ(warns([&] { readVertexValues(vertices); }), vertices == 5 || vertices == 7);
+  writeVertexColours(std::vector<Fvector3d>(6));
+  for (const int vertices : {5, 6, 7})
+    EXPECT_EQ(warns([&] { readVertexColours(vertices); }), vertices != 6);
 }
 
 }  // namespace
