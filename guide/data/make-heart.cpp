@@ -9,7 +9,7 @@
 
 namespace {
 
-// The mean of value(position) over 16 points in each voxel. The thick slices need more of them.
+// The mean of value(position) over 2 x 2 x 4 points in each voxel, whose slices are thick.
 template <class Value>
 FloatImage<3> drawImage(Value value) {
   ImageGrid<3> grid;

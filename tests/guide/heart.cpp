@@ -1,4 +1,4 @@
-// The measured motion of a synthetic heart against its known motion.
+// The measured motion of a synthetic heart, compared with its known motion.
 #include "guide/data/heart.h"
 
 #include <cmath>
@@ -20,7 +20,7 @@ void forEachVoxel(Visit visit) {
         visit(index++, HeartPoint{i - side / 2.0, j - side / 2.0, k - side / 2.0});
 }
 
-// How far a displacement from the relaxed heart to a frame is wrong, in mm.
+// The error of a displacement from the first frame to another one, in mm.
 double errorOf(const HeartPoint &displacement, const HeartPoint &start, int frame) {
   const HeartPoint end = contractedPosition(start, heartContraction(frame - 1, frames));
   return std::hypot(start.x + displacement.x - end.x, start.y + displacement.y - end.y,
@@ -41,7 +41,8 @@ double meanErrorInMuscle() {
   return sum / count;
 }
 
-// The volume of the left ventricle, in ml. Its base lies on voxels, so points between them count.
+// The volume of the left ventricle, in ml. Counts points between voxel centres, as its base lies on
+// voxel centres.
 double trueVolume(int frame) {
   const double contraction = heartContraction(frame - 1, frames);
   int points = 0;
