@@ -11,7 +11,7 @@ int main(int argc, char **argv) {
                             {"Number of Iterations: ", &iterations},
                             {"Number of Years: ", &years}},
                            "Ages: ");
-  // If this run fails, the next program must not take the volumes of an earlier series for its own.
+  // If this run fails, growth-template-driver must not find the volumes of an earlier series.
   const int count = int(ages.size());
   const auto earlier = [](const std::string &volume) { return volume + ".earlier"; };
   for (int u = 1; u <= count; u++) {

@@ -93,7 +93,8 @@ class ExpectedFile {
   struct stat before_, marked_;
 };
 
-// Whether a program is one of this collection.
+// Whether a program is one of this collection. These are started by name: a path such as ./flirt
+// belongs to an external program.
 bool isOurs(const std::string &program) {
   return std::string(" " PROGRAMS " ").find(" " + program + " ") != std::string::npos;
 }
