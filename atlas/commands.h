@@ -20,6 +20,11 @@ class ImageCommands : public CommandSequence {
   }
 };
 
+// A volume of a series, as the registration of the series leaves it.
+inline std::string registeredVolume(const std::string &series, int number) {
+  return series + "0" + std::to_string(number) + "_qmv.img.iso_y1";
+}
+
 // For volumes of one size. Images that are made are named without .img: they get headers, too.
 class VolumeCommands : public ImageCommands {
  public:
@@ -49,19 +54,21 @@ class VolumeCommands : public ImageCommands {
          {field}});
   }
   // Registers volumes 1 to `count` of a series, and leaves fields between the first one and the
-  // others.
-  void registerSeries(const std::string &program, const std::string &series, int count,
+  // others. Returns whether that worked.
+  bool registerSeries(const std::string &program, const std::string &series, int count,
                       const std::string &years, const std::string &iterations,
                       const std::string &weight) {
     std::vector<std::string> images, registered;
     for (int u = 1; u <= count; u++) {
       images.push_back(series + "0" + std::to_string(u) + "_qmv.img");
-      registered.push_back(images.back() + ".iso_y1");
+      registered.push_back(registeredVolume(series, u));
+      for (const char *direction : {"", ".reverse"})
+        if (u > 1) registered.push_back("Field.1.img.1to" + std::to_string(u) + direction);
     }
-    run({{program, series, years, side_, iterations, weight, "0.75", "0", "0.58", "0.58", "0", "1",
-          "1", "1"},
-         registered,
-         images});
+    return run({{program, series, years, side_, iterations, weight, "0.75", "0", "0.58", "0.58",
+                 "0", "1", "1", "1"},
+                registered,
+                images});
   }
 
  private:

@@ -95,7 +95,7 @@ void GrowthTemplate::estimateField(const Subject &subject) {
                    name + "MeanR");
     image = name + "MeanR.img";
   }
-  const std::string atlas = series_ + "0" + std::to_string(subject.nearest) + "_qmv.img.iso_y1";
+  const std::string atlas = registeredVolume(series_, subject.nearest);
   if (subject.direction() == 0) {
     commands_.copy(atlas, "TargetAtlas.img");
     commands_.writeHeader("TargetAtlas");

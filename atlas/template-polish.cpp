@@ -2,6 +2,8 @@
 // each other. Built for two programs that make such a mean.
 #include "atlas/commands.h"
 #include "atlas/subject_folder.h"
+#include "lib/image/float_image.h"
+#include "lib/image/guard.h"
 #include "lib/program/arguments.h"
 #include "lib/program/files.h"
 
@@ -31,6 +33,9 @@ int main(int argc, char **argv) {
                                           "15", "10", "5", "2", "1"}
                : std::vector<std::string>{"ZORVAN_command", "-f", list},
          pairOf(mean)});
-    if (worked && total > 0) commands.copyPair(mean, age + "Atlas");
+    if (!worked || total == 0) continue;
+    // An incomplete mean must not replace the atlas of an earlier run.
+    guarded({}, [&] { readFloatImage<3>(mean + ".img"); });
+    commands.copyPair(mean, age + "Atlas");
   }
 }

@@ -11,10 +11,17 @@ int main(int argc, char **argv) {
                             {"Number of Iterations: ", &iterations},
                             {"Number of Years: ", &years}},
                            "Ages: ");
+  // If this run fails, growth-template-driver must not find the volumes of an earlier series.
+  const int count = int(ages.size());
+  const auto earlier = [](const std::string &volume) { return volume + ".earlier"; };
+  for (int u = 1; u <= count; u++) {
+    const std::string volume = registeredVolume("IniAtlas", u);
+    rename(volume.c_str(), earlier(volume).c_str());
+  }
   VolumeCommands commands(side, slices);
-  for (size_t u = 0; u < ages.size(); u++)
-    commands.exportBytes(ages[u] + "InitialAtlas.img",
-                         "IniAtlas0" + std::to_string(u + 1) + "_qmv");
-  commands.registerSeries("cohort-series-warp", "IniAtlas", int(ages.size()), years, iterations,
-                          "0.07");
+  for (int u = 1; u <= count; u++)
+    commands.exportBytes(ages[u - 1] + "InitialAtlas.img",
+                         "IniAtlas0" + std::to_string(u) + "_qmv");
+  if (commands.registerSeries("cohort-series-warp", "IniAtlas", count, years, iterations, "0.07"))
+    for (int u = 1; u <= count; u++) remove(earlier(registeredVolume("IniAtlas", u)).c_str());
 }

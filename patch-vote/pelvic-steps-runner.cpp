@@ -30,9 +30,9 @@ std::vector<Step> makeSteps() {
   };
   const auto cut = [](const std::string &points, const std::string &name, const std::string &output,
                       const std::string &box) {
-    // Nothing needs the output: where it cannot be cut, the box stays.
-    return CommandTemplate{
-        "rectal-box-cutter " + points + " " + name + " " + output + " <X> <Y> <Z> " + box, box};
+    // The votes need only the box. It must stay even if the program fails to cut the image.
+    return CommandTemplate{"rectal-box-cutter " + points + " " + name + " " + output +
+                           " <X> <Y> <Z> " + box};
   };
   return {
       {"------------------- Step9: Normalize the Feature Map ----------------------------",

@@ -149,6 +149,10 @@ void cutSlices(const VoteSettings &vote, int sliceCount) {
     progress.step();
   }
   if (failed) exit(1);
+  // An extractor may end with status 0 even if it finds no volume.
+  for (const Cut &cut : cuts)
+    if (!canOpen(newSlice(cut)))
+      fail("%s made no %s from %s", vote.extractor.c_str(), cut.slice.c_str(), cut.volume.c_str());
   folder.handOver();
 }
 

@@ -27,7 +27,8 @@ void end(int status, void *) {
   if (isHelpWanted) _exit(0);
   // After an early failure, threads of the image library may still be starting. They would crash if
   // the library cleaned up now.
-  if (status != 0 || hasFailed) _exit(status != 0 ? status : 1);
+  if (status == 0) status = hasFailed ? 1 : isDoubtful ? doubtfulStatus : 0;
+  if (status != 0) _exit(status);
 }
 
 // The priority puts this before the program's constructors, and `end` after its destructors.

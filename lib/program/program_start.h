@@ -8,3 +8,8 @@ inline bool isHelpWanted = false;
 
 // Set when a command started by the program has failed. The program then ends with status 1.
 inline std::atomic<bool> hasFailed{false};
+
+// Set when an external program made all its files, but returned an odd status. Unless something
+// else failed, the program then ends with `doubtfulStatus`: its own files are complete, too.
+inline std::atomic<bool> isDoubtful{false};
+constexpr int doubtfulStatus = 4;

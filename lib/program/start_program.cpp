@@ -93,6 +93,18 @@ class ExpectedFile {
   struct stat before_, marked_;
 };
 
+// Whether a program is one of this collection. These are started by name: a path such as ./flirt
+// belongs to an external program.
+bool isOurs(const std::string &program) {
+  return std::string(" " PROGRAMS " ").find(" " + program + " ") != std::string::npos;
+}
+
+void report(const std::string &problem, const Command &command) {
+  const std::string redirection = command.output.empty() ? "" : " > " + command.output;
+  fprintf(stderr, "%s: %s%s\n", problem.c_str(), commandText(command.words).c_str(),
+          redirection.c_str());
+}
+
 }  // namespace
 
 bool startProgram(const std::vector<std::string> &words, const std::string &outputFile,
@@ -127,15 +139,11 @@ bool CommandSequence::run(const Command &command) {
     return true;
   }
   missing_.insert(makes.begin(), makes.end());
-  if (!SignalsWait::isStopped()) tell(problem, command);  // otherwise the signal is to blame
+  if (!SignalsWait::isStopped()) {  // otherwise the signal is to blame
+    hasFailed = true;
+    report(problem, command);
+  }
   return false;
-}
-
-void CommandSequence::tell(const std::string &problem, const Command &command) {
-  hasFailed = true;
-  const std::string redirection = command.output.empty() ? "" : " > " + command.output;
-  fprintf(stderr, "%s: %s%s\n", problem.c_str(), commandText(command.words).c_str(),
-          redirection.c_str());
 }
 
 std::string CommandSequence::missingOf(const Files &files) const {
@@ -168,13 +176,16 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
     if ((status != 0 || hasInput || results[i].wasThere()) &&
         !(results[i].isNew() && isThere(makes[i])))
       problem = "this command left no " + makes[i];
-  // A script may return any status after doing its work, even -1: its files count. 129 to 254 means
-  // killed.
-  if ((status > 128 && status < 255) ||
-      (status != 0 && (makes.empty() || !problem.empty() || SignalsWait::isStopped())))
+  // A script may return any status after doing its work, even -1. 129 to 254 means killed.
+  const bool mayHaveWorked = isOurs(command.words[0])
+                                 ? status == doubtfulStatus
+                                 : !makes.empty() && (status <= 128 || status == 255);
+  if (status != 0 && (!mayHaveWorked || !problem.empty() || SignalsWait::isStopped())) {
     problem = "this command failed";
-  else if (status != 0)
-    tell("this command made its files, but ended with status " + std::to_string(status), command);
+  } else if (status != 0) {
+    isDoubtful = true;
+    report("this command made its files, but ended with status " + std::to_string(status), command);
+  }
   if (problem.empty()) return problem;
   // Remove half-written results, except files that were also inputs.
   for (size_t i = 0; i < makes.size(); i++) {

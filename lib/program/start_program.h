@@ -18,7 +18,7 @@ std::string commandText(const std::vector<std::string> &words);
 
 struct Command {
   std::vector<std::string> words;
-  std::vector<std::string> makes = {};  // files that later steps need
+  std::vector<std::string> makes = {};  // all files that later steps or programs need
   std::vector<std::string> reads = {};  // input files that are not among its words
   std::string output = {};              // file for its standard output; counts as made
 };
@@ -30,9 +30,11 @@ struct Command {
 //   commands.run({{"warp-inverter", "Both", "Back"}, {"Back"}});
 //
 // Files of earlier runs are never mistaken for results, and are kept if a command does not write
-// them. After a failure the sequence continues, but skips commands that need a missing file. A
-// command that has made all its files is accepted whatever its exit status, as wrapper scripts
-// return odd ones; only if it was killed (129 to 254) has it failed.
+// them. After a failure the sequence continues, but skips commands that need a missing file.
+//
+// Programs of this collection have failed if their exit status says so. External programs are often
+// wrapper scripts, which return odd statuses: if they have made all their files, these are used
+// unless the status means that a program was killed (129 to 254).
 class CommandSequence {
  public:
   // File names are relative to `folder`, in which the programs run.
@@ -52,7 +54,6 @@ class CommandSequence {
     return folder_.empty() || file[0] == '/' ? file : folder_ + "/" + file;
   }
   std::string problemOf(const Command &command, const Files &makes, const Files &reads);
-  void tell(const std::string &problem, const Command &command);
 
   const std::string folder_;
   std::set<std::string> missing_;

@@ -400,4 +400,21 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
             std::string::npos)
       << second.err;
   for (const std::string &atlas : atlases) EXPECT_EQ(readText(atlas), "old") << atlas;
+
+  // Nor does a series that could not be registered leave the one before it to the driver.
+  standIns.failOn("nothing");
+  for (const std::string script :
+       {"exit 1", "for i in *_qmv.img; do cp $i $i.iso_y1; done; exit 1"}) {
+    SCOPED_TRACE(script);
+    for (const char *series : {"IniAtlas01_qmv.img.iso_y1", "IniAtlas02_qmv.img.iso_y1"})
+      writeText(series, readText("IniAtlas01_qmv.img"));
+    standIns.replace("cohort-series-warp", script);
+    EXPECT_EQ(run("template-seed-maker", {"6", "3", "5", "2", "70", "74"}).status, 1);
+    const Outcome third =
+        run("growth-template-driver", {"4", "6", "3", "2", "2", "0.04", "1", "2", "70", "74"});
+    EXPECT_EQ(third.status, 1);
+    EXPECT_NE(third.err.find("IniAtlas01_qmv.img.iso_y1: No such file"), std::string::npos)
+        << third.err;
+    for (const std::string &atlas : atlases) EXPECT_EQ(readText(atlas), "old") << atlas;
+  }
 }

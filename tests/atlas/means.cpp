@@ -13,8 +13,8 @@ struct AtlasMeans : testing::Test {
       {"DemonsRegistration", "DemonsRegistrationOld", "flirt", "tone-curve-align", "elastix"}};
   AtlasMeans() {
     std::filesystem::create_directory("work");
-    std::filesystem::create_symlink(STAND_IN, "flirt_old");
-    std::filesystem::create_symlink(STAND_IN, "work/flirt");
+    std::filesystem::create_symlink("stand-ins/flirt", "flirt_old");
+    std::filesystem::create_symlink("../stand-ins/flirt", "work/flirt");
     std::filesystem::current_path("work");
   }
   ~AtlasMeans() { std::filesystem::current_path(".."); }
@@ -254,5 +254,43 @@ TEST_F(AtlasMeans, AlignmentNumbersImagesFromZero) {
     const Outcome outcome = run(program, {count, "list", "1", "1", "1", "1", "1"});
     EXPECT_EQ(outcome.status, 1);
     EXPECT_NE(outcome.err.find(message), std::string::npos) << outcome.err;
+  }
+}
+
+// As on a full disk: the list names the images that would be replaced.
+TEST_F(AtlasMeans, AlignmentKeepsItsInputsIfAnImageIsIncomplete) {
+  for (const int i : {0, 1}) writeImageOf("Img" + text(i) + ".hdr", i + 1);
+  writeText("list", "Img0.img\nImg1.img\n");
+  for (const char *status : {"0", "1"}) {
+    standIns.replace("flirt",
+                     "cp \"${4%.img}.hdr\" \"${8%.img}.hdr\"\n"
+                     "head -c 100 \"$4\" >\"$8\"\nexit " +
+                         std::string(status));
+    EXPECT_EQ(run("equalize-twelve-dof", {"2", "list", "1", "1", "1", "1", "1"}).status, 1);
+    for (const int i : {0, 1}) expectImageOf("Img" + text(i) + ".img", i + 1);
+  }
+}
+
+TEST_F(AtlasMeans, AFinalAtlasIsReplacedByACompleteMeanOnly) {
+  writeText("70TotalNum.txt", "2");
+  for (const int i : {0, 1}) writeImageOf("70M0" + text(i) + ".hdr", 2 * i + 1);
+  const struct {
+    const char *program, *standIn, *script;
+    int status;
+    float atlas;
+  } cases[] = {
+      {"template-polish-quick", "DemonsRegistrationOld", "exit 1", 1, 9},
+      {"template-polish-quick", "DemonsRegistrationOld", "DemonsRegistration \"$@\"; exit 7", 4, 2},
+      {"template-polish-step", "ZORVAN_command",
+       "cp 70M00.hdr mean_output_reg.hdr; head -c 100 70M00.img >mean_output_reg.img; exit 1", 1,
+       9},
+  };
+  for (const auto &c : cases) {
+    SCOPED_TRACE(c.script);
+    writeImageOf("70Atlas.hdr", 9);
+    standIns.replace(c.standIn, c.script);
+    const Outcome outcome = run(c.program, {"0", "1", "70"});
+    EXPECT_EQ(outcome.status, c.status) << outcome.err;
+    expectImageOf("70Atlas.img", c.atlas);
   }
 }

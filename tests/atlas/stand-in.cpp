@@ -24,6 +24,13 @@ void writeZeros(const std::string &name, size_t bytes) {
   std::ofstream(name, std::ios::binary) << std::string(bytes, '\0');
 }
 
+// An image of one voxel.
+void writeVoxel(const std::string &name) {
+  writeZeros(name + ".img", 1);
+  const std::string header = PROGRAM_FOLDER "/analyze-header-write " + name + ".hdr";
+  if (system((header + " -d1,1,1 -r1,1,1 -tCHAR >/dev/null").c_str()) != 0) exit(1);
+}
+
 // A field on an image's grid.
 void writeField(path name, path image) {
   char header[348];
@@ -66,9 +73,8 @@ int main(int argc, char **argv) {
     // The drivers look for what is made of a file, and what lies there already passes for new.
     if (name == "cat") std::cout << std::ifstream(argv[1]).rdbuf();
     if (name == "scaled-8bit-export" && exists(path(argv[1]))) std::ofstream(argv[2]) << "made";
-    for (const std::string ending : {".img", ".hdr"})
-      if (name == "population-mean-demons" || name == "ZORVAN_command")
-        std::ofstream((name[0] == 'Z' ? "mean_output_reg" : "CurrentMeanImage") + ending) << "made";
+    if (name == "population-mean-demons") writeVoxel("CurrentMeanImage");
+    if (name == "ZORVAN_command") writeVoxel("mean_output_reg");
     for (int i = 1; i < argc; i++)
       if (is_regular_file(path(argv[i])))
         last_write_time(path(argv[i]), std::filesystem::file_time_type::clock::now());

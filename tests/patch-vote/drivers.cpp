@@ -32,13 +32,6 @@ struct Drivers : testing::Test {
                      "cp",
                      "rm"}};
   Drivers() { standIns.logTo("log"); }
-
-  static void replace(const std::string &program, const std::string &script) {
-    const std::string file = "stand-ins/" + program;
-    std::filesystem::remove(file);
-    writeText(file, "#!/bin/sh\n" + script);
-    std::filesystem::permissions(file, std::filesystem::perms::owner_all);
-  }
 };
 
 // The commands as people read them; the log has bars between the words.
@@ -117,8 +110,9 @@ TEST_F(Drivers, PelvicStepsRunInOrder) {
                     "ROI.txt";
 
   // The votes need the box, also where the image cannot be cut to it.
-  replace("rectal-box-cutter",
-          "{ printf rectal-box-cutter; printf '|%s' \"$@\"; echo; } >>log; echo box >$7; exit 1");
+  standIns.replace(
+      "rectal-box-cutter",
+      "{ printf rectal-box-cutter; printf '|%s' \"$@\"; echo; } >>log; echo box >$7; exit 1");
   const Outcome outcome =
       run("pelvic-steps-runner", {"P7", "TRA", "024", "./", "maps/", "80", "60", "24"});
   EXPECT_EQ(outcome.status, 1) << outcome.err;
@@ -360,8 +354,8 @@ TEST_F(Drivers, KeepTheUsersPairs) {
 }
 
 TEST_F(Drivers, AStoppedRunIsNotInTheWayOfTheNextOne) {
-  replace("metaio-analyze-saver", "echo new >$2; echo new >${2%.hdr}.img");
-  replace("flirt", "case $* in *-applyxfm*) kill $PPID; exec sleep 60 ;; esac");
+  standIns.replace("metaio-analyze-saver", "echo new >$2; echo new >${2%.hdr}.img");
+  standIns.replace("flirt", "case $* in *-applyxfm*) kill $PPID; exec sleep 60 ;; esac");
   for (int run : {1, 2}) {
     const Outcome outcome = ::run("pelvis-rigid-mhd", {"5", "2"});
     EXPECT_EQ(outcome.status, 128 + SIGTERM) << run << outcome.err;

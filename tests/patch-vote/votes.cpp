@@ -471,6 +471,14 @@ TEST_F(Votes, NeverUseSlicesOfAnotherPatient) {
   EXPECT_NE(outcome.err.find("this command failed: ImageReadExtractWrite atlas2_Pro.img .slices-"),
             std::string::npos)
       << outcome.err;
+  // Some extractors end with status 0 even if there is no volume.
+  standIns.failOn("nothing");
+  standIns.replace("ImageReadExtractWrite", "[ ! -e \"$1\" ] || exec " STAND_IN " \"$@\"");
+  std::filesystem::rename("atlas2_Pro.img", "elsewhere.img");
+  outcome = run(split.name, vote.arguments(split));
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_NE(outcome.err.find("no AtlasPro2_S1.img"), std::string::npos) << outcome.err;
+  EXPECT_FALSE(exists(vote.result(split, 1)));
   vote.cuts = 0;
   writeFloatImage("AtlasPro2_S1.img", FloatImage<2>([] {
                     ImageGrid<2> grid;

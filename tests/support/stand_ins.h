@@ -27,6 +27,13 @@ class StandIns {
   }
   // Commands that contain this text fail.
   void failOn(const char *text) { setenv("STAND_IN_FAILS", text, 1); }
+  // Puts a shell script in the place of a stand-in.
+  void replace(const std::string &name, const std::string &script) const {
+    const std::string file = folder_.path() + "/stand-ins/" + name;
+    std::filesystem::remove(file);
+    writeText(file, "#!/bin/sh\n" + script);
+    std::filesystem::permissions(file, std::filesystem::perms::owner_all);
+  }
 
  private:
   WorkingFolder folder_;

@@ -128,6 +128,15 @@ TEST(CommandSequence, OldFilesAreNoResults) {
        "this command made its files, but ended with status 127: sh -c cp in a; missing 2>&-\n"
        "this command made its files, but ended with status 255: sh -c cp a b; exit 255\n",
        "new new old "},
+      {"a program of the collection that fails",
+       {{{"warp-inverter", "1"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
+       "this command failed: warp-inverter 1\nnot started for want of a: cp a b\n",
+       "- old old "},
+      {"a program of the collection that worked in spite of an odd status",
+       {{{"warp-inverter", "4"}, {"a"}}, {{"warp-inverter", "4"}}},
+       "this command made its files, but ended with status 4: warp-inverter 4\n"
+       "this command made its files, but ended with status 4: warp-inverter 4\n",
+       "new old old "},
       {"a program that does half of it",
        {{{"sh", "-c", "cp in a; exit 1"}, {"a", "b"}}},
        "this command failed: sh -c cp in a; exit 1\n",
@@ -164,11 +173,14 @@ TEST(CommandSequence, OldFilesAreNoResults) {
     writeText("in", "new");
     for (const char *name : {"a", "b", "c"}) writeText(name, "old");
     std::filesystem::create_symlink("a", "link");
+    writeText("warp-inverter", "cp in a; exit $1");
+    chmod("warp-inverter", 0700);
     const auto date = std::filesystem::last_write_time("b");
     const Outcome outcome = runHere([&] {
+      setenv("PATH", ".:/usr/bin:/bin", 1);
       CommandSequence sequence;
       for (const Command &command : c.commands) sequence.run(command);
-      exit(hasFailed);
+      exit(hasFailed || isDoubtful);
     });
     std::string told, left;
     std::istringstream lines(outcome.err);
