@@ -1,5 +1,5 @@
-// Maps how deep or exposed each voxel on the white matter's boundary is: how much of the ball
-// around it is outside the white matter. That is much on crowns and little in fundi.
+// Maps the fold degree of each voxel on the white matter's boundary: how much of the ball around it
+// is outside the white matter. It is high on crowns and low in fundi.
 #include "lib/mesh/vertex_colours.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/ball.h"

@@ -39,7 +39,7 @@ class FitRules {
   using Real = float;
   static constexpr bool searches = false;
   static constexpr bool fixedRings = false;   // weight rings as if all requested rings existed
-  static constexpr bool pullsAcross = false;  // its partner's neighbours also pull on a vertex
+  static constexpr bool pullsAcross = false;  // a partner's neighbours also pull on a vertex
   static constexpr bool showsRatio = true;
   static constexpr bool showsSampling = true;  // print STEPNBR and the size of neighbourhoods
   static constexpr int reportEvery = 100;
@@ -140,8 +140,8 @@ class ImageFitRules : public FitRules {
     return std::fabs(after - before) / ((std::fabs(before) + std::fabs(after)) / 2);
   }
 
-  // Whether to reduce the local part of the displacements, the part that is not affine, at the end
-  // of an iteration. It is multiplied by localShare and divided by localDivisor.
+  // Whether the local (not affine) part of the displacements is reduced at the end of an iteration:
+  // multiplied by localShare and divided by localDivisor.
   virtual bool splits() const { return true; }
   virtual void reportLocalRatio(const Step &step) const {
     printf("\n\nLocalRatio=%f\n\n", localShare(0, step));

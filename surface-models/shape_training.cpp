@@ -54,7 +54,8 @@ DenseMatrix findModes(const DenseMatrix &Delt) {
     }
     const double length = std::sqrt(squares);
     if (q == 0) first = length;
-    // A few or very similar samples have fewer modes. The remaining vectors are rounding errors.
+    // If there are few samples, or some are equal, there are fewer modes. The remaining vectors
+    // only contain rounding errors.
     const bool isNoise = length == 0 || length < 1e-4 * first;
     for (int k = 0; k < coordinates; k++) result[k][q] = isNoise ? 0 : result[k][q] / length;
   }

@@ -24,8 +24,8 @@ void SaveResults(Surface &surface, const std::vector<Fvector3d> &positions, int 
 constexpr int beforeIterations = 999;  // number of the surface after the initial placement
 
 // Reads the positions from the file that an earlier run wrote with that number. Sets
-// EstimateTransformOrNot to whether there is no such file, so that the program must place the model
-// itself.
+// EstimateTransformOrNot to true if there is no such file, because the program must then place the
+// model itself, and to false otherwise.
 void readPlacement(Surface &surface, bool &EstimateTransformOrNot);
 
 // Returns the larger principal curvature at every vertex, limited to 0 ... 0.2.

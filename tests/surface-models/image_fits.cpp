@@ -82,7 +82,7 @@ TEST(EdgeVolumeFits, FindAShell) {
   }
 }
 
-// The result is then the model itself, converted back from the space in which the program works.
+// The programs convert the model to the space in which they work, and the result back.
 TEST(ImageFits, ReturnTheModelIfNothingMovesIt) {
   const Fvector3d centre = {120, 130, 31};
   const struct {

@@ -1,4 +1,4 @@
-// Tests of the training without its program.
+// Tests the training of shape models directly, without shape-mode-trainer.
 #include "surface-models/shape_training.h"
 #include "tests/surface-models/meshes.h"
 
