@@ -36,8 +36,8 @@ Settings readSettings(int argc, char **argv) {
           {without("r", searchOptions(s.fit)),
            {
                {'r',
-                "initial search range to each side, in voxels of the volume, which is enlarged 2 x "
-                "2 x 3 times",
+                "initial search range to each side, in voxels of the volume that is enlarged 2 x 2 "
+                "x 3 times for the fit",
                 &s.fit.search_resolution, 0},
                pullOption(s.fit),
                {'w',
