@@ -1,4 +1,5 @@
-// Fits a model surface to a segmented structure: to landmarks first, then to the edges, too.
+// Fits a model surface to a segmented structure: first to landmarks, then also to the structure's
+// boundary.
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
@@ -20,16 +21,24 @@ struct Settings {
 Settings readSettings(int argc, char **argv) {
   Settings s;
   readOptionLines(
-      argc, argv, 2, "<segmented_img> <manual_mark_img>" + slicesOf256,
-      joined({searchOptions(s.fit),
-              {pullOption(s.fit),
-               {'w', "marks from this value on are places for vertices, like edges",
-                &s.fit.Edge_threshold},
-               {'I', "-e looks at the marks only, not at edges", &s.NoImgEdgeForIntialization},
-               {'n', "centre the model on the marks first", &s.centred},
-               {'S', "share of the run in which the marks pull", &s.SwithchSinceIterationRatio},
-               {'D', "folder of the model, with a / at its end", &s.MdlDirtory}},
-              ignoredOptions("f:s:x:y:z:d")}));
+      argc, argv, 2,
+      "<segmented_img> <manual_mark_img>" + slicesOf256 +
+          " The structure must have the label 150; all non-zero voxels of the second volume are "
+          "landmarks.\n\tThe fitted surface is half a voxel too far along each axis: correct it "
+          "with mesh-shift-rescale -s -0.5,-0.5,-0.5.",
+      joined(
+          {searchOptions(s.fit),
+           {pullOption(s.fit),
+            {'w',
+             "in the iterations after -S, landmarks of at least this value attract vertices like "
+             "edges",
+             &s.fit.Edge_threshold},
+            {'I', "-e uses only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
+            {'n', "first move the centre of the model to that of the landmarks", &s.centred},
+            {'S', "fraction of the iterations in which the landmarks pull on the surface, 0 to 1",
+             &s.SwithchSinceIterationRatio},
+            {'D', "folder of the model, ending in /", &s.MdlDirtory}},
+           ignoredOptions("f:s:x:y:z:d")}));
   printSettings(s.fit);
   printf(" Edge_threshold=%f\n SwithchSinceIterationRatio=%f\n\n", s.fit.Edge_threshold,
          s.SwithchSinceIterationRatio);
@@ -37,7 +46,7 @@ Settings readSettings(int argc, char **argv) {
   return s;
 }
 
-// The boundary of the structure, as 255.
+// Returns a volume that is 255 on the boundary of the structure and 0 elsewhere.
 Volume<unsigned char> Get_EdgeFromTheSegmentedImg(const Volume<unsigned char> &labels) {
   return classifyByFaceNeighbours(
       labels, [](unsigned char label) { return label == tissue::greyMatter; },

@@ -1,4 +1,5 @@
-// Fits a model surface to an edge volume; the strength of an edge decides whom it attracts.
+// Fits a model surface to an edge volume. The strength of an edge determines which parts of the
+// surface it attracts.
 #include "lib/program/waiting_threads.h"
 #include "surface-models/edge_volume_fit.h"
 #include "surface-models/pose_search.h"
@@ -16,7 +17,8 @@ static void placeModel(Surface &surface, const RegionRules &rules) {
 
 int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
-  EdgeVolumeFit run(argc, argv, "rings of neighbours that move with a vertex at first",
+  EdgeVolumeFit run(argc, argv,
+                    "number of rings of neighbours that move along with a vertex at the start",
                     "MaxNeighborSize", 8, true);
   Surface &surface = run.surface;
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);

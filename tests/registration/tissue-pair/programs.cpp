@@ -235,8 +235,8 @@ TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
       {"MDL.ver.norm.nbr", {"-d"}, "./MDL.ver.norm.nbr: No such file or directory\n"},
       {"",
        {"-d", "-h", "1073741817"},
-       "./MDL.ver.norm.nbr: too short for a vertex with 1073741817 neighbours; is option -h the "
-       "number that this mesh was written with?\n"},
+       "./MDL.ver.norm.nbr: is too short for a vertex with 1073741817 neighbours; is option -h "
+       "right for this mesh?\n"},
       {"DeformationField.float.img",
        {"-F"},
        "DeformationField.float.img: No such file or directory\n"},
