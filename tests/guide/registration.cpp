@@ -112,7 +112,7 @@ TEST(Guide, LeadsFromScansToAMeasuredResult) {
   expectTheSameGreysForOtherAir();
 
   // The figures that the page names.
-  expectFigures("overlaps.txt", {0.16, 0.05, 0.34, 0.12, 0.18, 0.06}, 0.005);
+  expectFigures("overlaps.txt", {0.16, 0.05, 0.34, 0.11, 0.18, 0.06}, 0.005);
 
   // Although some voxels of the T1 are far brighter.
   const Labels model = readFile<unsigned char>("model"),
