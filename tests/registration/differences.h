@@ -5,11 +5,10 @@
 #include "lib/numeric/vector_geometry.h"
 #include "lib/volume/trilinear.h"
 
-// How far a field moves the volume as a whole: the length of the mean displacement.
-inline double drift(const Volume<Fvector3d> &field) {
+inline Fvector3d meanDisplacement(const Volume<Fvector3d> &field) {
   Fvector3d sum = {};
   for (const Fvector3d &v : field) sum = sum + v;
-  return Fvector3dmag(sum / field.size());
+  return sum / field.size();
 }
 
 inline double meanLength(const Volume<Fvector3d> &field) {

@@ -118,7 +118,7 @@ TEST(IntensityPair, EqualVolumesStayInPlace) {
     program.writeInput({});
     ASSERT_EQ(program({"-i", "10"}).status, 0);
     const auto field = program.field();
-    EXPECT_LT(drift(field), 0.02) << program.name;
+    EXPECT_LT(Fvector3dmag(meanDisplacement(field)), 0.02) << program.name;
     EXPECT_LT(meanLength(field), longest) << program.name;
   }
 }

@@ -85,7 +85,7 @@ TEST(TissuePair, EqualVolumesStayInPlace) {
     program.writeInput(model, model);
     ASSERT_EQ(program({"-i", "15"}).status, 0);
     const auto field = ReadSizedField("DeformationField.float.img");
-    EXPECT_LT(drift(field), 0.05) << program.name;
+    EXPECT_LT(Fvector3dmag(meanDisplacement(field)), 0.05) << program.name;
     if (program.name == standard.name) {
       EXPECT_LT(meanLength(field), 0.02);
     }

@@ -70,7 +70,10 @@ TEST(Sequence, ProgramsUndoAMotion) {
     for (int t = 0; t < 3; t++) {
       const auto &[from, to] = c.pairs[t];
       before += differences(*from, *to, Volume<Fvector3d>(side, side, slices));
-      after += differences(*from, *to, fields.frame(t));
+      const auto field = fields.frame(t);
+      after += differences(*from, *to, field);
+      // The motion is along x only.
+      EXPECT_NEAR(meanDisplacement(field).y, 0, 0.03) << c.program.name;
     }
     EXPECT_LT(after, before * c.rest) << c.program.name;
     // Each frame's field has a file of its own, too.
