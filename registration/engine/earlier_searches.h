@@ -6,9 +6,13 @@
 
 #include "registration/engine/subject_forces.h"
 
-// The offsets to try, nearest first.
+// The offsets to try, in cubic shells from the centre outwards. Each shell begins with a corner,
+// its farthest voxel.
 struct SearchArea {
   explicit SearchArea(int search_resolution, const VoxelProportions &proportions = {});
+
+  // Puts the nearest offsets first. Equally distant ones keep their order.
+  void sortByDistance();
 
   std::vector<Ivector3d> MyHood;
   int pixelNumIn_MyHood;  // number of offsets in use

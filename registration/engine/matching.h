@@ -174,7 +174,7 @@ Surroundings surroundingsOf(int side, const Rules &rules, const Volume<T> &volum
 
 struct Agreement {
   float degree;         // mean over the samples; those on model edges count 1.2 times
-  float dissimilarity;  // sum that can end a comparison early
+  float dissimilarity;  // unweighted sum that can end a comparison early
 };
 
 // Compares the samples in turn. sample(i, model, subject) finds the two voxels of the i-th. The
@@ -195,18 +195,20 @@ Agreement compare(const Surroundings &around, const Rules &rules, float bound, f
     const Attribute *model, *subject;
     sample(i, model, subject);
     if (!model) continue;
-    float h = 0;
+    float agreement = 0, weighted = 0;
     if (subject) {
       const bool more = rules.countsMore(*model);
-      h = rules.agreement(*model, *subject);
-      if (more) h = 1.2 * h;
+      weighted = agreement = rules.agreement(*model, *subject);
+      if (more) weighted = 1.2 * agreement;
       weight = rules.addWeight(weight, more);
     }
     if (bound < INFINITY) {
-      dissimilarity += (1 - h) / share;
+      // Unweighted, so that the sum never falls. With weights it could become negative, and as a
+      // bound it would then cut off every later candidate, however good.
+      dissimilarity += (1 - agreement) / share;
       if (dissimilarity > bound) break;
     }
-    sum += h;
+    sum += weighted;
     if (sum + rest < needed * (weight + rest)) return {0, dissimilarity};
   }
   return {weight > 0 ? sum / weight : sum, dissimilarity};

@@ -12,7 +12,7 @@ Volume<int> numbersAtPositions(const std::vector<Fvector3d> &positions, int rows
                                int slices) {
   Volume<int> numbers(rows, columns, slices);
   for (size_t i = 0; i < positions.size(); i++)
-    if (const int *voxel = truncatedVoxel(numbers, positions[i]))
+    if (const int *voxel = nearestVoxel(numbers, positions[i]))
       numbers.data()[voxel - numbers.data()] = i + 1;
   return numbers;
 }

@@ -6,8 +6,8 @@
 
 #include "registration/engine/matching_rules.h"
 
-// Stores the number of each model driving voxel, from 1, at the voxel to which the field has moved
-// it; 0 elsewhere. If several meet, the last one is stored.
+// Stores the number of each model driving voxel, from 1, at the voxel nearest to its position; 0
+// elsewhere. If several meet, the last one is stored.
 Volume<int> numbersAtPositions(const std::vector<Fvector3d> &positions, int rows, int columns,
                                int slices);
 

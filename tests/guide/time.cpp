@@ -19,7 +19,7 @@ double meanAround(const std::string &path, int slice, int row, int column) {
 
 TEST(Guide, MeasuresChangeAndFindsALesion) {
   const Page page("guide/time.md");
-  expectFigures("growth.txt", {1.25, 1.26, 1.28, 1.29}, 0.01);
+  expectFigures("growth.txt", {1.32, 1.33, 1.34, 1.35}, 0.01);
   std::filesystem::current_path("..");
   expectFigures("growth.txt", {1.32, 1.64, 2.01}, 0.01);
   EXPECT_EQ(readText("time.png").substr(1, 3), "PNG");

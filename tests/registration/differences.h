@@ -2,7 +2,20 @@
 
 #include <vector>
 
+#include "lib/numeric/vector_geometry.h"
 #include "lib/volume/trilinear.h"
+
+inline Fvector3d meanDisplacement(const Volume<Fvector3d> &field) {
+  Fvector3d sum = {};
+  for (const Fvector3d &v : field) sum = sum + v;
+  return sum / field.size();
+}
+
+inline double meanLength(const Volume<Fvector3d> &field) {
+  double sum = 0;
+  for (const Fvector3d &v : field) sum += Fvector3dmag(v);
+  return sum / field.size();
+}
 
 // How many of the model's labels differ from the subject's where the field leads.
 inline int differences(const std::vector<unsigned char> &model,

@@ -69,18 +69,18 @@ struct PlainStep {
       const float g = GuassianWeight(distance(table[j]), side);
       const int qx = whole(x + u.x + g * c.x), qy = whole(y + u.y + g * c.y),
                 qz = whole(z + u.z + g * c.z);
-      float h = 0;
+      float agreement = 0, weighted = 0;
       if (inside(qx, qy, qz)) {
-        h = similarity(run.subject[qz][qx][qy], run.model[z][x][y]);
+        weighted = agreement = similarity(run.subject[qz][qx][qy], run.model[z][x][y]);
         weight = weight + 1;
         if (run.model[z][x][y].Edge != 0) {
-          h = 1.2 * h;
+          weighted = 1.2 * agreement;
           weight = weight + 0.2;
         }
       }
-      total = total + (1 - h) / float(n / stride);
+      total = total + (1 - agreement) / float(n / stride);
       if (total > bound) break;
-      sum = sum + h;
+      sum = sum + weighted;
     }
     return weight > 0 ? sum / weight : sum;
   }
@@ -89,7 +89,8 @@ struct PlainStep {
     Volume<int> index(run.field.rows(), run.field.columns(), run.field.slices());
     for (int m = 0; m < run.MdlVer.size(); m++) {
       const Fvector3d &p = run.MdlVer.positions[m];
-      if (inside(int(p.x), int(p.y), int(p.z))) index[int(p.z)][int(p.x)][int(p.y)] = m + 1;
+      const int x = whole(p.x), y = whole(p.y), z = whole(p.z);
+      if (inside(x, y, z)) index[z][x][y] = m + 1;
     }
     std::vector<Fvector3d> sums(run.MdlVer.size());
     std::vector<int> multiple(run.MdlVer.size());

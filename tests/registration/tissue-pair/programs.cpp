@@ -80,13 +80,16 @@ TEST(TissuePair, ProgramsUndoAShift) {
 }
 
 TEST(TissuePair, EqualVolumesStayInPlace) {
-  WorkingFolder folder;
-  standard.writeInput(model, model);
-  ASSERT_EQ(standard({"-i", "15"}).status, 0);
-  const auto field = ReadSizedField("DeformationField.float.img");
-  double sum = 0;
-  for (const Fvector3d &v : field) sum += Fvector3dmag(v);
-  EXPECT_LT(sum / field.size(), 0.2);
+  for (const Program &program : programs) {
+    WorkingFolder folder;
+    program.writeInput(model, model);
+    ASSERT_EQ(program({"-i", "15"}).status, 0);
+    const auto field = ReadSizedField("DeformationField.float.img");
+    EXPECT_LT(Fvector3dmag(meanDisplacement(field)), 0.05) << program.name;
+    if (program.name == standard.name) {
+      EXPECT_LT(meanLength(field), 0.02);
+    }
+  }
 }
 
 TEST(TissuePair, ACoarseRunHelpsTheNextWithALargeShift) {

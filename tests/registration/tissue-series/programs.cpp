@@ -70,7 +70,10 @@ TEST(Sequence, ProgramsUndoAMotion) {
     for (int t = 0; t < 3; t++) {
       const auto &[from, to] = c.pairs[t];
       before += differences(*from, *to, Volume<Fvector3d>(side, side, slices));
-      after += differences(*from, *to, fields.frame(t));
+      const auto field = fields.frame(t);
+      after += differences(*from, *to, field);
+      // The motion is along x only.
+      EXPECT_NEAR(meanDisplacement(field).y, 0, 0.03) << c.program.name;
     }
     EXPECT_LT(after, before * c.rest) << c.program.name;
     // Each frame's field has a file of its own, too.
@@ -82,31 +85,30 @@ TEST(Sequence, ProgramsUndoAMotion) {
   }
 }
 
-// The first frame of an anchored cycle, and the faces of all, do not move.
 TEST(Sequence, EqualFramesStayInPlace) {
-  for (const Program &program : {warp, anchored}) {
+  for (const Program &program : {warp, pair, anchored, chained}) {
     WorkingFolder folder;
     writeFrames("model", {model, model});
     writeFrames("subject", {model, model});
     std::vector<std::string> options = {"-T", "2", "-i", "8"};
-    if (!program.cycle) options.push_back("-C");
+    if (program.name == warp.name) options.push_back("-C");
+    if (program.name == pair.name)
+      writeFile("Field.1.img.RigSubj1ToNext", std::vector<Fvector3d>(model.size()));
     ASSERT_EQ(program(options).status, 0);
     SequenceFieldFile fields(fieldFile);
     for (int t = 0; t < 2; t++) {
       const auto field = fields.frame(t);
       EXPECT_LT(differences(model, model, field), int(model.size()) / 40) << program.name;
-      if (!program.cycle) continue;
-      double sum = 0;
+      EXPECT_LT(meanLength(field), 0.02) << program.name;
+      if (program.name != anchored.name) continue;
+      // The first frame and the faces of all frames are fixed.
       for (int k = 0; k < slices; k++)
         for (int i = 0; i < side; i++)
           for (int j = 0; j < side; j++) {
-            const double length = Fvector3dmag(field[k][i][j]);
-            sum += length;
-            const bool held = t == 0 || k == 0 || k == slices - 1 || i == 0 || i == side - 1 ||
-                              j == 0 || j == side - 1;
-            ASSERT_TRUE(length == 0 || !held);
+            const bool fixed = t == 0 || k == 0 || k == slices - 1 || i == 0 || i == side - 1 ||
+                               j == 0 || j == side - 1;
+            ASSERT_TRUE(!fixed || Fvector3dmag(field[k][i][j]) == 0);
           }
-      EXPECT_LT(sum / model.size(), 0.02);
     }
   }
 }
