@@ -177,5 +177,5 @@ void clampToVolume(Volume<Fvector3d> &field) {
   for (int k = 0; k < field.slices(); k++)
     for (int i = 0; i < field.rows(); i++)
       for (int j = 0; j < field.columns(); j++)
-        clampToVolume(field[k][i][j], i, j, k, field.rows(), field.columns(), field.slices());
+        clampToVolume(field[k][i][j], {i, j, k}, field.rows(), field.columns(), field.slices());
 }

@@ -80,20 +80,19 @@ void OpenDeformationField(SequenceFieldFile &previous, float confidence, const F
 void OpenDeformationField(const Volume<Fvector3d> &previous, float unscaledShare,
                           Volume<Fvector3d> &field);
 
-// Shortens displacements that lead out of the volume to its border.
-inline void clampToVolume(Fvector3d &v, int row, int column, int slice, int rows, int columns,
-                          int slices) {
-  if (row + v.x < 0) v.x = -row;
-  if (column + v.y < 0) v.y = -column;
-  if (slice + v.z < 0) v.z = -slice;
-  if (row + v.x >= rows - 1) v.x = rows - 1 - row;
-  if (column + v.y >= columns - 1) v.y = columns - 1 - column;
-  if (slice + v.z >= slices - 1) v.z = slices - 1 - slice;
+// Shortens the displacement of voxel p to the border if it leads out of the volume.
+inline void clampToVolume(Fvector3d &v, const Ivector3d &p, int rows, int columns, int slices) {
+  if (p.x + v.x < 0) v.x = -p.x;
+  if (p.y + v.y < 0) v.y = -p.y;
+  if (p.z + v.z < 0) v.z = -p.z;
+  if (p.x + v.x >= rows - 1) v.x = rows - 1 - p.x;
+  if (p.y + v.y >= columns - 1) v.y = columns - 1 - p.y;
+  if (p.z + v.z >= slices - 1) v.z = slices - 1 - p.z;
 }
-// Whether that would change nothing.
-inline bool staysInVolume(const Fvector3d &v, int row, int column, int slice, int rows, int columns,
+void clampToVolume(Volume<Fvector3d> &field);  // for all voxels
+// Whether clampToVolume would leave the displacement as it is.
+inline bool staysInVolume(const Fvector3d &v, const Ivector3d &p, int rows, int columns,
                           int slices) {
-  return row + v.x >= 0 && column + v.y >= 0 && slice + v.z >= 0 && row + v.x < rows - 1 &&
-         column + v.y < columns - 1 && slice + v.z < slices - 1;
+  return p.x + v.x >= 0 && p.y + v.y >= 0 && p.z + v.z >= 0 && p.x + v.x < rows - 1 &&
+         p.y + v.y < columns - 1 && p.z + v.z < slices - 1;
 }
-void clampToVolume(Volume<Fvector3d> &field);

@@ -6,8 +6,12 @@
 #include <utility>
 
 #include "lib/numeric/arrays.h"
+#include "lib/numeric/vectors.h"
 
-// v[slice][row][column], or data() in file order.
+// v[slice][row][column], v[p] with p = {row, column, slice}, or data() in file order.
+//
+// Functions, too, take an index either as three ints (slice, row, column) or as an Ivector3d, whose
+// x is the row, y the column and z the slice.
 template <class T>
 class Volume {
  public:
@@ -46,9 +50,12 @@ class Volume {
     return slice >= 0 && slice < slices_ && row >= 0 && row < rows_ && column >= 0 &&
            column < columns_;
   }
+  bool contains(const Ivector3d &p) const { return contains(p.z, p.x, p.y); }
 
   T **operator[](int slice) { return table_[slice]; }
   const T *const *operator[](int slice) const { return table_[slice]; }
+  T &operator[](const Ivector3d &p) { return table_[p.z][p.x][p.y]; }
+  const T &operator[](const Ivector3d &p) const { return table_[p.z][p.x][p.y]; }
   T *data() { return size() ? table_[0][0] : nullptr; }
   const T *data() const { return size() ? table_[0][0] : nullptr; }
   T *begin() { return data(); }

@@ -29,8 +29,8 @@ std::vector<std::vector<Pull>> nearestPulls(const Frame<Attribute> &frame, const
     const Ivector3d &s = frame.ObjVer.voxels[visited[v]];
     for (int n = 0; n < area.pixelNumIn_MyHood && pulls[v].empty(); n += stride) {
       const Ivector3d &o = area.MyHood[n], q = s + o;
-      if (!numbers.contains(q.z, q.x, q.y) || numbers[q.z][q.x][q.y] == 0) continue;
-      const int m = numbers[q.z][q.x][q.y] - 1;
+      if (!numbers.contains(q) || numbers[q] == 0) continue;
+      const int m = numbers[q] - 1;
       if (accepts(visited[v], m, q)) pulls[v] = {{m, {float(-o.x), float(-o.y), float(-o.z)}, 1}};
     }
   }

@@ -1,7 +1,8 @@
 // Volumes and sequences, and their files.
 //
 // In this folder volumes are indexed v[z][y][x], and sizes and positions are given in the order x,
-// y, z: x runs along a row and fastest. All other libraries take rows before columns.
+// y, z: x runs along a row and fastest. All other libraries take rows before columns, and so do
+// v[p] and v.contains(p): write v[p.z][p.y][p.x] here.
 #pragma once
 
 #include <algorithm>
