@@ -70,15 +70,13 @@ void WriteDeformationField_AsAwhole(const std::string &path, const FieldFrames &
 // One sized field file for each frame, its number from 0 behind the prefix.
 void WriteDeformationField_AsSeparate(const std::string &prefix, const FieldFrames &fields);
 
-// Takes over the fields of a coarser run, scaled by their number of slices. `confidence` is the
-// share of a displacement that is converted to the new, smaller voxels. Frames that only one of the
-// runs has are left out.
-void OpenDeformationField(SequenceFieldFile &previous, float confidence, const FieldFrames &fields);
-
-// Takes over the field of a coarser run, scaled by its number of slices. Of its displacements,
-// `unscaledShare` keeps the length that it has in the old voxels, the rest that in the new ones.
-void OpenDeformationField(const Volume<Fvector3d> &previous, float unscaledShare,
+// Fills the field from that of a coarser run, enlarged by the ratio of their slice counts.
+// `confidence`, 0 to 1: how much of each displacement is rescaled from old to new voxels.
+void OpenDeformationField(const Volume<Fvector3d> &previous, float confidence,
                           Volume<Fvector3d> &field);
+
+// The same for a sequence. Frames that only one of the runs has are left out.
+void OpenDeformationField(SequenceFieldFile &previous, float confidence, const FieldFrames &fields);
 
 // Shortens the displacement of voxel p to the border if it leads out of the volume.
 inline void clampToVolume(Fvector3d &v, const Ivector3d &p, int rows, int columns, int slices) {
