@@ -12,7 +12,7 @@ struct EdgeVolumeFit {
   Volume<unsigned char> edges;
   Surface surface;
 
-  // Reads the command line and the files. `size` tells what -v means.
+  // Reads the command line and the files, and prints the settings. `size` tells what -v means.
   EdgeVolumeFit(int argc, char **argv, const char *size, const char *sizeName, int neighbourhood,
                 bool takesThreshold);
   ShapeCorrection correction() const { return {fit.max_nbr, fit.Statistical_factor}; }

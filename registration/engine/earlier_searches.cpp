@@ -1,9 +1,12 @@
 #include "registration/engine/earlier_searches.h"
 
-SearchArea::SearchArea(int search_resolution, const VoxelProportions &proportions)
-    : MyHood(calculate_hood_byIncreasingRadius(std::max(1, search_resolution / 2 * 2 + 13),
-                                               proportions)),
-      pixelNumIn_MyHood(MyHood.size()) {}
+SearchArea printSearchArea(int search_resolution, const VoxelProportions &proportions) {
+  SearchArea area;
+  area.MyHood =
+      calculate_hood_byIncreasingRadius(std::max(1, search_resolution / 2 * 2 + 13), proportions);
+  area.pixelNumIn_MyHood = area.MyHood.size();
+  return area;
+}
 
 std::vector<int> everyFewVoxels(int n) {
   const int step = n / 20000 + 1;

@@ -8,11 +8,12 @@
 
 // The offsets to try, nearest first.
 struct SearchArea {
-  explicit SearchArea(int search_resolution, const VoxelProportions &proportions = {});
-
   std::vector<Ivector3d> MyHood;
   int pixelNumIn_MyHood;  // number of offsets in use
 };
+
+// Prints the number of offsets and returns them.
+SearchArea printSearchArea(int search_resolution, const VoxelProportions &proportions = {});
 
 // The pulls of the visited subject voxels. Tries every stride-th offset. accepts(k, m, q) decides
 // whether driving voxel k of the subject pulls driving voxel m of the model, which the field has

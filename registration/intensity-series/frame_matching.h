@@ -21,7 +21,7 @@ struct Visit {
   Match match;
 };
 
-// What the searches of a step have in common.
+// What the searches of a step have in common. The constructor prints the settings of the step.
 template <class Rules>
 struct StepPlan {
   StepPlan(const Rules &rules, const Series &series, int resolution)

@@ -111,7 +111,7 @@ void SequenceRun::run(char **argv) {
   selectSubject();
   tellWhenFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::ObjVer), argv[program_.names],
               tissue::expectedLabels);
-  const SearchArea area(settings_.search_resolution);
+  const SearchArea area = printSearchArea(settings_.search_resolution);
   findStart();
   program_.beforeIterations(sequence_);
   for (int i = 0; i < settings_.iterations; i++) iterate(i, area);
