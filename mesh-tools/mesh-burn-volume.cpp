@@ -33,7 +33,7 @@ class Carver {
       const int slice = int(p.z);
       const float beyond = p.z - slice;
       if (beyond > 0.3 && beyond < 0.7) continue;  // between two slices
-      set(nextAbove(p.x), nextAbove(p.y), nextAbove(p.z), (unsigned char)settings_.CarveValue);
+      set({nextAbove(p.x), nextAbove(p.y), nextAbove(p.z)}, (unsigned char)settings_.CarveValue);
     }
   }
 
@@ -46,7 +46,7 @@ class Carver {
       const int row = sampledIndex(p.x), column = sampledIndex(p.y), slice = sampledIndex(p.z);
       const float distance =
           std::max({std::fabs(row - p.x), std::fabs(column - p.y), std::fabs(slice - p.z)});
-      if (!settings_.removeJumps || distance < nearCentre) set(row, column, slice, value);
+      if (!settings_.removeJumps || distance < nearCentre) set({row, column, slice}, value);
     });
   }
 
@@ -57,8 +57,8 @@ class Carver {
   }
   static int sampledIndex(float coordinate) { return int(coordinate - 0.5) + 1; }
 
-  void set(int row, int column, int slice, unsigned char value) {
-    if (volume_.contains(slice, row, column)) volume_[slice][row][column] = value;
+  void set(const Ivector3d &p, unsigned char value) {
+    if (volume_.contains(p)) volume_[p] = value;
   }
 
   // 1 for a triangle that is parallel to the slices, 0 for one at right angles to them.

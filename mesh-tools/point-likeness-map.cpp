@@ -121,7 +121,7 @@ int main(int argc, char **argv) {
          image_size, z_size);
 
   Volume<ImgAttribute> model = sampleLabels(modelLabels, XYZres, image_size, z_size);
-  if (!model.contains(s.z, s.x, s.y))
+  if (!model.contains(s))
     fail("option -P: voxel (%d,%d,%d) is outside the model, which has %d x %d x %d sampled voxels",
          s.x, s.y, s.z, image_size, image_size, z_size);
   printf("Mdl_PointerTop5Percent=%d\n", Compute_GeometricFeatures(model, scale));
@@ -129,7 +129,7 @@ int main(int argc, char **argv) {
   Volume<ImgAttribute> subject = sampleLabels(subjectLabels, XYZres, image_size, z_size);
   printf("Obj_PointerTop5Percent=%d\n", Compute_GeometricFeatures(subject, scale));
 
-  const ImgAttribute &point = model[s.z][s.x][s.y];
+  const ImgAttribute &point = model[s];
   auto map = Volume<unsigned char>::like(subject);
   std::transform(subject.begin(), subject.end(), map.begin(), [&](const ImgAttribute &voxel) {
     return limitToVoxel<unsigned char>(200 *

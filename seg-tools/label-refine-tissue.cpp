@@ -59,7 +59,7 @@ void MappingLabels(Labels &labels, const Labels &tissues, bool SmoothAll) {
     size_t left = 0;
     for (size_t n = 0; n < unlabelled.size(); n++) {
       const Ivector3d p = unlabelled[n];
-      labels[p.z][p.x][p.y] = found[n];
+      labels[p] = found[n];
       if (!found[n]) unlabelled[left++] = p;
     }
     VoxelsUpdated = unlabelled.size() - left;

@@ -126,7 +126,10 @@ struct BoundaryLandmarks {
              : value == grey    ? outsideBoundaryNum_Grey
                                 : outsideBoundaryNum_White);
         }
-    for (int time = 0; time < 2; time++)
+  }
+
+  void print() const {
+    for (int time = 0; time < 2; time++)  // the log has this line twice
       printf("insideBoundaryNum=%d, outsideBoundaryNum_Grey=%d, outsideBoundaryNum_White=%d\n",
              insideBoundaryNum, outsideBoundaryNum_Grey, outsideBoundaryNum_White);
   }
@@ -228,6 +231,7 @@ int main(int argc, char **argv) {
       {1.2, 3, 0, settings.zScale, "Total num (new connections) ", "confirming vertex: "});
   const std::vector<unsigned char> kinds = kindsOfVertices(parts, links, Grey_Vertices_Size);
   const BoundaryLandmarks landmarks(boundary);
+  landmarks.print();
   Targets targets(side, side, boundary.slices(), [&](int k, int i, int j) {
     const unsigned char value = boundary[k][i][j];
     return (value == interface) << insideKind | (value == grey) << greyKind |

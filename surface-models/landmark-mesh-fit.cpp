@@ -87,7 +87,7 @@ class LandmarkMeshRules final : public ImageFitRules {
     return true;
   }
   bool ownVoxelCountsMore() const override { return true; }
-  float score(float total, int count, int every) const { return every * total / count; }
+  float score(float total, int count, int every) const override { return every * total / count; }
 
   float smoothing(int) const override { return 0; }
   float rate(int, const Step &) const { return settings.Deform_RATE; }

@@ -129,11 +129,12 @@ Volume<Fvector3d> fieldOnGrid(Volume<Fvector3d> field, int side, int slices) {
   return field;
 }
 
-void OpenDeformationField(const Volume<Fvector3d> &previous, float unscaledShare,
+void OpenDeformationField(const Volume<Fvector3d> &previous, float confidence,
                           Volume<Fvector3d> &field) {
   printf("Last_image_size=%d Last_z_size=%d\n", previous.rows(), previous.slices());
-  const float ratio = float(previous.slices()) / field.slices();
-  carryField(previous, ratio, unscaledShare + (1.0 - unscaledShare) * (1 / ratio), field);
+  // 1.0 - unscaled is not always `confidence`, as `unscaled` is rounded. Results depend on it.
+  const float ratio = float(previous.slices()) / field.slices(), unscaled = 1 - confidence;
+  carryField(previous, ratio, unscaled + (1.0 - unscaled) * (1 / ratio), field);
   clampToVolume(field);
 }
 
@@ -184,5 +185,5 @@ void clampToVolume(Volume<Fvector3d> &field) {
   for (int k = 0; k < field.slices(); k++)
     for (int i = 0; i < field.rows(); i++)
       for (int j = 0; j < field.columns(); j++)
-        clampToVolume(field[k][i][j], i, j, k, field.rows(), field.columns(), field.slices());
+        clampToVolume(field[k][i][j], {i, j, k}, field.rows(), field.columns(), field.slices());
 }

@@ -70,30 +70,27 @@ void WriteDeformationField_AsAwhole(const std::string &path, const FieldFrames &
 // One sized field file for each frame, its number from 0 behind the prefix.
 void WriteDeformationField_AsSeparate(const std::string &prefix, const FieldFrames &fields);
 
-// Takes over the fields of a coarser run, scaled by their number of slices. `confidence` is the
-// share of a displacement that is converted to the new, smaller voxels. Frames that only one of the
-// runs has are left out.
-void OpenDeformationField(SequenceFieldFile &previous, float confidence, const FieldFrames &fields);
-
-// Takes over the field of a coarser run, scaled by its number of slices. Of its displacements,
-// `unscaledShare` keeps the length that it has in the old voxels, the rest that in the new ones.
-void OpenDeformationField(const Volume<Fvector3d> &previous, float unscaledShare,
+// Fills the field from that of a coarser run, enlarged by the ratio of their slice counts.
+// `confidence`, 0 to 1: how much of each displacement is rescaled from old to new voxels.
+void OpenDeformationField(const Volume<Fvector3d> &previous, float confidence,
                           Volume<Fvector3d> &field);
 
-// Shortens displacements that lead out of the volume to its border.
-inline void clampToVolume(Fvector3d &v, int row, int column, int slice, int rows, int columns,
-                          int slices) {
-  if (row + v.x < 0) v.x = -row;
-  if (column + v.y < 0) v.y = -column;
-  if (slice + v.z < 0) v.z = -slice;
-  if (row + v.x >= rows - 1) v.x = rows - 1 - row;
-  if (column + v.y >= columns - 1) v.y = columns - 1 - column;
-  if (slice + v.z >= slices - 1) v.z = slices - 1 - slice;
+// The same for a sequence. Frames that only one of the runs has are left out.
+void OpenDeformationField(SequenceFieldFile &previous, float confidence, const FieldFrames &fields);
+
+// Shortens the displacement of voxel p to the border if it leads out of the volume.
+inline void clampToVolume(Fvector3d &v, const Ivector3d &p, int rows, int columns, int slices) {
+  if (p.x + v.x < 0) v.x = -p.x;
+  if (p.y + v.y < 0) v.y = -p.y;
+  if (p.z + v.z < 0) v.z = -p.z;
+  if (p.x + v.x >= rows - 1) v.x = rows - 1 - p.x;
+  if (p.y + v.y >= columns - 1) v.y = columns - 1 - p.y;
+  if (p.z + v.z >= slices - 1) v.z = slices - 1 - p.z;
 }
-// Whether that would change nothing.
-inline bool staysInVolume(const Fvector3d &v, int row, int column, int slice, int rows, int columns,
+void clampToVolume(Volume<Fvector3d> &field);  // for all voxels
+// Whether clampToVolume would leave the displacement as it is.
+inline bool staysInVolume(const Fvector3d &v, const Ivector3d &p, int rows, int columns,
                           int slices) {
-  return row + v.x >= 0 && column + v.y >= 0 && slice + v.z >= 0 && row + v.x < rows - 1 &&
-         column + v.y < columns - 1 && slice + v.z < slices - 1;
+  return p.x + v.x >= 0 && p.y + v.y >= 0 && p.z + v.z >= 0 && p.x + v.x < rows - 1 &&
+         p.y + v.y < columns - 1 && p.z + v.z < slices - 1;
 }
-void clampToVolume(Volume<Fvector3d> &field);

@@ -93,8 +93,8 @@ class RowSmoother {
     const Lanes pulled = old + rule_.step(voxel, mean - old);
     v = toVector(pulled);
     const int rows = field_.rows(), columns = field_.columns(), slices = field_.slices();
-    if (staysInVolume(v, i, j, k, rows, columns, slices)) return pulled;
-    clampToVolume(v, i, j, k, rows, columns, slices);
+    if (staysInVolume(v, {i, j, k}, rows, columns, slices)) return pulled;
+    clampToVolume(v, {i, j, k}, rows, columns, slices);
     return toLanes(v);
   }
 

@@ -77,7 +77,7 @@ class TissueSmoother {
               ? (toLanes(sums[j]) + toLanes(row[j - 1]) + toLanes(row[j + 1])) / 26.0f
               : meanOfNeighbours(field, k, i, j, offsets_, rule);
       v = toVector(rule.pull(voxel, toLanes(row[j]), mean));
-      clampToVolume(v, i, j, k, rows, columns, slices);
+      clampToVolume(v, {i, j, k}, rows, columns, slices);
     }
   }
 

@@ -39,7 +39,7 @@ struct AlongMotion : TrackRule {
 
   Ivector3d voxel(int t, const Ivector3d &, const Ivector3d &p) const {
     const Volume<Fvector3d> &field = *fields[t - 1];
-    const Fvector3d &u = field[p.z][p.x][p.y];
+    const Fvector3d &u = field[p];
     return {nearestOf(p.x + u.x, field.rows()), nearestOf(p.y + u.y, field.columns()),
             nearestOf(p.z + u.z, field.slices())};
   }
@@ -64,16 +64,16 @@ void smoothAlongTracks(const FieldFrames &fields, const GuassianSmooth &filter, 
         const Ivector3d start = {row, column, slice};
         for (int t = 0; t < frames; t++) {
           const Ivector3d p = track[t] = t == 0 ? start : rule.voxel(t, start, track[t - 1]);
-          vectors[t] = origin(t) + toLanes((*fields[t])[p.z][p.x][p.y]);
+          vectors[t] = origin(t) + toLanes((*fields[t])[p]);
         }
         rule.adjust(track, vectors);
         filter(vectors.data() + leftOut, scratch);
         for (int t = rule.firstPulled; t < frames; t++) {
           const Ivector3d &p = track[t];
-          Fvector3d &v = (*fields[t])[p.z][p.x][p.y];
+          Fvector3d &v = (*fields[t])[p];
           const Lanes old = toLanes(v), filtered = vectors[t] - origin(t);
           v = toVector(old + (filtered - old) * rule.share(t, &v - fields[t]->data()));
-          clampToVolume(v, p.x, p.y, p.z, rows, columns, slices);
+          clampToVolume(v, p, rows, columns, slices);
         }
       }
     };

@@ -40,6 +40,6 @@ void pullTowardsAffineMap(Volume<Fvector3d> &field, const Volume<Fvector3d> &sta
         const Doubles kept = __builtin_convertvector(affine, Doubles) +
                              __builtin_convertvector(local, Doubles) / divisor;
         v = toVector(__builtin_convertvector(kept, Lanes));
-        clampToVolume(v, i, j, k, field.rows(), field.columns(), field.slices());
+        clampToVolume(v, {i, j, k}, field.rows(), field.columns(), field.slices());
       }
 }

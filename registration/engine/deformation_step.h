@@ -43,11 +43,11 @@ class Visitor {
 
  private:
   Match findMatch(int i, const Ivector3d &p) {
-    const Fvector3d *field = &frame_.field[p.z][p.x][p.y];
+    const Fvector3d *field = &frame_.field[p];
     const Fvector3d &force = frame_.MdlVer.forces[i];
     if (Fvector3dmag(force) != 0 && plan_.rules.usesForces(plan_.ratio))
-      return {plan_.rules.displacementByForce(force, frame_.startField[p.z][p.x][p.y], *field,
-                                              plan_.ratio, plan_.reach),
+      return {plan_.rules.displacementByForce(force, frame_.startField[p], *field, plan_.ratio,
+                                              plan_.reach),
               10000, Match::none, Match::none};
     const Fvector3d centre = toFloat(p);
     auto now = [&](const Sample &s) { return centre + s.shift + field[s.place]; };

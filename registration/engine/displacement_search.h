@@ -71,8 +71,8 @@ class DisplacementSearch {
     for (size_t s = 0; s < models_.size(); s++) {
       const Sample &sample = plan_.around.samples[s];
       const Ivector3d &o = sample.offset;
-      const bool inside = model.contains(p.z + o.z, p.x + o.x, p.y + o.y);
-      models_[s] = inside ? &model[p.z][p.x][p.y] + sample.place : nullptr;
+      const bool inside = model.contains(p + o);
+      models_[s] = inside ? &model[p] + sample.place : nullptr;
       if (inside) setTargets(s, now(sample), sample.weight, subject);
     }
   }

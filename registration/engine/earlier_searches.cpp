@@ -2,10 +2,13 @@
 
 #include <algorithm>
 
-SearchArea::SearchArea(int search_resolution, const VoxelProportions &proportions)
-    : MyHood(calculate_hood_byIncreasingRadius(std::max(1, search_resolution / 2 * 2 + 13),
-                                               proportions)),
-      pixelNumIn_MyHood(MyHood.size()) {}
+SearchArea printSearchArea(int search_resolution, const VoxelProportions &proportions) {
+  SearchArea area;
+  area.MyHood =
+      calculate_hood_byIncreasingRadius(std::max(1, search_resolution / 2 * 2 + 13), proportions);
+  area.pixelNumIn_MyHood = area.MyHood.size();
+  return area;
+}
 
 void SearchArea::sortByDistance() {
   const auto squaredLength = [](const Ivector3d &o) { return o.x * o.x + o.y * o.y + o.z * o.z; };

@@ -9,14 +9,15 @@
 // The offsets to try, in cubic shells from the centre outwards. Each shell begins with a corner,
 // its farthest voxel.
 struct SearchArea {
-  explicit SearchArea(int search_resolution, const VoxelProportions &proportions = {});
-
   // Puts the nearest offsets first. Equally distant ones keep their order.
   void sortByDistance();
 
   std::vector<Ivector3d> MyHood;
   int pixelNumIn_MyHood;  // number of offsets in use
 };
+
+// Prints the number of offsets and returns them.
+SearchArea printSearchArea(int search_resolution, const VoxelProportions &proportions = {});
 
 // The pulls of the visited subject voxels. Tries every stride-th offset. accepts(k, m, q) decides
 // whether driving voxel k of the subject pulls driving voxel m of the model, which the field has
@@ -33,8 +34,8 @@ std::vector<std::vector<Pull>> nearestPulls(const Frame<Attribute> &frame, const
     const Ivector3d &s = frame.ObjVer.voxels[visited[v]];
     for (int n = 0; n < area.pixelNumIn_MyHood && pulls[v].empty(); n += stride) {
       const Ivector3d &o = area.MyHood[n], q = s + o;
-      if (!numbers.contains(q.z, q.x, q.y) || numbers[q.z][q.x][q.y] == 0) continue;
-      const int m = numbers[q.z][q.x][q.y] - 1;
+      if (!numbers.contains(q) || numbers[q] == 0) continue;
+      const int m = numbers[q] - 1;
       if (accepts(visited[v], m, q)) pulls[v] = {{m, {float(-o.x), float(-o.y), float(-o.z)}, 1}};
     }
   }

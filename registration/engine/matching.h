@@ -46,7 +46,7 @@ struct Frame {
   void updatePositions() {
     for (int i = 0; i < MdlVer.size(); i++) {
       const Ivector3d &p = MdlVer.voxels[i];
-      const Fvector3d &u = field[p.z][p.x][p.y];
+      const Fvector3d &u = field[p];
       MdlVer.positions[i] = {p.x + u.x, p.y + u.y, p.z + u.z};
     }
   }

@@ -57,12 +57,11 @@ struct PairProgram : MatchingRules<Attribute> {
 
   virtual Volume<Fvector3d> readField() const { return ReadSizedField(fieldFile); }
   virtual void takeOver(const Volume<Fvector3d> &previous, Volume<Fvector3d> &field) const {
-    OpenDeformationField(previous, unscaledShare(), field);
+    OpenDeformationField(previous, confidence(), field);
   }
   virtual void writeField(const Run &run) const { WriteDeformationField(fieldFile, run.field); }
-  // The share of the previous field's displacements that keeps its length in voxels. The rest is
-  // rescaled to the new grid.
-  virtual float unscaledShare() const { return 1 - settings.ConfidenceOnLastDeformation; }
+  // How much of the previous field's displacements is rescaled to the new grid, 0 to 1.
+  virtual float confidence() const { return settings.ConfidenceOnLastDeformation; }
   // Moves the driving voxels by the previous field, if the settings ask for it.
   virtual void updateStart(Run &run) const {
     if (!settings.InitialUpdate) {

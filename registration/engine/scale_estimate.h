@@ -84,5 +84,5 @@ void EstimatingScalingAndShiftOf3DSurfaceFromImg(Registration<Attribute> &run,
               run.field.slices() - 1 + beyond});
   puts("Estimation finished!");
   run.updatePositions();
-  puts("Estimation finished!");
+  puts("Estimation finished!");  // the log has this line twice
 }

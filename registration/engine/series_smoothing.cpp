@@ -16,19 +16,19 @@ float adaptiveFactor(const SeriesSmoothing &smoothing) {
   return (3 - 2 * std::exp(-times * times / 2 / 64)) / times;
 }
 
-// The smoothing factors off edges and on them. Prints them.
+// The smoothing factors off edges and on them.
 struct Factors {
   float plain, onEdges;
-
-  Factors(float plain, const SeriesSmoothing &smoothing)
-      : plain(plain), onEdges(plain * adaptiveFactor(smoothing)) {
-    printf("LocalRatio=%f", plain);
-    if (smoothing.AdaptiveSmoothing)
-      printf("  AdpRatio=%f\n\n", onEdges);
-    else
-      puts("\n");
-  }
 };
+Factors printFactors(float plain, const SeriesSmoothing &smoothing) {
+  const Factors factors = {plain, plain * adaptiveFactor(smoothing)};
+  printf("LocalRatio=%f", plain);
+  if (smoothing.AdaptiveSmoothing)
+    printf("  AdpRatio=%f\n\n", factors.onEdges);
+  else
+    puts("\n");
+  return factors;
+}
 
 template <class Attribute>
 struct WithinFrame : PlainSmoothing {
@@ -91,7 +91,7 @@ void SmoothDeformationField(const FieldFrames &fields, const AttributeFrames<Att
   const FieldFrames moving(fields.begin() + 1, fields.end());
   const bool adaptive = smoothing.AdaptiveSmoothing && ratio > 0.1;
 
-  const Factors spatial(spatialFactor(smoothing, ratio), smoothing);
+  const Factors spatial = printFactors(spatialFactor(smoothing, ratio), smoothing);
   std::vector<WithinFrame<Attribute>> rules;
   for (int t = 1; t < frames; t++)
     rules.push_back({{spatial.plain},
@@ -100,7 +100,7 @@ void SmoothDeformationField(const FieldFrames &fields, const AttributeFrames<Att
                      residuals.empty() ? nullptr : residuals[t].data()});
   smoothInPlace(moving, offsets, rules);
 
-  const Factors temporal(smoothing.Laplacian_SmoothCoeff_Temporal, smoothing);
+  const Factors temporal = printFactors(smoothing.Laplacian_SmoothCoeff_Temporal, smoothing);
   puts("Smoothing on t dimension!");
   smoothAlongTracks(
       fields, filter, separateTracks,

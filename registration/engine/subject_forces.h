@@ -31,13 +31,13 @@ Agreement agreementAfter(const Fvector3d &displacement, const Ivector3d &p,
                          const Surroundings &around, int reach, float needed,
                          float bound = INFINITY) {
   const bool inner = isInner(p, reach, frame.field);
-  const Attribute *models = &frame.model[p.z][p.x][p.y];
-  const Fvector3d *field = &frame.field[p.z][p.x][p.y];
+  const Attribute *models = &frame.model[p];
+  const Fvector3d *field = &frame.field[p];
   const Fvector3d centre = toFloat(p);
   auto sample = [&](int i, const Attribute *&modelVoxel, const Attribute *&subjectVoxel) {
     const Sample &s = around.samples[i];
     const Ivector3d &o = s.offset;
-    const bool inside = inner || frame.model.contains(p.z + o.z, p.x + o.x, p.y + o.y);
+    const bool inside = inner || frame.model.contains(p + o);
     modelVoxel = inside ? models + s.place : nullptr;
     if (inside)
       subjectVoxel =
@@ -71,11 +71,11 @@ std::vector<std::vector<Pull>> pullsOfSubject(const Frame<Attribute> &frame, con
   for (size_t v = 0; v < visited.size(); v++) {
     const Ivector3d &s = subject.voxels[visited[v]];
     const bool inner = isInner(s, farthest, numbers);
-    const int *numbersHere = &numbers[s.z][s.x][s.y];
+    const int *numbersHere = &numbers[s];
     const auto searchFor = [&](auto choice) {
       for (size_t c = 0; c < places.size(); c++) {
         const Ivector3d &o = offsets[c];
-        if (!inner && !numbers.contains(s.z + o.z, s.x + o.x, s.y + o.y)) continue;
+        if (!inner && !numbers.contains(s + o)) continue;
         const int m = numbersHere[places[c]] - 1;
         if (m < 0 ||
             !rules.attracts(model.attributes[m], subject.attributes[visited[v]], threshold))

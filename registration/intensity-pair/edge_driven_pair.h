@@ -55,11 +55,11 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   void selectModel(Run &run) const override { Select3DEdgePointsInModelTO1D(run, MdlThreshold); }
   void selectSubject(Run &run) const override {
     Select3DEdgePointsInObjectTO1D(run, ObjThreshold);
-    printSearchArea();
+    printUnusedSearchArea();
   }
-  // The log states the area of the earlier searches, too.
-  virtual void printSearchArea() const {
-    SearchArea(settings.search_resolution, this->proportions);
+  // No search uses this area, but the log has its line.
+  virtual void printUnusedSearchArea() const {
+    printSearchArea(settings.search_resolution, this->proportions);
   }
 
   virtual float shareOfEdges(const Volume<Attribute> &model) const = 0;

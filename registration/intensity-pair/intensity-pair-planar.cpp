@@ -5,7 +5,8 @@
 
 namespace {
 
-std::vector<Ivector3d> offsetsInPlane(int side) {
+// Prints the number of offsets and returns them.
+std::vector<Ivector3d> printSearchAreaInPlane(int side) {
   std::vector<Ivector3d> offsets = offsetsByShell(side);
   offsets.erase(
       std::remove_if(offsets.begin(), offsets.end(), [](const Ivector3d &o) { return o.z != 0; }),
@@ -113,7 +114,9 @@ struct PlanarPair final : GreyPair {
         {&attributes}, thresholds, settings.edges.StartPercent, Background::counts);
     return attributes;
   }
-  void printSearchArea() const override { offsetsInPlane(settings.search_resolution / 2 * 2 + 3); }
+  void printUnusedSearchArea() const override {
+    printSearchAreaInPlane(settings.search_resolution / 2 * 2 + 3);
+  }
 
   // Planar field files hold the side and pairs of floats.
   Volume<Fvector3d> readField() const override {
@@ -171,7 +174,7 @@ struct PlanarPair final : GreyPair {
     return force + start - now;
   }
   std::vector<Ivector3d> offsets(int side, const VoxelProportions &) const override {
-    return offsetsInPlane(side);
+    return printSearchAreaInPlane(side);
   }
   float distance(const Ivector3d &o) const override {
     return (std::abs(o.x) + std::abs(o.y)) / 2.0;
@@ -182,7 +185,7 @@ struct PlanarPair final : GreyPair {
   float localShare(float) const override { return 1; }
 
   void printSubvolume() const override {
-    offsetsInPlane(41);
+    printSearchAreaInPlane(41);
     puts("Subvolume num:41 with rad 1681");
   }
   void printDegree(int pixel, const Match &match) const override {
@@ -211,7 +214,7 @@ struct PlanarPair final : GreyPair {
  private:
   static void smooth(Volume<Fvector3d> &field, int times) {
     puts("smoothing ...");
-    offsetsInPlane(3);
+    printSearchAreaInPlane(3);
     for (int pass = 0; pass < times; pass++)
       smoothInPlace(field, offsetsByShell(3), PlainSmoothing{0.5f});
     puts("End");

@@ -21,7 +21,7 @@ struct Visit {
   Match match;
 };
 
-// What the searches of a step have in common.
+// What the searches of a step have in common. The constructor prints the settings of the step.
 template <class Rules>
 struct StepPlan {
   StepPlan(const Rules &rules, const Series &series, int resolution)
@@ -53,13 +53,9 @@ struct StepPlan {
 
 // The voxel to which the field has moved one; outside its volume without one.
 inline Ivector3d movedVoxel(const Ivector3d &p, const Volume<Fvector3d> &field) {
-  const Fvector3d &u = field[p.z][p.x][p.y];
+  const Fvector3d &u = field[p];
   return {nearestIndex(p.x + u.x, field.rows()), nearestIndex(p.y + u.y, field.columns()),
           nearestIndex(p.z + u.z, field.slices())};
-}
-template <class T>
-bool isInside(const Ivector3d &p, const Volume<T> &volume) {
-  return volume.contains(p.z, p.x, p.y);
 }
 
 // Draws the field around a voxel along with a displacement.
@@ -90,12 +86,11 @@ class FrameMatcher {
     for (const Source &source : sources) {
       const Ivector3d from = movedVoxel(voxel, series_.fields[source.frame]);
       const Volume<IntensityAttribute> &model = series_.attributes[source.frame];
-      if (!isInside(from, model) || !plan_.rules.MdlThreshold(model[from.z][from.x][from.y]))
-        continue;
+      if (!model.contains(from) || !plan_.rules.MdlThreshold(model[from])) continue;
       visits.push_back({voxel, moved_, source.number, false, {}});
       Volume<Fvector3d> &field = series_.fields[moved_];
       const Ivector3d now = movedVoxel(voxel, field);
-      if (!isInside(now, field)) continue;
+      if (!field.contains(now)) continue;
       visits.back().searched = true;
       const Match match = visits.back().match = findMatch(source.frame, from, now);
       if (!(match.degree > plan_.rules.settings.MatchingDegreeOfMdlOnImgEdge)) continue;
@@ -109,11 +104,11 @@ class FrameMatcher {
   Match findMatch(int source, const Ivector3d &from, const Ivector3d &now) {
     const Volume<IntensityAttribute> &model = series_.attributes[source],
                                      &subject = series_.attributes[moved_];
-    const IntensityAttribute &driving = model[from.z][from.x][from.y];
+    const IntensityAttribute &driving = model[from];
     // The field tells where voxels of the first frame are in the moved one. Those of another frame
     // are taken to lie around its voxel as they do there.
     if (source == 0) {
-      const Fvector3d *field = &series_.fields[moved_][from.z][from.x][from.y];
+      const Fvector3d *field = &series_.fields[moved_][from];
       const Fvector3d centre = toFloat(from);
       return search_(model, from, driving, subject, now,
                      [&](const Sample &s) { return centre + s.shift + field[s.place]; });

@@ -29,8 +29,8 @@ class InverseMap {
 
   // Null without one.
   const Ivector3d *operator()(const Ivector3d &voxel) const {
-    if (!isInside(voxel, VerticesImg_)) return nullptr;
-    const Ivector3d &found = VerticesImg_[voxel.z][voxel.x][voxel.y];
+    if (!VerticesImg_.contains(voxel)) return nullptr;
+    const Ivector3d &found = VerticesImg_[voxel];
     return found.x < 0 ? nullptr : &found;
   }
   // How many rows apart a voxel and its driving voxel are at most.
@@ -51,7 +51,7 @@ class BackwardMatcher {
   void operator()(const Ivector3d &voxel, std::vector<Visit> &visits) {
     const Volume<IntensityAttribute> &first = series_.attributes[0],
                                      &frame = series_.attributes[frame_];
-    if (!plan_.rules.MdlThreshold(frame[voxel.z][voxel.x][voxel.y])) return;
+    if (!plan_.rules.MdlThreshold(frame[voxel])) return;
     BestCandidate choice;
     Ivector3d moved = voxel;
     for (const Ivector3d &e : plan_.candidates.order) {
@@ -61,8 +61,7 @@ class BackwardMatcher {
       const Ivector3d *const driving = inverse_(from);
       float similarity;
       if (!driving ||
-          !plan_.rules.matches(first[driving->z][driving->x][driving->y],
-                               frame[from.z][from.x][from.y], plan_.threshold, similarity))
+          !plan_.rules.matches(first[*driving], frame[from], plan_.threshold, similarity))
         continue;
       const Fvector3d back = Fvector3d{} - shift;
       const float before = choice.needed();
@@ -82,16 +81,15 @@ class BackwardMatcher {
                            const BestCandidate &choice) const {
     const Volume<IntensityAttribute> &first = series_.attributes[0],
                                      &frame = series_.attributes[frame_];
-    const IntensityAttribute *const model = &first[p.z][p.x][p.y];
-    const Fvector3d *const field = &series_.fields[frame_][p.z][p.x][p.y];
+    const IntensityAttribute *const model = &first[p];
+    const Fvector3d *const field = &series_.fields[frame_][p];
     const Fvector3d centre = toFloat(p);
     return compare<IntensityAttribute>(
         plan_.around, plan_.rules, choice.bound(), choice.needed(),
         [&](int s, const IntensityAttribute *&modelVoxel, const IntensityAttribute *&frameVoxel) {
           const Sample &sample = plan_.around.samples[s];
           const Ivector3d &o = sample.offset;
-          modelVoxel =
-              first.contains(p.z + o.z, p.x + o.x, p.y + o.y) ? model + sample.place : nullptr;
+          modelVoxel = first.contains(p + o) ? model + sample.place : nullptr;
           if (modelVoxel)
             frameVoxel = nearestVoxel(
                 frame, centre + sample.shift + field[sample.place] + shift * sample.weight);

@@ -35,8 +35,8 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
   }
   void selectSubject(Run &run) const override {
     Select3DEdgePointsInObjectTO1D(run, SelectionThresholds{229, 102, 21, 250, 63});
-    // The log states the area of the earlier searches, too.
-    SearchArea(settings.search_resolution);
+    // No search uses this area, but the log has its line.
+    printSearchArea(settings.search_resolution);
   }
 
   int searchRadius(int iteration, float ratio) const override {

@@ -41,10 +41,10 @@ struct TissuePair : PairProgram<ImgAttribute> {
     Select3DEdgePointsInObjectTO1D(run, subjectThresholds);
   }
 
-  // After much smoothing at the rate before, half of its displacements keep their length.
-  float unscaledShare() const override {
+  // After much smoothing at the rate before, half of each displacement is rescaled.
+  float confidence() const override {
     const bool smooth = settings.smoothing.SmoothingTimes > SmoothingSettings::OverSmoothTimes;
-    return smooth ? 0.5f : PairProgram::unscaledShare();
+    return smooth ? 0.5f : PairProgram::confidence();
   }
 
   bool attracts(const ImgAttribute &model, const ImgAttribute &subject,

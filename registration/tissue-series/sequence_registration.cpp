@@ -111,7 +111,7 @@ void SequenceRun::run(char **argv) {
   selectSubject();
   tellWhenFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::ObjVer), argv[program_.names],
               tissue::expectedLabels);
-  SearchArea area(settings_.search_resolution);
+  SearchArea area = printSearchArea(settings_.search_resolution);
   area.sortByDistance();  // a subject voxel pulls the first match found
   findStart();
   program_.beforeIterations(sequence_);

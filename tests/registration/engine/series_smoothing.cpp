@@ -32,7 +32,7 @@ struct Series {
 
 Fvector3d pulled(const Fvector3d &v, const Fvector3d &target, float share, int k, int i, int j) {
   Fvector3d result = v + (target - v) * share;
-  clampToVolume(result, i, j, k, side, side, slices);
+  clampToVolume(result, {i, j, k}, side, side, slices);
   return result;
 }
 

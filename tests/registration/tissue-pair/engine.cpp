@@ -222,7 +222,7 @@ struct Smoother {
             step = {step.x / divisor, step.y / divisor, step.z / divisor};
           }
           u = u + step;
-          clampToVolume(u, i, j, k, field.rows(), field.columns(), field.slices());
+          clampToVolume(u, {i, j, k}, field.rows(), field.columns(), field.slices());
         }
   }
 };

@@ -80,7 +80,7 @@ struct Series {
   void pull(int t, const Place &p, const Fvector3d &target, float share) {
     Fvector3d &v = at(t, p);
     v = v + (target - v) * share;
-    clampToVolume(v, p.x, p.y, p.z, side, side, slices);
+    clampToVolume(v, {p.x, p.y, p.z}, side, side, slices);
   }
   Fvector3d mean(int t, const Place &p) {
     Fvector3d sum = {};
