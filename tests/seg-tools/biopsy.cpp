@@ -13,8 +13,8 @@ int at(int slice, int row, int column) {
   return (slice * 256 + row) * 256 + column;
 }
 
-// Writes one file per list of rows. It has a cube of cancer around each of these rows, at column 60
-// and slice 2.
+// Writes one sample file per list of rows, with a cube of cancer around each of these rows, at
+// column 60 and slice 2.
 void writeSamples(const std::vector<std::vector<int>> &samples, int halfSide = 0, int first = 1) {
   for (size_t s = 0; s < samples.size(); s++) {
     Bytes volume(256 * 256 * slices, 255);

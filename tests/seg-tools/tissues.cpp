@@ -68,9 +68,8 @@ TEST(LabelRefineTissue, SpreadsLabelsThroughTissue) {
     Bytes expected;
     const char *printed;
   } cases[] = {
-      // The most frequent label wins, and ties go to the lower one. Labels outside the tissue are
-      // not
-      // counted.
+      // The most frequent label wins, and ties go to the lower one. Labels outside the tissue
+      // are not counted.
       {{3, 3, 3, 7, 0, 7, 7, 7, 9},
        {150, 150, 150, 250, 150, 250, 50, 150, 150},
        {},
