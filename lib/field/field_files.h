@@ -69,7 +69,7 @@ class SequenceFieldFile {
 };
 
 void WriteDeformationField_AsAwhole(const std::string &path, const FieldFrames &fields);
-// One sized field file for each frame, its number from 0 behind the prefix.
+// Writes one sized field file per frame: PREFIX.t0, PREFIX.t1 and so on.
 void WriteDeformationField_AsSeparate(const std::string &prefix, const FieldFrames &fields);
 
 // Takes over the fields of a coarser run, scaled by their number of slices. `confidence` is the
