@@ -179,8 +179,9 @@ int main(int argc, char **argv) {
       "fields Field.1.img.1to2, Field.1.img.1to3 and so on map the first scan to the later "
       "ones.\n\tResults: ResImg.1 is the intensity before the step, ResImg.2 its time (about the "
       "number of scans before it), ResImg.3 the drop in intensity, and the last file the intensity "
-      "after the step.\n\tLesions that are new at the second scan are missed unless you give the "
-      "first scan twice, as scans 1 and 2.",
+      "after the step.\n\tIf a lesion is new at the second scan, its drop comes out about a "
+      "quarter "
+      "too small. To avoid this, give the first scan twice, as scans 1 and 2.",
       {{'X', "width and height of the slices, in voxels", &image_size},
        {'f', "number of scans, at least 4", &t_size},
        Option('D', &MdlDirtory),
