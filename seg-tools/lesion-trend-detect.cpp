@@ -180,8 +180,7 @@ int main(int argc, char **argv) {
       "ones.\n\tResults: ResImg.1 is the intensity before the step, ResImg.2 its time (about the "
       "number of scans before it), ResImg.3 the drop in intensity, and the last file the intensity "
       "after the step.\n\tIf a lesion is new at the second scan, its drop comes out about a "
-      "quarter "
-      "too small. To avoid this, give the first scan twice, as scans 1 and 2.",
+      "quarter too small. To avoid this, give the first scan twice, as scans 1 and 2.",
       {{'X', "width and height of the slices, in voxels", &image_size},
        {'f', "number of scans, at least 4", &t_size},
        Option('D', &MdlDirtory),
