@@ -1,4 +1,4 @@
-// Applies one of the mask routines, chosen by its code, to a binary volume.
+// Dilates, erodes, fills or cleans a binary mask.
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/mask.h"
@@ -15,19 +15,23 @@ int main(int argc, char **argv) {
   const std::string usage = readOptionLines(
       argc, argv, 2, "<input_file> <output_file>",
       {{Option('t', &operation, 0),
-        "0 dilate, 1 erode, 2 remove small regions, 3 fill holes and bays, 4 the same in the "
-        "planes of each axis, 5 remove noise; must be given",
+        "operation, required: 0 dilate, 1 erode, 2 remove small regions, 3 fill holes and inlets, "
+        "4 the same plane by plane along each axis, 5 remove noise",
         {"<int>", ""}},
-       {'r', "radius in voxels; -t 0 and 1 reach one less, along the axes only", &radius, 0},
+       {'r', "radius, in voxels; -t 0 and 1 reach one voxel less, along the axes only", &radius, 0},
        {'l',
-        "3 and 4 fill where more than this share of the surroundings is filled; 5 clears where "
-        "less is",
+        "-t 3 and 4 fill a voxel if more than this fraction of its neighbourhood is foreground; "
+        "use 0.5, or they also enlarge the mask. -t 5 clears a voxel if less than this is "
+        "foreground",
         &level},
-       {'d', "rows and columns of a slice", &rows, &columns},
-       {'v', "distance of the slices by the width of a voxel", &tools.sliceScale},
-       {'n', "2 removes regions with fewer voxels", &minimum},
-       {'m', "voxels at most so far apart belong to one region", &tools.nbrSize},
-       {'g', "regions lie within one row (11), column (22) or slice (33), or anywhere",
+       {'d', "number of rows and columns in each slice", &rows, &columns},
+       {'v', "slice spacing divided by voxel width", &tools.sliceScale},
+       {'n', "with -t 2: remove regions with fewer voxels", &minimum},
+       {'m', "with -t 2: voxels up to this distance apart along an axis belong to the same region",
+        &tools.nbrSize},
+       {'g',
+        "with -t 2: limit regions to planes of constant row (11), column (22) or slice (33); other "
+        "values don't limit them",
         &tools.GrowingOnPlan}});
   if (operation < 0) showUsage(usage.c_str());
   if (operation >= operations) fail("option -t: there is no operation %d", operation);

@@ -1,5 +1,5 @@
-// Two planners of biopsy needles. biopsy-plan-greedy places one needle after the other;
-// biopsy-plan-packed can improve the plan afterwards by a local search.
+// Plans biopsy needles. Compiled as two programs: biopsy-plan-greedy places needles one by one, and
+// biopsy-plan-packed can also improve the plan by a local search.
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
@@ -10,13 +10,13 @@
 
 using Needles = std::vector<Fvector3d>;
 
-// A needle that the search has taken out of the plan.
+// The position of a needle that the local search has removed.
 constexpr Fvector3d removed = {-1000, -1000, -1000};
 bool isPlaced(const Fvector3d &needle) {
   return needle.x >= 0 && needle.y >= 0 && needle.z >= 0;
 }
 
-// The samples that each needle hits.
+// Stores which samples each needle hits.
 class HitTable {
  public:
   HitTable(const std::vector<Sample> &samples, double radius) : samples_(samples), box_(radius) {}
@@ -26,7 +26,7 @@ class HitTable {
     rows_[n].clear();
     for (const Sample &sample : samples_) rows_[n].push_back(box_.hits(sample, needles[n]));
   }
-  // The samples that no needle hits but, perhaps, the one that is left out.
+  // Marks the samples that no needle hits, not counting the needle `leftOut`.
   std::vector<bool> missed(size_t leftOut = SIZE_MAX) const {
     std::vector<bool> result(samples_.size(), true);
     for (size_t n = 0; n < rows_.size(); n++)
@@ -45,7 +45,7 @@ int countTrue(const std::vector<bool> &flags) {
   return std::count(flags.begin(), flags.end(), true);
 }
 
-// How many samples the first needles miss.
+// Returns how many samples are missed by the first `count` needles.
 int VerifyTheDetectionRateOfTheCurrentNeedleStrategy(const std::vector<Sample> &samples,
                                                      double radius, const Needles &needles,
                                                      size_t count) {
@@ -55,7 +55,8 @@ int VerifyTheDetectionRateOfTheCurrentNeedleStrategy(const std::vector<Sample> &
   return countTrue(hits.missed());
 }
 
-// Places each needle again where it hits most of what the others miss, until nothing changes.
+// Moves each needle to where it hits most of the samples missed by the others. Repeats this until
+// nothing changes, but at most 11 times.
 void LocalSearchingForOptimalNeedles(const std::vector<Sample> &samples, double radius,
                                      ProbabilityMap &map, int Left_Prostates, Needles &needles) {
   puts("\n\nDoing local search!");
@@ -109,21 +110,27 @@ int main(int argc, char **argv) {
        LocalSearch = false;
   std::string ResultedFile;
   readOptionLines(
-      argc, argv, 1, "<atlas image>",
+      argc, argv, 1,
+      "<atlas image>\n\tThe needles are drawn into a copy of the atlas image. The plan does not "
+      "depend on it.",
       without(
           SEARCHES ? "" : "s",
-          {{'K', "needles", &planner.needles, 0},
-           {'M', "samples", &Num_Prostates, 1},
+          {{'K', "number of needles", &planner.needles, 0},
+           {'M', "number of samples", &Num_Prostates, 1},
            reader.option(),
-           {'R', "radius of a needle, in voxels", &NeedleRadius},
-           {'S', "smooth the samples first, for a plan that also suits others",
+           {'R',
+            "radius of a needle, in voxels; a needle is a box without a direction: 2 means "
+            "5 x 5 x 3 voxels",
+            &NeedleRadius},
+           {'S', "smooth the samples first, so that the plan suits new samples better",
             &SmoothProbabilityFunction},
-           {'O', "don't write the atlas image with the needles in it",
+           {'O', "don't write a copy of the atlas image with the needles",
             &OutputNeedlePositionsIntoProbImg, false},
            {Option('B', [&](const char *value) { ResultedFile = SampleReader::firstWord(value); }),
-            "front part of the report's name",
+            "prefix of the report's file name",
             {"<string>", ""}},
-           {'s', "place needles anew as long as that hits more samples", &LocalSearch}}));
+           {'s', "improve the plan: move needles as long as this hits more samples",
+            &LocalSearch}}));
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%f\n SmoothProbabilityFunction=%d\n",
          planner.needles, Num_Prostates, NeedleRadius, SmoothProbabilityFunction);
   printf(" OutputNeedlePositionsIntoProbImg=%d\n ResultedFile=%s\n",

@@ -1,5 +1,4 @@
-// Removes from a skull-stripped brain what the stripping left behind, and closes its holes and
-// bays.
+// Removes what skull stripping left around the brain, and fills holes and inlets.
 #include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/brain_cleanup.h"
@@ -8,15 +7,16 @@ int main(int argc, char **argv) {
   int threshold = 50, OneVoxelContraction = 0, image_size = 256;
   bool thresholdGiven = false, young = false;
   BrainCleanup run;
-  run.readCommandLine(argc, argv,
-                      {{followedBy({'t', &threshold}, [&] { thresholdGiven = true; }),
-                        "brighter voxels are brain; without it the program finds a value up to " +
-                            std::to_string(threshold),
-                        {"<int>", ""}},
-                       {'Y', "young subject: little fluid around the brain", &young},
-                       {'C', "make the mask tighter by so many voxels; -1 and -2 make it looser",
-                        &OneVoxelContraction, -2},
-                       {'X', "side of the slices, in voxels", &image_size}});
+  run.readCommandLine(
+      argc, argv,
+      {{followedBy({'t', &threshold}, [&] { thresholdGiven = true; }),
+        "voxels above this intensity are brain; by default, the program chooses a value up to " +
+            std::to_string(threshold),
+        {"<int>", ""}},
+       {'Y', "young subject, with little CSF around the brain", &young},
+       {'C', "make the mask tighter by this number of voxels; -1 and -2 make it looser",
+        &OneVoxelContraction, -2},
+       {'X', "width and height of the slices, in voxels", &image_size}});
 
   printf("image_size=%d\n", image_size);
   GreyVolume volume = run.readInput(image_size), grey = volume.copy();
@@ -34,7 +34,7 @@ int main(int argc, char **argv) {
   std::string step = run.output + ".bin";
   const auto write = [&](const char *name) { run.temporary.write(step += name, mask); };
 
-  // What hangs on the brain by a thin bridge is cut off, and small detached pieces go.
+  // Remove small pieces, also those that are connected to the brain by a thin bridge.
   tools.erode(mask, 3);
   write(".close");
   run.removeSmallRegions(mask);
@@ -42,7 +42,7 @@ int main(int argc, char **argv) {
   tools.dilate(mask, 3);
   write(".open");
 
-  // The same again with darker tissue, now without the bright voxels cut off.
+  // Do the same with darker tissue included, but without the bright voxels just removed.
   for (size_t i = 0; i < grey.size(); i++)
     if (grey.data()[i] > threshold && !mask.data()[i]) grey.data()[i] = 0;
   mask = ThresholdingInput3DImage(grey, threshold / 3);
@@ -61,7 +61,7 @@ int main(int argc, char **argv) {
   tools.RemovingNoisesInBinary3DImage(mask, 1, 0.5);
   tools.FillConcaveRegionsInBinary3DImage(mask, 3, 0.6);
 
-  // Background that reaches into the brain in narrow places is given up.
+  // Fill narrow inlets of background, and enlarge the mask by 2 - OneVoxelContraction voxels.
   const auto complement = [&] {
     for (unsigned char &voxel : mask) voxel = ~voxel;
   };

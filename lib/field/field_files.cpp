@@ -7,7 +7,7 @@
 
 namespace {
 
-// A field with this header in front must fit into the file.
+// Ends the program unless the file is long enough for a header and a field of this size.
 void requireField(const InputFile &file, int side, int slices, long long header) {
   if (side < 1 || slices < 1)
     fail(
@@ -20,7 +20,8 @@ void requireField(const InputFile &file, int side, int slices, long long header)
          file.path().c_str(), side, side, slices);
 }
 
-// Vectors have bytes that no text has, and hardly ever the one that ends its lines.
+// Ends the program if the file is a text file, that is, if its first bytes are all printable and
+// include a line end. Vectors practically never look like that.
 void refuseText(InputFile &file) {
   char start[1000];
   const size_t bytes = file.read(start, sizeof start);
