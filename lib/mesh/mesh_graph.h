@@ -68,6 +68,8 @@ struct LinkRules {
   const char *summary = "Total num";
   const char *gap = "";  // in front of a vertex without a partner among vertices with one
 };
+// Links over up to 3.3 voxels, in 10 passes that fill gaps and 2 that drop stray links.
+constexpr LinkRules smoothLinks = {3.3, 10, 2};
 PartLinks DetermineNewNeighborhoodsForCloseRegions(const std::vector<Fvector3d> &positions,
                                                    const NeighbourRows &neighbours,
                                                    const MeshParts &parts, const LinkRules &rules);
