@@ -107,8 +107,8 @@ int main(int argc, char **argv) {
 
   const MeshParts parts = LabelRegionsInModel(mesh.neighbours);
   for (int v = 0; v < mesh.count(); v += 3000) printf("s=%d\n", v);
-  const PartLinks links =
-      DetermineNewNeighborhoodsForCloseRegions(mesh.positions, mesh.neighbours, parts, {4.3});
+  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(mesh.positions, mesh.neighbours,
+                                                                   parts, {/*distance*/ 4.3});
   const Cleaning cleaning =
       cleanLayers(mesh, parts, links.New_nbr_BetweenRegions, NunRequiredOnEachSurface);
   RemoveOnePartOfOverlaidVertices_and_SaveNewModel(mesh, faces, cleaning, argv[3], argv[4]);

@@ -168,8 +168,8 @@ int main(int argc, char **argv) {
          mesh.count(), referenceVertex);
 
   const MeshParts parts = LabelRegionsInModel(mesh.neighbours);
-  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(mesh.positions, mesh.neighbours,
-                                                                   parts, {3.3, 10, 2});
+  const PartLinks links =
+      DetermineNewNeighborhoodsForCloseRegions(mesh.positions, mesh.neighbours, parts, smoothLinks);
   const Attributes attributes =
       AttributeVectors(mesh, links.New_nbr_BetweenRegions, lengthofsurface);
   selectTypicalVertex(attributes);

@@ -24,8 +24,8 @@ struct SampleReader {
   OptionLine option() {
     return {Option('C', [this](const char *value) { prefix = firstWord(value); }),
             "prefix of the sample files PREFIX1.img, PREFIX2.img and so on, in which 10 marks "
-            "cancer; slices must have 256 x 256 voxels (pad smaller ones, for example by "
-            "grid-rescale-byte in out -d 100,100 -D 256,256,50 -N -c)",
+            "cancer; slices must have 256 x 256 voxels (pad smaller ones with "
+            "grid-rescale-byte -N -c)",
             textOf(&prefix)};
   }
   std::string name(int number) const { return prefix + std::to_string(number) + ".img"; }

@@ -140,8 +140,13 @@ class BoneRules final : public FitRules {
   }
   Schedule schedule(const Step &step) const override {
     const int rings = maxLevel(step);
-    return {std::max(1, step.shift() / 10), rings, searchedNum(step, 2.5),
-            std::min(1, int(2 * step.ratio)), std::max(1, int((2 - step.ratio) * rings))};
+    Schedule schedule;
+    schedule.incre = std::max(1, step.shift() / 10);
+    schedule.maxLevel = rings;
+    schedule.searchedNum = searchedNum(step, 2.5);
+    schedule.t = std::min(1, int(2 * step.ratio));
+    schedule.STEPNBR = std::max(1, int((2 - step.ratio) * rings));
+    return schedule;
   }
   int sweepStep() const override { return STEPPNT_UserInput_; }
   bool visits(const Visit &visit, const Step &step, const Schedule &schedule) const override {
@@ -180,8 +185,8 @@ int main(int argc, char **argv) {
   Surface surface = readModel("", settings.fit.max_nbr);
   std::vector<Fvector3d> &positions = surface.mesh.positions;
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
-  const PartLinks links =
-      DetermineNewNeighborhoodsForCloseRegions(positions, surface.mesh.neighbours, parts, {3.8});
+  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
+      positions, surface.mesh.neighbours, parts, {/*distance*/ 3.8});
   Patient patient = Read3DlandmarksTO1D(argv[1], settings);
   Landmarks &landmarks = patient.landmarks;
   if (!settings.Brenhal_Form) MoveModel2CenterOfSubject(positions, landmarks);

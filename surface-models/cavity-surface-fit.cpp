@@ -84,6 +84,16 @@ Volume<unsigned char> findEdges(const Volume<unsigned char> &subject, const Zoom
   return edges;
 }
 
+RegionSettings regionSettings(const Settings &settings) {
+  RegionSettings region;
+  region.Ventricle_Vertices_Size = 2646;
+  region.iniPART = 0.5f;
+  region.linkedSmoothing = 0.08f;
+  region.LinearRate = settings.LinearRate;
+  region.linksFollowOthers = false;
+  return region;
+}
+
 void placeModel(Surface &surface, const RegionRules &rules) {
   BallDegrees degrees(rules.targets, 6);
   const std::vector<float> inSlice = valuesFrom(0.9f, 0.1f, 1.2f), shifts = {-6, -3, 0, 3, 6};
@@ -118,12 +128,11 @@ int main(int argc, char **argv) {
   surface.mesh.normals = reversed(std::move(surface.mesh.normals));
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
   const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
-      positions, surface.mesh.neighbours, parts, {3.3, 10, 2});
-  RegionRules rules(settings.fit, {2646, 0.5f, 0.08f, settings.LinearRate, false}, surface, parts,
-                    links, edges);
+      positions, surface.mesh.neighbours, parts, smoothLinks);
+  RegionRules rules(settings.fit, regionSettings(settings), surface, parts, links, edges);
   if (settings.StatisticsEmployedOrNot)
     rules.correction = {settings.fit.max_nbr, settings.fit.Statistical_factor, settings.MdlDirtory,
-                        true};
+                        /*showsPath*/ true};
   if (settings.fit.EstimateTransformOrNot) {
     placeModel(surface, rules);
     SaveResults(surface, positions, beforeIterations);

@@ -179,8 +179,13 @@ class GlandRules final : public ImageFitRules {
   }
   Schedule schedule(const Step &step) const override {
     const int rings = maxLevel(step.ratio), level = step.range / 3;
-    return {std::max(1, step.shift() / 2), rings, searchedNum(step, 1), level > 3 ? 2 : level,
-            std::max(1, int((2 - step.ratio) * rings))};
+    Schedule schedule;
+    schedule.incre = std::max(1, step.shift() / 2);
+    schedule.maxLevel = rings;
+    schedule.searchedNum = searchedNum(step, 1);
+    schedule.t = level > 3 ? 2 : level;
+    schedule.STEPNBR = std::max(1, int((2 - step.ratio) * rings));
+    return schedule;
   }
   int sweepStep() const override { return 2; }
   bool reports(const Visit &visit) const override {
@@ -211,6 +216,26 @@ class GlandRules final : public ImageFitRules {
   LandmarkForces forces_;
 };
 
+LinkRules linkRules(float zScale) {
+  LinkRules rules;
+  rules.distance = 1.2;
+  rules.fillPasses = 3;
+  rules.zScale = zScale;
+  rules.summary = "Total num (new connections) ";
+  rules.gap = "confirming vertex: ";
+  return rules;
+}
+
+LandmarkPlacing placingOnBoundary() {
+  LandmarkPlacing placing;
+  placing.radius = 1;
+  placing.every = 3;
+  placing.scalings = scalingsPerAxis();
+  placing.edge = 0;
+  placing.landmark = 1;  // shifted by the kind of a vertex: its own boundary voxels
+  return placing;
+}
+
 }  // namespace
 
 int main(int argc, char **argv) {
@@ -227,8 +252,7 @@ int main(int argc, char **argv) {
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
   const int Grey_Vertices_Size = findGreyPart(parts, positions);
   const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
-      positions, surface.mesh.neighbours, parts,
-      {1.2, 3, 0, settings.zScale, "Total num (new connections) ", "confirming vertex: "});
+      positions, surface.mesh.neighbours, parts, linkRules(settings.zScale));
   const std::vector<unsigned char> kinds = kindsOfVertices(parts, links, Grey_Vertices_Size);
   const BoundaryLandmarks landmarks(boundary);
   landmarks.print();
@@ -247,8 +271,7 @@ int main(int argc, char **argv) {
     SaveResults(surface, inInput, number);
   };
   if (settings.fit.EstimateTransformOrNot) {
-    EstimatingScalingAndShiftOf3DSurfaceFromImg(positions, targets, kinds,
-                                                {1, 3, scalingsPerAxis(), 0, 1});
+    EstimatingScalingAndShiftOf3DSurfaceFromImg(positions, targets, kinds, placingOnBoundary());
     save(beforeIterations);
   }
   GlandRules rules(settings.fit, surface, links, std::move(targets), kinds, landmarks);

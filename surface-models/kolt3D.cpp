@@ -28,8 +28,13 @@ class KoltRules final : public ImageFitRules {
   Schedule schedule(const Step &step) const override {
     const long long CoverageSizeOnCurrentPoint = settings.MaxNeighborSize;
     const long long rings = 2LL * step.range / CoverageSizeOnCurrentPoint;
-    return {std::max(1, step.shift() / 5), int(std::clamp<long long>(rings, 1, step.range)),
-            searchedNum(step, 1), std::min(2, step.range / 10), 6};
+    Schedule schedule;
+    schedule.incre = std::max(1, step.shift() / 5);
+    schedule.maxLevel = std::clamp<long long>(rings, 1, step.range);
+    schedule.searchedNum = searchedNum(step, 1);
+    schedule.t = std::min(2, step.range / 10);
+    schedule.STEPNBR = 6;
+    return schedule;
   }
   // Vertices that are not in any neighbourhood yet have the mark -1, so they are always visited.
   bool visits(const Visit &visit, const Step &, const Schedule &schedule) const override {

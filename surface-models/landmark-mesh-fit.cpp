@@ -77,8 +77,13 @@ class LandmarkMeshRules final : public ImageFitRules {
   }
   Schedule schedule(const Step &step) const override {
     const int rings = maxLevel(step);
-    return {std::max(1, step.shift() / 10), rings, searchedNum(step, 2.5),
-            std::min(1, step.range / 40), std::max(1, int((2 - step.ratio) * rings))};
+    Schedule schedule;
+    schedule.incre = std::max(1, step.shift() / 10);
+    schedule.maxLevel = rings;
+    schedule.searchedNum = searchedNum(step, 2.5);
+    schedule.t = std::min(1, step.range / 40);
+    schedule.STEPNBR = std::max(1, int((2 - step.ratio) * rings));
+    return schedule;
   }
   bool force(int s, const Step &step, Fvector3d &shift) const override {
     const Fvector3d &by = forces_.forceByLandmarks[s], &to = forces_.forceToLandmarks[s];
@@ -116,22 +121,26 @@ int main(int argc, char **argv) {
   std::vector<Fvector3d> &positions = surface.mesh.positions;
   const auto save = [&](int number) { SaveResults(surface, positions, number); };
   if (settings.fit.EstimateTransformOrNot) {
-    const unsigned char edge = settings.NoImgEdgeForIntialization ? 0 : place::edge;
-    EstimatingScalingAndShiftOf3DSurfaceFromImg(positions, targets,
-                                                std::vector<unsigned char>(positions.size()),
-                                                {1, 3, scalingsPerAxis(), edge, place::landmark});
+    LandmarkPlacing placing;
+    placing.radius = 1;
+    placing.every = 3;
+    placing.scalings = scalingsPerAxis();
+    placing.edge = settings.NoImgEdgeForIntialization ? 0 : place::edge;
+    placing.landmark = place::landmark;
+    EstimatingScalingAndShiftOf3DSurfaceFromImg(
+        positions, targets, std::vector<unsigned char>(positions.size()), placing);
     save(beforeIterations);
   }
 
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
-  const PartLinks links =
-      DetermineNewNeighborhoodsForCloseRegions(positions, surface.mesh.neighbours, parts, {10.8});
+  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
+      positions, surface.mesh.neighbours, parts, {/*distance*/ 10.8});
   const Landmarks landmarks = Stack3DlandmarksTO1D(marks);
   if (settings.centred) MoveModel2CenterOfSubject(positions, landmarks);
   LandmarkMeshRules rules(settings, surface, links, std::move(targets), landmarks);
   if (settings.fit.Statistical_factor > 0)
     rules.correction = {settings.fit.max_nbr, settings.fit.Statistical_factor, settings.MdlDirtory,
-                        true, "cannot open file TraningResults.3D"};
+                        /*showsPath*/ true, "cannot open file TraningResults.3D"};
   SurfaceFit<LandmarkMeshRules>(surface, rules).run(save);
   return 0;
 }

@@ -5,6 +5,17 @@
 #include "surface-models/pose_search.h"
 #include "surface-models/region_rules.h"
 
+static RegionSettings regionSettings() {
+  RegionSettings region;
+  region.Ventricle_Vertices_Size = 2399;
+  region.iniPART = 0.3f;
+  region.linkedSmoothing = 0.15f;
+  region.LinearRate = 0.25f;
+  region.linksFollowOthers = true;
+  region.delta = " Delta=0.000000";
+  return region;
+}
+
 static void placeModel(Surface &surface, const RegionRules &rules) {
   BallDegrees degrees(rules.targets, 3);
   const std::vector<float> scalings = valuesFrom(0.85f, 0.05f, 1.35f);
@@ -23,9 +34,8 @@ int main(int argc, char **argv) {
   Surface &surface = run.surface;
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
   const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
-      surface.mesh.positions, surface.mesh.neighbours, parts, {3.3, 10, 2});
-  RegionRules rules(run.fit, {2399, 0.3f, 0.15f, 0.25f, true, " Delta=0.000000"}, surface, parts,
-                    links, run.edges);
+      surface.mesh.positions, surface.mesh.neighbours, parts, smoothLinks);
+  RegionRules rules(run.fit, regionSettings(), surface, parts, links, run.edges);
   if (run.StatisticsEmployedOrNot) rules.correction = run.correction();
   if (run.fit.EstimateTransformOrNot) {
     placeModel(surface, rules);

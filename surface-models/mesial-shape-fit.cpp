@@ -212,8 +212,13 @@ class MesialRules final : public ImageFitRules {
   }
   Schedule schedule(const Step &step) const override {
     const int rings = maxLevel(step);
-    return {std::max(1, step.shift() / 5), rings, searchedNum(step, 2.5),
-            std::min(1, int((1 - step.ratio) * 2)), std::max(1, int((1 - step.ratio) * rings))};
+    Schedule schedule;
+    schedule.incre = std::max(1, step.shift() / 5);
+    schedule.maxLevel = rings;
+    schedule.searchedNum = searchedNum(step, 2.5);
+    schedule.t = std::min(1, int((1 - step.ratio) * 2));
+    schedule.STEPNBR = std::max(1, int((1 - step.ratio) * rings));
+    return schedule;
   }
   bool visits(const Visit &visit, const Step &step, const Schedule &schedule) const override {
     return FitRules::visits(visit, step, schedule) ||
@@ -292,17 +297,22 @@ int main(int argc, char **argv) {
     std::vector<Fvector3d> scalings;
     for (float scaling : valuesFrom(0.95f, 0.01f, 1.05f))
       scalings.push_back({scaling, scaling, scaling});
-    const unsigned char edge = settings.NoImgEdgeForIntialization ? 0 : place::edge;
+    LandmarkPlacing placing;
+    placing.radius = 2;
+    placing.every = 2;
+    placing.scalings = scalings;
+    placing.edge = settings.NoImgEdgeForIntialization ? 0 : place::edge;
+    placing.landmark = place::landmark;
     EstimatingScalingAndShiftOf3DSurfaceFromImg(
         positions, edgesAndLandmarks(edges, marks, settings.fit.Edge_threshold, 0),
-        std::vector<unsigned char>(positions.size()), {2, 2, scalings, edge, place::landmark});
+        std::vector<unsigned char>(positions.size()), placing);
     for (Fvector3d &p : positions) p = p + settings.testShift;
     save(beforeIterations);
   }
 
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
-  const PartLinks links =
-      DetermineNewNeighborhoodsForCloseRegions(positions, surface.mesh.neighbours, parts, {3.8});
+  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
+      positions, surface.mesh.neighbours, parts, {/*distance*/ 3.8});
   Landmarks landmarks = Stack3DlandmarksTO1D(marks);
   crop = findCrop(positions, landmarks, labels.slices());
   const CroppedImages images = CropZoomEdgeMapLandmark(crop, edges, marks);

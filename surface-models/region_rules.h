@@ -46,8 +46,13 @@ class RegionRules final : public ImageFitRules {
   }
 
   Schedule schedule(const Step &step) const override {
-    return {std::max(1, step.shift() / 10), maxLevel(step), searchedNum(step, 2.5),
-            std::min(2, step.range / 40), 6};
+    Schedule schedule;
+    schedule.incre = std::max(1, step.shift() / 10);
+    schedule.maxLevel = maxLevel(step);
+    schedule.searchedNum = searchedNum(step, 2.5);
+    schedule.t = std::min(2, step.range / 40);
+    schedule.STEPNBR = 6;
+    return schedule;
   }
   bool visits(const Visit &visit, const Step &step, const Schedule &schedule) const override {
     return FitRules::visits(visit, step, schedule) &&

@@ -62,8 +62,10 @@ void smoothAlongTracks(const FieldFrames &fields, const GuassianSmooth &filter, 
       };
       for (int column = 0; column < columns; column++) {
         const Ivector3d start = {row, column, slice};
+        Ivector3d p = start;  // kept in registers: reading track[t - 1] back takes longer
         for (int t = 0; t < frames; t++) {
-          const Ivector3d p = track[t] = t == 0 ? start : rule.voxel(t, start, track[t - 1]);
+          if (t > 0) p = rule.voxel(t, start, p);
+          track[t] = p;
           vectors[t] = origin(t) + toLanes((*fields[t])[p]);
         }
         rule.adjust(track, vectors);

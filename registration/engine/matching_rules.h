@@ -7,6 +7,7 @@
 
 #include <cstdio>
 
+#include "lib/numeric/vector_geometry.h"
 #include "registration/engine/attribute_volumes.h"
 #include "registration/engine/choices.h"
 #include "registration/engine/settings.h"
@@ -15,7 +16,12 @@
 Fvector3d scaledForce(const Fvector3d &force, float ratio);
 // What is left of a force after this step has already moved the voxel from `start` to `now`.
 Fvector3d restOfForce(const Fvector3d &force, const Fvector3d &start, const Fvector3d &now);
-Fvector3d shortened(const Fvector3d &v, float most);
+// Shortens the vector to the length `most` if it is longer. Inline, because series call it for
+// every voxel of a neighbourhood.
+inline Fvector3d shortened(const Fvector3d &v, float most) {
+  const float length = Fvector3dmag(v);
+  return length > most ? v / (length / most) : v;
+}
 
 template <class Attribute>
 struct MatchingRules {

@@ -34,7 +34,10 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
     Select3DEdgePointsInModelTO1D(run, thresholds);
   }
   void selectSubject(Run &run) const override {
-    Select3DEdgePointsInObjectTO1D(run, SelectionThresholds{229, 102, 21, 250, 63});
+    SelectionThresholds thresholds = subjectThresholds;
+    thresholds.ventricle = 21;
+    thresholds.ventricleMost = 250;
+    Select3DEdgePointsInObjectTO1D(run, thresholds);
     // No search uses this area, but the log has its line.
     printSearchArea(settings.search_resolution);
   }

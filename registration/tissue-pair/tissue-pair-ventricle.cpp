@@ -97,14 +97,30 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   void selectModel(Run &run) const override {
     const float r = run.ratio_iteration, rest = 1 - r;
     auto byte = [](double value) { return static_cast<unsigned char>(value); };
-    const Thresholds initial = {204, 102, 85, 170, 10},
-                     relaxed = {byte(rest * 0.8 * 255), byte(r * 2 * 0.4 * 255),
-                                byte(rest * 255 / 3), byte(rest * 255 / 1.5),
-                                byte(rest * 255 / 25)};
-    Select3DEdgePointsInModelTO1D(run, r > focusRatio ? relaxed : initial);
+    Thresholds thresholds;
+    if (r > focusRatio) {
+      thresholds.geometric = byte(rest * 0.8 * 255);
+      thresholds.band = byte(r * 2 * 0.4 * 255);
+      thresholds.fluid = byte(rest * 255 / 3);
+      thresholds.background = byte(rest * 255 / 1.5);
+      thresholds.ventricle = byte(rest * 255 / 25);
+    } else {
+      thresholds.geometric = 204;
+      thresholds.band = 102;
+      thresholds.fluid = 85;
+      thresholds.background = 170;
+      thresholds.ventricle = 10;
+    }
+    Select3DEdgePointsInModelTO1D(run, thresholds);
   }
   void selectSubject(Run &run) const override {
-    Select3DEdgePointsInObjectTO1D(run, Thresholds{204, 102, 21, 102, 255});
+    Thresholds thresholds;
+    thresholds.geometric = 204;
+    thresholds.band = 102;
+    thresholds.fluid = 21;
+    thresholds.background = 102;
+    thresholds.ventricle = 255;  // no voxel is above it
+    Select3DEdgePointsInObjectTO1D(run, thresholds);
   }
   void updateStart(Run &) const override {}
 
