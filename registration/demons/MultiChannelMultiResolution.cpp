@@ -25,8 +25,8 @@ std::vector<LevelGrid<D>> levelGrids(const itk::ImageBase<D> &full, unsigned lev
 
 namespace {
 
-// Smooths all channels along an axis. The result equals that of ITK's pyramid filter for every
-// single channel, to the last bit. It is faster because channels that are 0 are skipped.
+// Smooths all channels along an axis. After all axes, the result equals that of ITK's pyramid
+// filter for each channel, to the last bit. It is faster because channels that are 0 are skipped.
 template <unsigned D>
 MultiChannelImage<D> smoothAlong(unsigned axis, const MultiChannelImage<D> &image, double sigma) {
   const std::vector<double> kernel = gaussianKernel<double>(sigma, 32);

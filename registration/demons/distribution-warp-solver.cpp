@@ -97,8 +97,8 @@ std::vector<unsigned> parseUIntVector(const std::string &text) {
 void help_callback() {
   stop("\n" PROGRAM
        " registers two images with diffeomorphic demons. It uses the Insight Toolkit (ITK).\n"
-       "The lists for -F and -M name the images to compare: one per histogram bin, or just the "
-       "fixed and the moving image.\n"
+       "The lists for -F and -M name the images to compare: one per histogram bin, or only the "
+       "fixed image (-F) and the moving image (-M) themselves.\n"
        "All of them must have as many rows, columns and slices as the fixed image.");
 }
 

@@ -17,7 +17,7 @@
 #include "registration/engine/scale_estimate.h"
 #include "registration/engine/shape_correction.h"
 
-// Attribute describes a voxel; Voxel is the type in the input files.
+// `Attribute` is the type that describes a voxel, `Voxel` that of the voxels in the input files.
 template <class Attribute, class Voxel = unsigned char>
 struct PairProgram : MatchingRules<Attribute> {
   using Run = Registration<Attribute>;

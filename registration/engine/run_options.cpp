@@ -10,7 +10,9 @@ OptionLines searchOptions(RunSettings &s) {
   return {
       {'R', "step size: fraction of each displacement found that is applied, 0 to 1",
        &s.Deform_RATE},
-      {'r', "initial search range, in subsampled voxels: half of it to each side; shrinks later",
+      {'r',
+       "initial search range, in subsampled voxels: half of it to each side; shrinks during the "
+       "run",
        &s.search_resolution,
        [&] {
          if (s.search_resolution > 10000)
@@ -38,8 +40,9 @@ OptionLines searchOptions(RunSettings &s) {
          if (s.ConfidenceUpdates) s.InitialUpdate = true;
        }},
       {'U',
-       "with -F: also move the driving voxels (the distinctive voxels that are matched) to where "
-       "that result puts them",
+       "with -F: also start the driving voxels (the distinctive voxels that are matched) where "
+       "that "
+       "result puts them; otherwise the first iteration can repeat its displacements",
        &s.InitialUpdate},
       Option('a', &s.Affine_Degree),
   };
@@ -53,10 +56,7 @@ OptionLines volumeOptions(RunSettings &s) {
          "TraningResults.3D and MDL.ver.norm.nbr in the model's folder",
          &s.StatisticsEmployedOrNot},
         {'b', "strength of the correction by -d, 0 to 1", &s.statistics.Statistical_factor},
-        {'O',
-         "grey-level volume of the subject to warp as well; for several frames, the prefix of "
-         "their files",
-         &s.originalObject},
+        {'O', "grey-level volume of the subject to warp as well", &s.originalObject},
         {'h', "maximum number of neighbours per vertex in the mesh file", &s.statistics.max_nbr},
         ignoredOption('l', true),
         Option('t', &s.AddMthdOfAvoidingContraction)}});
@@ -66,8 +66,8 @@ OptionLines basicOptions(RunSettings &s) {
   return joined(
       {volumeOptions(s),
        {{'e',
-         "first scale the model along each axis to fit the subject, by 0.85 to 1.35; not "
-         "together with -F",
+         "first scale the model along each axis to fit the subject, by 0.85 to 1.35; "
+         "don't combine with -F",
          &s.EstimateTransformOrNot},
         {'S', "mesh vertex file of the model to move as well; only with -s 1", &s.surface}}});
 }

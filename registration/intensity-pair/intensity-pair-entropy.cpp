@@ -27,7 +27,11 @@ void writeProbeHistogram(const Volume<unsigned char> &grey) {
 
 struct EntropyPair final : GreyPair {
   EntropyPair() {
-    files = "<model.original.image> <obj.original.image> -i 0";
+    files =
+        "<model.original.image> <obj.original.image> -i 0\n"
+        "Measures how symmetric the subject is around each voxel: writes Img_fea0 and Img_fea1, in "
+        "which 254 is most symmetric.\n"
+        "Always use -i 0: the registration that would follow finds no voxels to match.";
     expectedInput = "; this program never finds any: run it with -i 0";
   }
 

@@ -28,8 +28,10 @@ void FrameFiles::print() const {
 
 OptionLines sequenceOptions(RunSettings &s) {
   return joined(
-      {volumeOptions(s),
-       {{'T', "number of frames; their files are the given names followed by 1, 2 and so on",
+      {without("O", volumeOptions(s)),
+       {{'O', "prefix of the subject's grey-level volumes, to warp them as well",
+         &s.originalObject},
+        {'T', "number of frames; their files are the given names followed by 1, 2 and so on",
          &s.t_size, 1},
         {'Y',
          "write warped volumes after every iteration, not only after the last one, and "

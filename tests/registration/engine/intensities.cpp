@@ -30,7 +30,7 @@ TEST(EdgeVolumes, EdgesAreDetectedInThePlanesThatTheyCross) {
             if (strengths[k][i][j] == 0) continue;
             const int at[] = {i, j, k};
             EXPECT_EQ(at[axis] / 2, 5);
-            EXPECT_NEAR(strengths[k][i][j], 180, 10);  // 1.5 times a gradient of twice the step
+            EXPECT_NEAR(strengths[k][i][j], 180, 10);  // 1.5 times the gradient, which is 2 x 60
             n++;
           }
       return n;

@@ -18,7 +18,7 @@ const char *const fieldFile = "DeformationField.float.img";
 
 struct Program {
   const char *name;
-  bool cycle = false;  // takes the frames of one heart instead of a model's and a subject's
+  bool cycle = false;  // reads the frames of one heart instead of a model's and a subject's
 
   Outcome operator()(const std::vector<std::string> &options) const {
     const auto names =
