@@ -20,7 +20,6 @@ Fvector3d scaledForce(const Fvector3d &force, float ratio);
 // The remainder of a force after the current step has already changed the voxel's displacement from
 // `start` to `now`.
 Fvector3d restOfForce(const Fvector3d &force, const Fvector3d &start, const Fvector3d &now);
-// The vector, scaled down to the length `most` if it is longer.
 Fvector3d shortened(const Fvector3d &v, float most);
 
 template <class Attribute>
