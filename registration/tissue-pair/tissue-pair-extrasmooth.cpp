@@ -35,7 +35,7 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
   }
   void selectSubject(Run &run) const override {
     Select3DEdgePointsInObjectTO1D(run, SelectionThresholds{229, 102, 21, 250, 63});
-    // No search uses this area; only its line in the log is needed.
+    // No search uses this area, but the log has its line.
     printSearchArea(settings.search_resolution);
   }
 
