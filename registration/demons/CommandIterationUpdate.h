@@ -12,8 +12,8 @@ typename ScalarImage<D>::Pointer jacobianDeterminant(const DisplacementField<D> 
 template <unsigned D>
 class CommandIterationUpdate {
  public:
-  // Adds the distance from this field to the statistics. It must cover the region of the
-  // registration.
+  // Adds the distance from this field to the statistics. The field must cover the whole fixed
+  // image.
   void SetTrueField(typename DisplacementField<D>::Pointer field) { trueField_ = field; }
 
   void ReportIteration(unsigned iteration, double metric, const DisplacementField<D> &field);

@@ -75,8 +75,8 @@ typename Image::Pointer allocateLike(const Grid &grid) {
   return image;
 }
 
-// Reads an image and checks that all its values are finite numbers. A single one that is not would
-// spread over the whole displacement field.
+// Reads an image and checks that all its values are finite numbers. A single invalid one
+// would spread over the whole displacement field.
 template <class Image>
 typename Image::Pointer readNumbers(const std::string &name) {
   const auto image = readImage<Image>(name);

@@ -5,8 +5,8 @@
 
 #include "registration/engine/matching_rules.h"
 
-// What all searches of an iteration share. The rules must have a member `settings` that contains
-// MatchingSettings.
+// The data shared by all searches of an iteration. The rules must have a member `settings` that
+// contains MatchingSettings.
 template <class Rules>
 struct SearchPlan {
   const Rules &rules;
@@ -80,8 +80,8 @@ class DisplacementSearch {
     }
   }
 
-  // The axes are independent of each other. So for each axis and step, the sample's target is
-  // computed only once, as that axis's part of the index into the subject's data.
+  // The axes are independent, so the sample's target is computed only once for each axis and step.
+  // It is stored as this axis's part of the index into the subject's data.
   template <class Position>
   void setTargets(int sample, const Position &from, float weight,
                   const Volume<Attribute> &subject) {

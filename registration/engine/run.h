@@ -1,5 +1,5 @@
-// What registrations of pairs, sequences and series share: the subsampled grid, the schedule of the
-// search, and the field file that the next run starts from.
+// Functions for all registrations: the subsampled grid, the schedule of the search, and the field
+// file from which the next run starts.
 #pragma once
 
 #include <algorithm>
@@ -21,7 +21,7 @@ Volume<T> sampleVolume(const Volume<T> &volume, float rate, int side, int slices
   return sampled;
 }
 
-// The size of the run's volumes: `side` rows and columns, and slices.
+// The size of the run's volumes. `side` is the number of rows and of columns.
 struct WorkingGrid {
   int side, slices;
 };

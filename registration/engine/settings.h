@@ -6,7 +6,7 @@
 
 #include "lib/field/frame_filters.h"
 
-// For the search for displacements.
+// The settings of the search for displacements.
 struct MatchingSettings {
   float Deform_RATE = 0.025f;                 // fraction of each displacement that is applied
   float smoothFactor = 0.01f;                 // pull towards the mean of the neighbours

@@ -1,5 +1,6 @@
-// What the pair registrations driven by edges of intensities or tensors have in common: the older
-// search with stricter thresholds, and a fraction of driving voxels that grows during a run.
+// Common base of the pair registrations that are driven by edges of intensities or tensors. They
+// use the older search with stricter thresholds, and select more and more driving voxels during a
+// run.
 #pragma once
 
 #include "lib/field/field_smoothing.h"

@@ -1,4 +1,4 @@
-// What the programs that register grey-level volumes have in common.
+// Common base of the programs that register pairs of grey-level volumes.
 #pragma once
 
 #include "registration/engine/intensity_attributes.h"

@@ -1,5 +1,5 @@
-// What the programs that align each frame of a series to the first one and to its neighbours have
-// in common.
+// Common base of the programs that align each frame of a series to the first one and to its
+// neighbours.
 #pragma once
 
 #include "registration/intensity-series/frame_matching.h"

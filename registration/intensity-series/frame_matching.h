@@ -21,7 +21,7 @@ struct Visit {
   Match match;
 };
 
-// What all searches of a step share. The constructor prints the settings of the step.
+// The data shared by all searches of a step. The constructor prints the settings of the step.
 template <class Rules>
 struct StepPlan {
   StepPlan(const Rules &rules, const Series &series, int resolution)

@@ -1,4 +1,4 @@
-// What the programs that register volumes with five tissue labels have in common.
+// Common base of the programs that register pairs of volumes with five tissue labels.
 #pragma once
 
 #include "registration/engine/pair_registration.h"

@@ -1,4 +1,4 @@
-// What the programs that register the sequence of one brain to that of another have in common.
+// Common base of the programs that register the sequence of one brain to that of another.
 #pragma once
 
 #include "registration/tissue-series/sequence_registration.h"

@@ -1,4 +1,4 @@
-// What the programs that register the frames of a heart cycle to each other have in common.
+// Common base of the programs that register the frames of a heart cycle to each other.
 #pragma once
 
 #include "registration/tissue-series/cycle_smoothing.h"
