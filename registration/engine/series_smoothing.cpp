@@ -9,14 +9,13 @@
 
 namespace {
 
-// The factor by which edges are smoothed less.
+// The factor for the smoothing of edges. With 1 they are smoothed like other voxels.
 float adaptiveFactor(const SeriesSmoothing &smoothing) {
   const double times = smoothing.SmoothingTimes;
   if (!smoothing.AdaptiveSmoothing || times <= 1) return 1;
   return (3 - 2 * std::exp(-times * times / 2 / 64)) / times;
 }
 
-// The smoothing factors off edges and on them.
 struct Factors {
   float plain, onEdges;
 };
@@ -33,8 +32,8 @@ Factors printFactors(float plain, const SeriesSmoothing &smoothing) {
 template <class Attribute>
 struct WithinFrame : PlainSmoothing {
   float onEdges;
-  const Attribute *edges;      // null if edges are smoothed like other voxels
-  const Fvector3d *residuals;  // null if there are none
+  const Attribute *edges;      // null: edges are smoothed like other voxels
+  const Fvector3d *residuals;  // null: no residuals
 
   Lanes step(size_t voxel, Lanes toMean) const {
     if (residuals) toMean -= toLanes(residuals[voxel]);
@@ -45,7 +44,7 @@ struct WithinFrame : PlainSmoothing {
 template <class Attribute>
 struct OverTime : TrackRule {
   float onEdges;
-  const AttributeFrames<Attribute> *edges;  // null if edges are smoothed like other voxels
+  const AttributeFrames<Attribute> *edges;  // null: edges are smoothed like other voxels
 
   float share(int t, size_t voxel) const {
     return edges && edgeOf((*edges)[t]->data()[voxel]) ? onEdges : factor;

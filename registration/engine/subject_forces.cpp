@@ -41,7 +41,7 @@ void printPulls(int matches, int subjectVoxels, int pulled, int modelVoxels) {
 
 std::vector<int> spreadSample(int n, int modelVoxels, int most) {
   const int wanted = std::min({modelVoxels / 2, n, most});
-  // With one model driving voxel only the first subject voxel is used.
+  // If the model has only one driving voxel, only the first subject voxel is used.
   const float step = float(n) / std::max(wanted, 1);
   printf("   StepDesign=%f\n", step);
   std::vector<int> sample;

@@ -1,11 +1,11 @@
-// Registers a single grey-level slice to another one. The run is that of volumes, on a volume of
-// one slice in which nothing moves across.
+// Registers a single grey-level slice to another one. Uses the registration of volumes, with
+// volumes of one slice and without displacements across it.
 #include "lib/volume/plane_edges.h"
 #include "registration/intensity-pair/grey_pair.h"
 
 namespace {
 
-// Prints the number of offsets and returns them.
+// Returns the offsets of a square with the given side, and prints their number.
 std::vector<Ivector3d> printSearchAreaInPlane(int side) {
   std::vector<Ivector3d> offsets = offsetsByShell(side);
   offsets.erase(
@@ -15,15 +15,16 @@ std::vector<Ivector3d> printSearchAreaInPlane(int side) {
   return offsets;
 }
 
-// Only the edge strength and the grey value take part.
+// Compares only the edge strengths and the intensities.
 float planarSimilarity(const IntensityAttribute &a, const IntensityAttribute &b) {
   return likeness(a.edge, b.edge) * likeness(a.grey, b.grey);
 }
 
-// The differences below which a hundredth of the pixels lies, and above which another.
 struct Range {
   int min, max;
 };
+// The 1st and 99th percentile of the differences between two images. shares[d + 255] is the
+// fraction of the pixels with the difference d.
 Range middleOf(const std::vector<float> &shares) {
   int d = -255;
   float sum = shares[0];
@@ -57,12 +58,12 @@ struct PlanarPair final : GreyPair {
     return joined(
         {without("as", searchOptions(settings)),
          edgePairOptions(),
-         {{'s', "sampling rate: along each axis one of so many pixels counts", &wholeRate_,
+         {{'s', "subsampling: use every n-th pixel along each axis", &wholeRate_,
            [&] {
              settings.XYZres = wholeRate_;
              requirePositive('s', wholeRate_);
            }},
-          {'p', "pixels of padding at each side, in which there are no edges", &Pad},
+          {'p', "width of the padding around the image, in pixels; edges there are ignored", &Pad},
           hierarchicalOption('a', AdditionalSmth)}});
   }
   void printSettings() const override {
@@ -107,7 +108,7 @@ struct PlanarPair final : GreyPair {
         weakestEdgeKept(countValues(strengths), settings.edges.PercentOfLowCannyEdge);
     setByte(attributes, &IntensityAttribute::edge, strengths);
     IntensityAttribute greatest = greatestOfModel(attributes, margins, role);
-    greatest.grey = 255;  // grey values stay as they are
+    greatest.grey = 255;  // intensities are not normalised
     normaliseAttributes(attributes, margins, greatest, Background::counts);
     clearBorder(attributes);
     SearchThresholdForObtainingTopXPercentOfDrivingVoxels(
@@ -118,13 +119,14 @@ struct PlanarPair final : GreyPair {
     printSearchAreaInPlane(settings.search_resolution / 2 * 2 + 3);
   }
 
-  // Planar field files hold the side and pairs of floats.
+  // Reads a planar field file: the number of rows and columns as one integer, then two floats per
+  // pixel.
   Volume<Fvector3d> readField() const override {
     InputFile file(fieldFile);
     const int side = file.value<int>();
     if (side < 1 || file.length() != 4 + 8LL * side * side)
-      fail("%s: not a field of %d x %d pairs", fieldFile, side, side);
-    // With the slice twice, positions in it are between slices as others are.
+      fail("%s: is not the field of a slice of %d x %d pixels", fieldFile, side, side);
+    // The slice is stored twice, because interpolation needs a next slice.
     Volume<Fvector3d> field(side, side, 2);
     std::vector<Fvector2d> row(side);
     for (int i = 0; i < side; i++) {
@@ -220,7 +222,8 @@ struct PlanarPair final : GreyPair {
     puts("End");
   }
 
-  // Near the border of a padded slice there is nothing to see.
+  // Clears all attributes except the intensity in the padding, so that no pixels are selected
+  // there.
   void clearBorder(Volume<IntensityAttribute> &attributes) const {
     const int n = attributes.rows(), band = Pad / wholeRate_ + 1;
     auto isBorder = [=](int at) { return at <= band || at >= n - band; };
@@ -234,8 +237,8 @@ struct PlanarPair final : GreyPair {
     return warpVolume(byteOf(run.subject, &IntensityAttribute::grey), run.field, false);
   }
 
-  // The model less the warped subject, and less the subject itself, both in the same range of
-  // greys.
+  // Writes two difference images: the model minus the warped subject, and the model minus the
+  // original subject. Both have the same intensity range, so that they can be compared.
   static void SaveDifferenceImg(const Run &run) {
     const auto model = byteOf(run.model, &IntensityAttribute::grey), warped = warpedSubject(run);
     std::vector<float> shares(511);

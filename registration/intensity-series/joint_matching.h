@@ -1,6 +1,7 @@
-// The steps of the joint registration: forward, the driving voxels of the first frame look for
-// themselves in every other frame; backward, those of the other frames look for themselves among
-// the voxels that the field brings near them.
+// The two passes of the joint registration. In the forward pass, the driving voxels of the first
+// frame search for matches in every other frame. In the backward pass, the driving voxels of the
+// other frames search among those driving voxels of the first frame that the field has moved near
+// them.
 #pragma once
 
 #include "registration/intensity-series/frame_matching.h"
@@ -22,18 +23,18 @@ struct JointMatching : SeriesProgram {
   }
 };
 
-// For every voxel of a frame the driving voxel of the first frame that the field carries to it.
+// For each voxel of a frame: the driving voxel of the first frame that the field moves there.
 class InverseMap {
  public:
   InverseMap(const Series &series, int frame);
 
-  // Null without one.
+  // Returns null if there is no such driving voxel.
   const Ivector3d *operator()(const Ivector3d &voxel) const {
     if (!VerticesImg_.contains(voxel)) return nullptr;
     const Ivector3d &found = VerticesImg_[voxel];
     return found.x < 0 ? nullptr : &found;
   }
-  // How many rows apart a voxel and its driving voxel are at most.
+  // The largest distance, in rows, between a voxel and its driving voxel.
   int reach() const { return reach_; }
 
  private:
@@ -76,7 +77,8 @@ class BackwardMatcher {
   }
 
  private:
-  // How well the surroundings of a voxel of the first frame fit when they follow a displacement.
+  // How well the neighbourhood of voxel p of the first frame agrees with this frame after a further
+  // displacement.
   Agreement agreementAfter(const Ivector3d &p, const Fvector3d &shift,
                            const BestCandidate &choice) const {
     const Volume<IntensityAttribute> &first = series_.attributes[0],
@@ -103,11 +105,12 @@ class BackwardMatcher {
   LocalField local_;
 };
 
-// Holds a frame's field near the affine map that carries the first frame's driving voxels best.
+// Pulls a frame's field towards the affine map that best fits the movement of the first frame's
+// driving voxels.
 void pullTowardsAffineMap(Series &series, int frame, const Volume<Fvector3d> &startField);
 
-// A pass over all frames. move(plan, frame) moves one and returns its visits; as a rule the field
-// is then held near an affine map.
+// One pass over all frames. move(plan, frame) changes the field of a frame and returns its visits.
+// With `affine`, the field is then pulled towards an affine map.
 template <class Rules, class Move>
 void jointPass(const Rules &rules, Series &series, int resolution, const char *name, Move move,
                bool affine = true) {
@@ -137,7 +140,8 @@ void AffinDeform3D_InterSubjBackward(const Rules &rules, Series &series, int res
   jointPass(rules, series, resolution, "InterSubjBackward",
             [&](const StepPlan<Rules> &plan, int frame) {
               const InverseMap inverse(series, frame);
-              // A visit works around the driving voxel that it finds.
+              // A visit changes the field around the driving voxel that it finds, not around the
+              // visited voxel.
               const int lag = 2 * (inverse.reach() + plan.shift) + plan.around.side / 2 * 2 + 1;
               return visitLattice(series, true, lag, [&] {
                 return BackwardMatcher<Rules>(series, plan.search, inverse, frame);

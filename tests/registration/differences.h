@@ -17,7 +17,7 @@ inline double meanLength(const Volume<Fvector3d> &field) {
   return sum / field.size();
 }
 
-// How many of the model's labels differ from the subject's where the field leads.
+// The number of voxels whose label in the model differs from that of the warped subject.
 inline int differences(const std::vector<unsigned char> &model,
                        const std::vector<unsigned char> &subject, const Volume<Fvector3d> &field) {
   auto volume = Volume<unsigned char>::like(field);
