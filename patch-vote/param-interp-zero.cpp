@@ -1,4 +1,5 @@
-// Lets an elastix transform file resample by the nearest voxel, so that labels stay labels.
+// Sets the interpolation in an elastix transform file to nearest neighbour, so that labels are not
+// mixed.
 #include "lib/program/arguments.h"
 #include "lib/program/files.h"
 

@@ -1,4 +1,4 @@
-// Gives each voxel of a segmentation to the more probable one of two labels.
+// Splits a segmentation into two labels: each voxel gets the more probable one.
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
 #include "lib/program/arguments.h"
