@@ -263,8 +263,8 @@ TEST(Fusion, RefusesWhatCannotWork) {
       {{{"PatchSize", "-1"}}, "PatchSize = -1"},
       {{{"SearchSize", "two"}}, "SearchSize = two"},
       {{{"AtlasNum", "1"}}, "AtlasNum = 1"},
-      {{{"AtlasNum", "4"}}, "AtlasNum = 4, but AtlasFiles names 3"},
-      {{{"LabelFiles", "labels1.img,,labels3.img"}}, "LabelFiles names 1"},
+      {{{"AtlasNum", "4"}}, "AtlasNum = 4, but AtlasFiles lists 3"},
+      {{{"LabelFiles", "labels1.img,,labels3.img"}}, "LabelFiles lists 1"},
       {{{"AtlasFiles", "image1.img,image2.img,missing"}}, "./missing"},
       {{{"AtlasFiles", "zeros,image2.img,image3.img"}, {"MatchHistogram", "1"}},
        "./zeros: too few grey values for a histogram\n"},
@@ -298,12 +298,12 @@ TEST(Fusion, LooksForTheLabelsOfTheTargetsFile) {
   const auto none = volume([](int, int, int) { return 0; });
   bench.add(volume(texture), none);
   for (int i = 0; i < 2; i++) bench.add(volume(texture), volume(nestedLabels));
-  const std::string message = "./labels1.img: no labels.";
+  const std::string message = "./labels1.img: contains no labels.";
   EXPECT_NE(bench.fuse("LWV").err.find(message), std::string::npos);
   EXPECT_EQ(readFile<unsigned char>("result"), none);
   // An atlas's file serves as well.
   const Outcome outcome =
       bench.fuse("LWV", {{"LabelFiles", "labels2.img,labels2.img,labels3.img"}});
-  EXPECT_EQ(outcome.err.find("no labels."), std::string::npos) << outcome.err;
+  EXPECT_EQ(outcome.err.find("contains no labels."), std::string::npos) << outcome.err;
   EXPECT_EQ(readFile<unsigned char>("result"), volume(nestedLabels));
 }

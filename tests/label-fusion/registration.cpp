@@ -131,8 +131,8 @@ TEST_F(Registration, EndsWhenAProgramFailsOrLeavesNoResult) {
     const char *step, *told;
   } cases[] = {
       {"flirt 0", "\nthis command left no Temp"},
-      {"flirt 2687", "img: 2687 bytes in place of 16 x 14 x 12 voxels\n"},
-      {"flirt 2689", "img: 2689 bytes in place of 16 x 14 x 12 voxels\n"},
+      {"flirt 2687", "img: 2687 bytes instead of 16 x 14 x 12 voxels\n"},
+      {"flirt 2689", "img: 2689 bytes instead of 16 x 14 x 12 voxels\n"},
       {"flirt-again 0", "\nthis command left no Temp"},
       {"flirt-again 3", "\nthis command failed: flirt"},
       {"DemonsRegistration 0", "\nthis command left no __Intensity-"},
