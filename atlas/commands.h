@@ -50,7 +50,7 @@ class VolumeCommands : public ImageCommands {
     run({{"scaled-8bit-export", floatImage, output, "-d", side_ + "," + side_}, {output}, madeOf});
     writeHeader(image);
   }
-  // Writes the composed field: it moves a point by the second field first, then by the first one.
+  // Composes two fields: a point is moved by the second field first, then by the first one.
   void compose(const std::string &first, const std::string &second, const std::string &field) {
     run({{"warp-pair-chain", first, second, field, "-d", side_ + "," + side_ + "," + slices_},
          {field}});

@@ -37,7 +37,8 @@ int readCount(const std::string &path);
 std::vector<double> readNumbersOf(const std::string &path, int count = toTheEnd);
 // The number of scans of each subject.
 std::vector<int> readScanCounts(const std::vector<SubjectFolder> &subjects);
-// Reads one name per line. Empty lines end the program; a line break after the last name is fine.
+// Reads one name per line. Empty lines end the program; a line break after the last name is
+// allowed.
 std::vector<std::string> readNames(const std::string &path, int count = toTheEnd);
 
 // Writes name(1) to name(count), one per line. There is no line break after the last one, because

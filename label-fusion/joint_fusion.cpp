@@ -24,8 +24,8 @@ std::vector<float> normalisedDifferences(const PatchSearch &search, const Ivecto
   return differences;
 }
 
-// Similarity of the ways in which two candidates differ from the target, 0 to 1. `product` is the
-// inner product of their normalised differences.
+// Returns 1 if two candidates differ from the target in the same way, 0 if in opposite ways.
+// `product` is the inner product of their normalised differences.
 float ComputePopulationPrior(float product, int length) {
   if (length == 1) return 0.5f;  // patches of one voxel have no correlation
   const float correlation = product / (length - 1.0);

@@ -1,4 +1,4 @@
-// Copies the header of a patient's first feature map for all others.
+// Copies the header of a patient's first feature map to all others.
 #include "lib/program/arguments.h"
 #include "lib/program/command_table.h"
 

@@ -83,7 +83,7 @@ void SliceVote::compare(Row &row, const PatchRow &atlas,
   }
 }
 
-// Marks the patches whose means and variances are similar enough.
+// Sets passed_ for patches whose means and variances are similar enough.
 void SliceVote::compareMoments(const PatchRow &target, int a, const PatchRow &atlas, int b,
                                int count) {
   const float *meanA = &target.mean[a], *meanB = &atlas.mean[b];

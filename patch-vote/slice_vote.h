@@ -30,7 +30,6 @@ class SliceVote {
 
   void compare(Row &row, const PatchRow &atlas, const std::vector<std::vector<float>> &counts,
                int shift);
-  // Sets passed_ for patches with similar means and variances.
   void compareMoments(const PatchRow &target, int a, const PatchRow &atlas, int b, int count);
 
   const VoteSettings &settings_;

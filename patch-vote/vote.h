@@ -38,9 +38,12 @@ struct VoteSettings {
   int patchSide = 1;  // width in pixels
   bool standardised = true;
   bool comparesChannels = false;  // compare the pixels' values in all feature maps, not patches
-  enum { bySimilarity, byMoments } preselection = bySimilarity;  // of patches
+  // Patches vote if their similarity is above `threshold`. With byMoments, the ratio of their means
+  // must be between `threshold` and its reciprocal, and that of their variances likewise. With
+  // comparesChannels, the distance must be below `threshold`.
+  enum { bySimilarity, byMoments } preselection = bySimilarity;
   float threshold = 0, varianceThreshold = 0;
-  bool fixedScale = false;  // scale: twice the number of values compared, not weightScale
+  bool fixedScale = false;  // the scale is twice the number of values compared, not weightScale
   float weightScale = 1;
 
   // Slices firstSlice ... lastSlice are labelled, either the whole box (parts 0) or one part of it.

@@ -346,7 +346,7 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
     writeText(folder + "S" + text(n) + "AgeList.txt", ageList);
     writeText(folder + "S" + text(n) + "NumImg.txt", text(scans));
   }
-  // Twice: although the scans are write-protected, their copies must be replaceable.
+  // Run it twice: the scans are write-protected, but it must be possible to replace their copies.
   for (int time = 0; time < 2; time++) expectWorks("scan-header-copier", {"4", "6", "3"});
   expectWorks("subject-deform-catalog", {"4"});
   expectWorks("zero-displacement-writer", {"4", "6", "3"});
