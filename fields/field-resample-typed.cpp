@@ -128,7 +128,7 @@ int main(int argc, char **argv) {
     return 0;
   }
   const Settings settings = readOptions(argc - 3, argv + 3);
-  guarded({"ExceptionObject caught!", stderr, 1, true},
+  guarded({"ExceptionObject caught!", stderr, /*status*/ 1, /*withPlace*/ true},
           [&] { run(argv[1], argv[2], argv[3], settings); });
   return 0;
 }

@@ -25,7 +25,7 @@ inline int resampleOntoField(int argc, char **argv, int splineOrder) {
               << argv[0] << "  inputImageFile  inputDeformationField  outputImageFile\n";
     return 1;
   }
-  guarded({"Exception thrown ", stderr, 1, true}, [&] {
+  guarded({"Exception thrown ", stderr, /*status*/ 1, /*withPlace*/ true}, [&] {
     const Field::Pointer field = readImage<Field>(argv[2]);
     const Image::Pointer image = readImage<Image>(argv[1]);
     writeImage(argv[3],

@@ -28,7 +28,7 @@ Volume<float> measureErrors(const Volume<Fvector3d> &field, const std::vector<Fv
     const int row = truncatedIndex(p.x, field.rows()),
               column = truncatedIndex(p.y, field.columns()),
               slice = truncatedIndex(p.z, field.slices());
-    tellPointAtOrigin(n, p, row, column, slice);
+    tellPointAtOrigin(n, p, {row, column, slice});
     if (row < 0 || column < 0 || slice < 0) continue;
     const Fvector3d &d = field[slice][row][column];
     const Fvector3d e = {p.x + d.x - q.x, p.y + d.y - q.y, p.z + d.z - q.z};

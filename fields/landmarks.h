@@ -30,6 +30,7 @@ inline std::vector<Fvector3d> readPartners(const char *path, size_t count) {
   fail("%s: not a list of %d points", path, int(count));
 }
 
-inline void tellPointAtOrigin(int n, const Fvector3d &p, int row, int column, int slice) {
-  if (row == 0 && column == 0 && slice == 0) printf("position %d: (%f,%f,%f)\n", n, p.x, p.y, p.z);
+inline void tellPointAtOrigin(int n, const Fvector3d &p, const Ivector3d &voxel) {
+  if (voxel.x == 0 && voxel.y == 0 && voxel.z == 0)
+    printf("position %d: (%f,%f,%f)\n", n, p.x, p.y, p.z);
 }

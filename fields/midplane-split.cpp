@@ -48,7 +48,12 @@ struct Measures {
 
 // The midplane is the column of the centre of what the volume shows.
 float findMidplane(const Image &image, const char *name) {
-  const MomentRules rules{9, true, 1.5, 255, "%5.1f "};
+  MomentRules rules;
+  rules.threshold = 9;
+  rules.weighByValue = true;
+  rules.sliceDistance = 1.5;
+  rules.unit = 255;
+  rules.format = "%5.1f ";
   const Fvector3d center = CenterOf3DImage(image, rules, name);
   const DenseMatrix moments = MomentsOf3DImage<float, double>(image, center, rules);
   DenseMatrix axes(3, 3);

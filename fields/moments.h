@@ -19,21 +19,21 @@ struct MomentRules {
   int weight(unsigned char value) const { return value == 204 ? 128 : weighByValue ? value : 255; }
 };
 
-// Calls use(row, column, slice, weight) for the voxels that take part.
+// Calls use(voxel, weight) for the voxels that take part.
 template <class Use>
 void forEachWeight(const Volume<unsigned char> &volume, const MomentRules &rules, Use use) {
   for (int k = 0; k < volume.slices(); k++)
     for (int i = 0; i < volume.rows(); i++)
       for (int j = 0; j < volume.columns(); j++)
-        if (volume[k][i][j] > rules.threshold) use(i, j, k, rules.weight(volume[k][i][j]));
+        if (volume[k][i][j] > rules.threshold)
+          use(Ivector3d{i, j, k}, rules.weight(volume[k][i][j]));
 }
 
 // `name` is the volume's file, for the message when no voxel takes part.
 inline Fvector3d CenterOf3DImage(const Volume<unsigned char> &volume, const MomentRules &rules,
                                  const char *name) {
   Centroid centroid;
-  forEachWeight(volume, rules,
-                [&](int i, int j, int k, int weight) { centroid.add(i, j, k, weight); });
+  forEachWeight(volume, rules, [&](const Ivector3d &p, int weight) { centroid.add(p, weight); });
   if (centroid.empty()) fail("%s: no voxel is brighter than %d", name, rules.threshold);
   const Fvector3d center = centroid.mean();
   printf("center=(%f, %f, %f)\n", center.x, center.y, center.z);
@@ -46,9 +46,9 @@ template <class Sum, class Product>
 DenseMatrix MomentsOf3DImage(const Volume<unsigned char> &volume, const Fvector3d &center,
                              const MomentRules &rules) {
   Sum sums[3][3] = {}, total = 0;
-  forEachWeight(volume, rules, [&](int i, int j, int k, int weight) {
-    const Product offset[3] = {i - center.x, j - center.y,
-                               Product((k - center.z) * rules.sliceDistance)};
+  forEachWeight(volume, rules, [&](const Ivector3d &p, int weight) {
+    const Product offset[3] = {p.x - center.x, p.y - center.y,
+                               Product((p.z - center.z) * rules.sliceDistance)};
     const Product w = weight / rules.unit;
     for (int a = 0; a < 3; a++)
       for (int b = a; b < 3; b++) sums[a][b] += w * offset[a] * offset[b];

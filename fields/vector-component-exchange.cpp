@@ -71,6 +71,7 @@ int main(int argc, char **argv) {
                    ignoredOption('i', false),
                    ignoredOption('p', true),
                    ignoredOption('r', true)});
-  guarded({"ExceptionObject caught!", stderr, 1, true}, [&] { run(argv[1], argv[2], type); });
+  guarded({"ExceptionObject caught!", stderr, /*status*/ 1, /*withPlace*/ true},
+          [&] { run(argv[1], argv[2], type); });
   return 0;
 }

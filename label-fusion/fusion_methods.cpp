@@ -55,10 +55,18 @@ Bytes NonLocalLabeling(const FusionRun &run) {
   const Volume<int> numbers = numberVoxels(voxels, run.mask);
   const int classes = run.classes.count(), estimates = voting.offsets().size();
   std::vector<unsigned char> table(voxels.size() * estimates);
-  voting.vote(points, weigh, [&](size_t point, const float *votes) {
+  voting.vote(points, weigh, [&](size_t point, const Votes &votes) {
+    std::vector<unsigned char> best(estimates);  // the background, where no class gets a vote
+    std::vector<float> most(estimates);
+    for (const ClassVotes &own : votes)
+      for (int j = 0; j < estimates; j++)
+        if (own.weights[j] > most[j]) {
+          most[j] = own.weights[j];
+          best[j] = own.classIndex;
+        }
     for (int j = 0; j < estimates; j++) {
       const int voxel = clampedVoxel(numbers, points[point] + voting.offsets()[j]);
-      if (voxel) table[(voxel - 1LL) * estimates + j] = bestClass(votes + j * classes, classes);
+      if (voxel) table[(voxel - 1LL) * estimates + j] = best[j];
     }
   });
   if (estimates > 1) puts("majority voting on the multiple estimations");

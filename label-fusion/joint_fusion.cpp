@@ -87,8 +87,8 @@ Bytes fuseJointly(const FusionRun &run, const std::vector<int> &subset, const Po
   auto weigh = [&](const Ivector3d &p, Candidates &candidates, std::string &log) {
     log += keepShare(s.SelectPercentage, p, candidates);
     if (candidates.empty()) return;
-    const std::vector<double> B = pairTerms(voting, p, previous[p.z][p.x][p.y], candidates,
-                                            {s.QuadticTermStrethness, populationWeight});
+    const std::vector<double> B =
+        pairTerms(voting, p, previous[p], candidates, {s.QuadticTermStrethness, populationWeight});
     std::vector<double> target = targetPatch(voting.search(), p);
     Dictionary patches = patchesOf(voting.search(), candidates);
     centre(target, patches);

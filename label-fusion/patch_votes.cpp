@@ -48,13 +48,36 @@ Bytes labelVoxels(const Points &voxels, const std::vector<float> &scores,
   return result;
 }
 
-void PatchVoting::castVotes(const Candidates &candidates, float *votes) const {
+Votes PatchVoting::castVotes(const Candidates &candidates) const {
+  Votes votes;
+  auto weightsOfClass = [&](int classIndex) {
+    for (ClassVotes &own : votes)
+      if (own.classIndex == classIndex) return own.weights.data();
+    votes.push_back({classIndex, std::vector<float>(offsets_.size())});
+    return votes.back().weights.data();
+  };
+
+  // A hot loop: clampedVoxel(labels, centre + offset) for all offsets, with the address of each row
+  // computed once, and each label's class looked up once.
+  float *weightsOfLabel[256] = {};  // these addresses stay valid while `votes` grows
   for (const Candidate &candidate : candidates) {
+    if (candidate.weight == 0) continue;  // true for most candidates of a sparse sum
     const Bytes &labels = *atlasLabels_[candidate.atlas];
-    float *next = votes;
-    for (const Ivector3d &offset : offsets_) {
-      next[classes_.classOf[clampedVoxel(labels, candidate.centre + offset)]] += candidate.weight;
-      next += classes_.count();
-    }
+    const auto [row, column, slice] = candidate.centre;
+    int j = 0;  // index of the offset, in the order of offsetCube
+    for (int z = slice - radius_; z <= slice + radius_; z++)
+      for (int x = row - radius_; x <= row + radius_; x++) {
+        const unsigned char *line =
+            labels[std::clamp(z, 0, labels.slices() - 1)][std::clamp(x, 0, labels.rows() - 1)];
+        for (int y = column - radius_; y <= column + radius_; y++, j++) {
+          const int label = line[std::clamp(y, 0, labels.columns() - 1)];
+          float *&weights = weightsOfLabel[label];
+          if (!weights) weights = weightsOfClass(classes_.classOf[label]);
+          weights[j] += candidate.weight;
+        }
+      }
   }
+  std::sort(votes.begin(), votes.end(),
+            [](const ClassVotes &a, const ClassVotes &b) { return a.classIndex < b.classIndex; });
+  return votes;
 }

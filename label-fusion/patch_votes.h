@@ -34,6 +34,14 @@ Volume<int> numberVoxels(const Points &voxels, const Bytes &mask);
 Bytes labelVoxels(const Points &voxels, const std::vector<float> &scores,
                   const ClassTables &classes, const Bytes &mask);
 
+// A point's votes for one class: the sum of their weights at each offset.
+struct ClassVotes {
+  int classIndex;
+  std::vector<float> weights;
+};
+// Contains only the classes with votes, in ascending order.
+using Votes = std::vector<ClassVotes>;
+
 class PatchVoting {
  public:
   // Every point votes for the labels within the radius around it, too.
@@ -42,6 +50,7 @@ class PatchVoting {
       : search_(std::move(search)),
         atlasLabels_(std::move(atlasLabels)),
         classes_(classes),
+        radius_(radius),
         offsets_(offsetCube(radius)) {}
 
   const PatchSearch &search() const { return search_; }
@@ -50,10 +59,9 @@ class PatchVoting {
   }
   const Points &offsets() const { return offsets_; }
 
-  // Calls take(number, votes) for one point after the other; votes[offset * classes + class] is the
-  // weight for a class at the point moved by an offset. Many points are computed at a time, each by
-  // weigh(point, candidates, log), which keeps the candidates that are to vote and sets their
-  // weights. What it logs is printed in the order of the points.
+  // Calls take(index, votes) for each point, in the order of the list. Many points are computed in
+  // parallel, each by weigh(point, candidates, log), which removes the candidates that must not
+  // vote and sets the weights of the others. The logs are printed in the order of the points.
   template <class Weigh, class Take>
   void vote(const Points &points, const Weigh &weigh, Take take) const;
 
@@ -63,20 +71,21 @@ class PatchVoting {
                               const Bytes &mask) const;
 
  private:
-  void castVotes(const Candidates &candidates, float *votes) const;
+  Votes castVotes(const Candidates &candidates) const;
 
   PatchSearch search_;
   std::vector<const Bytes *> atlasLabels_;
   const ClassTables &classes_;
+  int radius_;
   Points offsets_;
 };
 
 template <class Weigh, class Take>
 void PatchVoting::vote(const Points &points, const Weigh &weigh, Take take) const {
-  // All votes at once could need gigabytes.
-  const size_t votesPerPoint = offsets_.size() * classes_.count();
   Progress progress("labelling", points.size());
-  const size_t blockSize = std::max<size_t>((64 << 20) / sizeof(float) / votesPerPoint, 1);
+  // The votes of all points could need gigabytes. A block needs at most 4 MB times the mean number
+  // of classes that a point votes for.
+  const size_t blockSize = std::clamp<size_t>(1000000 / offsets_.size(), 1, 50000);
   for (size_t first = 0; first < points.size(); first += blockSize) {
     const size_t end = std::min(first + blockSize, points.size());
     std::vector<size_t> rows;  // where a new row of neighbours begins
@@ -86,7 +95,7 @@ void PatchVoting::vote(const Points &points, const Weigh &weigh, Take take) cons
         rows.push_back(i);
     }
     rows.push_back(end);
-    std::vector<float> votes((end - first) * votesPerPoint);
+    std::vector<Votes> votes(end - first);
     std::vector<std::string> logs(end - first);
 #pragma omp parallel for schedule(dynamic)
     for (size_t row = 0; row < rows.size() - 1; row++) {
@@ -95,13 +104,13 @@ void PatchVoting::vote(const Points &points, const Weigh &weigh, Take take) cons
       for (size_t i = rows[row]; i < rows[row + 1]; i++) {
         Candidates &own = candidates[i - rows[row]];
         weigh(points[i], own, logs[i - first]);
-        castVotes(own, &votes[(i - first) * votesPerPoint]);
+        votes[i - first] = castVotes(own);
       }
       progress.step(rows[row + 1] - rows[row]);
     }
     for (size_t i = first; i < end; i++) {
       fputs(logs[i - first].c_str(), stdout);
-      take(i, &votes[(i - first) * votesPerPoint]);
+      take(i, votes[i - first]);
     }
   }
 }
@@ -112,11 +121,12 @@ std::vector<float> PatchVoting::sumVotes(const Points &points, const Weigh &weig
   const int classes = classes_.count();
   const Volume<int> numbers = numberVoxels(voxels, mask);
   std::vector<float> sums(voxels.size() * classes);
-  vote(points, weigh, [&](size_t point, const float *votes) {
-    for (const Ivector3d &offset : offsets_) {
-      const int voxel = clampedVoxel(numbers, points[point] + offset);
-      for (int c = 0; voxel && c < classes; c++) sums[(voxel - 1LL) * classes + c] += votes[c];
-      votes += classes;
+  vote(points, weigh, [&](size_t point, const Votes &votes) {
+    for (size_t j = 0; j < offsets_.size(); j++) {
+      const int voxel = clampedVoxel(numbers, points[point] + offsets_[j]);
+      if (!voxel) continue;
+      for (const ClassVotes &own : votes)
+        sums[(voxel - 1LL) * classes + own.classIndex] += own.weights[j];
     }
   });
   return sums;

@@ -1,4 +1,4 @@
-// The voxels around a vertex.
+// The box of voxels around a vertex, clipped to the volume.
 #pragma once
 
 #include <algorithm>
@@ -6,7 +6,8 @@
 
 #include "lib/volume/volume.h"
 
-// The indices from at - reach, truncated, to at + reach that are among the first n.
+// The indices from at - reach (truncated) to at + reach that exist on an axis of n voxels. There
+// may be none.
 struct AxisRange {
   AxisRange(float at, float reach, int n)
       : first(std::max(0, int(at - reach))), last(std::min(n - 1, int(std::floor(at + reach)))) {}

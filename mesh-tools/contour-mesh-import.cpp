@@ -1,4 +1,4 @@
-// Turns a text isosurface into the mesh files that models are read from.
+// Converts a text isosurface to the mesh files that other programs read as their model.
 #include <algorithm>
 
 #include "lib/mesh/mesh_graph.h"
@@ -17,21 +17,22 @@ Surface read_file(const std::string &path, TextForm form) {
   const int vertices = int(text.vertices.size());
   printf("current_ver=%d\ncurrent_faces=%5d\n", vertices, int(text.faces.size()));
   if (vertices < 3 || text.faces.empty())
-    fail("%s: %d vertices and %d triangles are no surface", path.c_str(), vertices,
+    fail("%s: %d vertices and %d triangles do not make a surface", path.c_str(), vertices,
          int(text.faces.size()));
   printf("last face=%d\n", text.faces.back().z);
   countCornersFromZero(text.faces);
   for (const Ivector3d &face : text.faces)
     if (std::max({face.x, face.y, face.z}) >= vertices)
-      fail("%s: triangle %d has a corner beyond the %d vertices", path.c_str(),
+      fail("%s: triangle %d refers to a vertex that does not exist; the file has %d", path.c_str(),
            int(&face - text.faces.data()) + 1, vertices);
   checkPositions(path, text.vertices);
   puts("file read!");
   return {rowsFirst(text.vertices), text.faces};
 }
 
-// The first and the last of n, then again and again what lies in the middle between two: any number
-// of vertices from the start is spread over the whole surface.
+// Returns the indices 0 ... n - 1 in bisection order: the first, the last, then the middle of each
+// gap, and so on. The first vertices of the mesh are therefore spread over the whole surface,
+// however many are used.
 std::vector<int> bisectionOrder(int n) {
   std::vector<int> order = {0, n - 1}, placed = order;
   while (int(order.size()) < n) {
@@ -69,11 +70,14 @@ int main(int argc, char **argv) {
   bool ReverseOrder = true, Save_max_nbr = false, Brenhal_Form = false;
   readOptionLines(
       argc, argv, 1, "<isosurface_file>",
-      {{'u', "keep the order of the vertices; else the first ones are spread over the surface",
+      {{'u',
+        "keep the order of the vertices; by default they are reordered so that the first ones are "
+        "spread over the whole surface",
         &ReverseOrder, false},
-       {'m', "write the number of neighbours for which the mesh has room to Tulv.max_nbr.h, too",
+       {'m', "also write the maximum number of neighbours per vertex to Tulv.max_nbr.h",
         &Save_max_nbr},
-       {'y', "the file begins with both numbers, of vertices and triangles", &Brenhal_Form}});
+       {'y', "the file starts with both the number of vertices and the number of triangles",
+        &Brenhal_Form}});
   printf(" ReverseOrder=%d\n Save_max_nbr=%d\n Brenhal_Form=%d\n", ReverseOrder, Save_max_nbr,
          Brenhal_Form);
   Surface surface = read_file(argv[1], Brenhal_Form ? TextForm::countsFirst : TextForm::standard);

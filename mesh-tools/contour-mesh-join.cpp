@@ -1,4 +1,4 @@
-// Puts two text isosurfaces into one file.
+// Joins two text isosurfaces.
 #include <algorithm>
 
 #include "lib/mesh/text_surface.h"
@@ -19,11 +19,12 @@ bool hasCorner(const TextSurface &surface, int vertex) {
   });
 }
 
-// One surface would hang on the other.
+// Ends the program if one file numbers its vertices from 0 and the other from 1: in the joined
+// file, the corners of one surface would be off by one.
 void refuseMixedCounts(const TextSurface &fromZero, const char *zeroPath,
                        const TextSurface &fromOne, const char *onePath) {
   if (hasCorner(fromZero, 0) && hasCorner(fromOne, int(fromOne.vertices.size())))
-    fail("%s counts its vertices from 0, %s from 1: they cannot be joined", zeroPath, onePath);
+    fail("%s numbers its vertices from 0, but %s from 1: they cannot be joined", zeroPath, onePath);
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
-// Tells for each voxel on the white matter's boundary how much of the ball around it lies outside:
-// much on crowns, little in fundi.
+// Maps the fold degree of each voxel on the white matter's boundary: how much of the ball around it
+// is outside the white matter. It is high on crowns and low in fundi.
 #include "lib/mesh/vertex_colours.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/ball.h"
@@ -13,7 +13,7 @@ namespace {
 constexpr int side = 256;
 
 enum FoldClass : unsigned char { outside = 0, inside = 150, boundary = 255 };
-constexpr unsigned char insideDegree = 8;  // of voxels that have no fold degree
+constexpr unsigned char insideDegree = 8;  // marks white matter inside the boundary
 
 Volume<unsigned char> Get_GreyMatterEdgeFromTheSegmentedImg(const Volume<unsigned char> &labels) {
   puts("finding corticalGM ...");
@@ -69,11 +69,17 @@ int main(int argc, char **argv) {
   bool Calculate_GyriSulcal_Degrees = false;
   std::string meshPath = modelVertexFile;
   readOptionLines(
-      argc, argv, 2, "<input_file> <output_file>" + slicesOf256,
-      {{'s', "radius of the balls, in voxels", &scale, 0},
-       {'c', "colour the vertices of a mesh, too", &Calculate_GyriSulcal_Degrees},
-       {'f', "colour those of this mesh", &meshPath, [&] { Calculate_GyriSulcal_Degrees = true; }},
-       {'h', "neighbours for which the mesh has room", &max_nbr}});
+      argc, argv, 2,
+      "<input_file> <output_file>" + slicesOf256 +
+          " White matter must have the label 250: with other labels the result is all zeros.",
+      {{'s', "radius of the ball around each voxel, in voxels", &scale, 0},
+       {'c',
+        "also write the fold degree next to each vertex of MDL.ver.norm.nbr to "
+        "Boundary.Strong.Color",
+        &Calculate_GyriSulcal_Degrees},
+       {'f', "the same for another mesh; implies -c", &meshPath,
+        [&] { Calculate_GyriSulcal_Degrees = true; }},
+       {'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr}});
   printf("scale=%d\n", scale);
   const auto labels = ReadImg<unsigned char>(argv[1], side, side);
   std::vector<Fvector3d> vertices;

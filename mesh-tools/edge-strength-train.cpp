@@ -12,7 +12,8 @@ namespace {
 
 constexpr int side = 256;
 
-// Calls use(row of voxels, their number) for the part of the volume within these distances.
+// Calls use(voxels, count) for each row of the box around `p`, which reaches `inSlice` voxels to
+// each side within slices and `acrossSlices` voxels across them.
 template <class Use>
 void forEachRowAround(const Volume<unsigned char> &volume, const Fvector3d &p, int inSlice,
                       int acrossSlices, Use use) {
@@ -23,7 +24,8 @@ void forEachRowAround(const Volume<unsigned char> &volume, const Fvector3d &p, i
       use(&volume[k][i][box.columns.first], box.columns.size());
 }
 
-// How far the strongest edge near a vertex stands out from the mean around it.
+// The strongest edge near a vertex minus the mean of a larger box. The sum is divided by the volume
+// of a cube, although the box has only 13 slices.
 double clearness(const Volume<unsigned char> &edges, const Fvector3d &p) {
   constexpr double voxelsAround = 37 * 37 * 37;
   int strongest = 0, sum = 0;
@@ -63,9 +65,11 @@ void CalculateAverageBoundaryStrongnessOnEachRegion(const std::vector<float> &st
 int main(int argc, char **argv) {
   int max_nbr = 10, TrainingNum = 1;
   readOptionLines(
-      argc, argv, 2, "ver.norm.nbr img.cut.edg" + slicesOf256,
-      {{'h', "neighbours for which the meshes have room", &max_nbr},
-       {'n', "samples; their numbers from 0 on stand behind the names", &TrainingNum, 1}});
+      argc, argv, 2,
+      "ver.norm.nbr img.cut.edg" + slicesOf256 + " The result is written to Boundary.Strong.Color.",
+      {{'h', "maximum number of neighbours per vertex in the mesh files", &max_nbr},
+       {'n', "number of samples; each name is followed by the number of the sample, from 0",
+        &TrainingNum, 1}});
   printf("\n\nmax_nbr=%d\nTrainingNum=%d\n\n\n\n", max_nbr, TrainingNum);
 
   std::vector<float> strengths;

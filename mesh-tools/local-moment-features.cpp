@@ -1,4 +1,5 @@
-// Combines the standard deviation around each voxel with the share of brighter voxels there.
+// Multiplies the standard deviation of the intensities around each voxel by the fraction of them
+// that is above their mean.
 #include <cmath>
 
 #include "lib/program/option_lines.h"
@@ -20,7 +21,7 @@ Volume<unsigned char> MeanVarianceCurvatureCalculation(const Volume<unsigned cha
 #pragma omp parallel for schedule(dynamic)
   for (int k = radius; k < volume.slices() - radius; k++)
     for (int i = radius; i < side - radius; i++) {
-      // A row at a time: the ball's values at one offset lie side by side.
+      // Processes a whole row at once, since the neighbours at one offset are contiguous in memory.
       auto forEachValue = [&](auto use) {
         for (const Ivector3d &o : ball) {
           const unsigned char *const values = volume[k + o.z][i + o.x] + o.y;
@@ -48,7 +49,10 @@ Volume<unsigned char> MeanVarianceCurvatureCalculation(const Volume<unsigned cha
 int main(int argc, char **argv) {
   int scale = 7;
   readOptionLines(argc, argv, 2, "<input_file> <output_file>" + slicesOf256,
-                  {{'s', "width of the balls, in voxels", &scale, 1}});
+                  {{'s',
+                    "diameter of the ball around each voxel, in voxels; even numbers are rounded "
+                    "down to odd ones",
+                    &scale, 1}});
   printf("scale=%d\n", scale);
   const auto volume = ReadImg<unsigned char>(argv[1], side, side);
   WriteImg(argv[2], MeanVarianceCurvatureCalculation(volume, (scale - 1) / 2));

@@ -1,4 +1,4 @@
-// Draws a mesh into a volume, to look at both slice by slice.
+// Draws a mesh into a volume, so that both can be checked slice by slice.
 #include <algorithm>
 #include <cmath>
 
@@ -33,7 +33,7 @@ class Carver {
       const int slice = int(p.z);
       const float beyond = p.z - slice;
       if (beyond > 0.3 && beyond < 0.7) continue;  // between two slices
-      set(nextAbove(p.x), nextAbove(p.y), nextAbove(p.z), (unsigned char)settings_.CarveValue);
+      set({nextAbove(p.x), nextAbove(p.y), nextAbove(p.z)}, (unsigned char)settings_.CarveValue);
     }
   }
 
@@ -46,7 +46,7 @@ class Carver {
       const int row = sampledIndex(p.x), column = sampledIndex(p.y), slice = sampledIndex(p.z);
       const float distance =
           std::max({std::fabs(row - p.x), std::fabs(column - p.y), std::fabs(slice - p.z)});
-      if (!settings_.removeJumps || distance < nearCentre) set(row, column, slice, value);
+      if (!settings_.removeJumps || distance < nearCentre) set({row, column, slice}, value);
     });
   }
 
@@ -57,11 +57,11 @@ class Carver {
   }
   static int sampledIndex(float coordinate) { return int(coordinate - 0.5) + 1; }
 
-  void set(int row, int column, int slice, unsigned char value) {
-    if (volume_.contains(slice, row, column)) volume_[slice][row][column] = value;
+  void set(const Ivector3d &p, unsigned char value) {
+    if (volume_.contains(p)) volume_[p] = value;
   }
 
-  // 1 for a triangle within a slice, whose normal runs across slices.
+  // 1 for a triangle that is parallel to the slices, 0 for one at right angles to them.
   float levelness(int a, int b, int c) const {
     const Fvector3d n = (mesh_.normals[a] + mesh_.normals[b] + mesh_.normals[c]) / 3;
     return float(std::fabs(n.z) / Fvector3dmag(n));
@@ -79,16 +79,25 @@ int main(int argc, char **argv) {
   Settings s;
   readOptionLines(
       argc, argv, 3, "<image> <Tulv.ver.norm.nbr file> <out file>",
-      {{'s', "draw the vertices only", [&] { s.SorV = byVertices; }},
-       {'f', "take the triangles from this file, *.faces.hi; else from the neighbours", &s.facePath,
-        [&] { s.SorV = byTriangles; }},
-       {'h', "neighbours for which the mesh has room", &s.max_nbr},
-       {'r', "divide the grey values of the image by this", &s.reduce},
-       {'v', "grey value of the surface, 0 to 255", &s.CarveValue},
-       {'c', "grey values of the triangles from Boundary.Strong.Color", &s.colours},
-       {'z', "enlarge both, within slices and across them", &s.XY_Enlarge, &s.Z_THICKINK},
-       {'d', "leave out triangles within a slice, and points between voxels", &s.removeJumps},
-       {'x', "side of the slices, in voxels", &s.image_size}});
+      {{'s', "draw only the vertices, and skip those between two slices",
+        [&] { s.SorV = byVertices; }},
+       {'f',
+        "face file of the mesh (*.faces.hi); by default the triangles are derived from the "
+        "neighbours of each vertex",
+        &s.facePath, [&] { s.SorV = byTriangles; }},
+       {'h', "maximum number of neighbours per vertex in the mesh file", &s.max_nbr},
+       {'r', "divide the intensities of the image by this", &s.reduce},
+       {'v', "intensity of the surface in the result, 0 to 255", &s.CarveValue},
+       {'c', "draw the triangles with the vertex values in Boundary.Strong.Color; 1 becomes 255",
+        &s.colours},
+       {'z',
+        "enlarge the image and the mesh about the mesh's centre by these factors, within slices "
+        "and across them",
+        &s.XY_Enlarge, &s.Z_THICKINK},
+       {'d',
+        "leave out triangles that are parallel to the slices, and points halfway between voxels",
+        &s.removeJumps},
+       {'x', "width and height of the slices, in voxels", &s.image_size}});
   requirePositive('r', s.reduce);
   requirePositive('z', s.XY_Enlarge, s.Z_THICKINK);
   printf("SorV=%d\nmax_nbr=%d\nreduce=%f\nCarveValue=%d\nXY_Enlarge=%f\nZ_THICKINK=%f\n", s.SorV,
@@ -107,7 +116,7 @@ int main(int argc, char **argv) {
   if (s.removeJumps && s.SorV != byVertices &&
       std::none_of(mesh.normals.begin(), mesh.normals.end(),
                    [](const Fvector3d &n) { return Fvector3dmag(n) > 0; }))
-    fprintf(stderr, "%s: has no normals, so that option -d leaves all triangles out\n", argv[2]);
+    fprintf(stderr, "%s: contains no normals, so option -d leaves out all triangles\n", argv[2]);
   for (unsigned char &voxel : volume) voxel = truncateToVoxel<unsigned char>(voxel / s.reduce);
 
   Carver carver(volume, mesh, s);

@@ -1,4 +1,4 @@
-// Writes the vertices of a mesh as a point list, or points spread over its triangles.
+// Writes the vertices of a mesh, or points spread over its triangles, as a point list.
 #include <cstdlib>
 
 #include "lib/mesh/triangle_samples.h"
@@ -15,9 +15,10 @@ int main(int argc, char **argv) {
     if (*end) facePath = end + 1;
   };
   readOptionLines(argc, argv, 2, "<Tulv.ver.norm.nbr> <output-Tulv.ver>",
-                  {{'h', "neighbours for which the mesh has room", &max_nbr},
+                  {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
                    {Option('d', readDensity),
-                    "write points on the triangles of this file, so many steps along each edge",
+                    "instead of the vertices, write points on the triangles of this face file; "
+                    "each edge is divided into <int> steps, at least 2",
                     {"<int>,<Tulv.faces.hi>", ""}}});
   printf("max_nbr=%d\nDensityRate=%d\n", max_nbr, DensityRate);
   const MeshVertices mesh = readMeshVertices(argv[1], max_nbr);

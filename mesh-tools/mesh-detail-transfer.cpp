@@ -1,4 +1,4 @@
-// Moves a fine mesh as a coarse mesh of the same shape has been moved.
+// Deforms a fine mesh in the same way as a coarse mesh of the same shape.
 #include "lib/mesh/mesh_files.h"
 #include "lib/mesh/nearest_point.h"
 #include "lib/program/option_lines.h"
@@ -14,7 +14,7 @@ MeshVertices open(const char *path, int max_nbr, char option) {
   return readMeshVertices(path, max_nbr, option);
 }
 
-// Every vertex goes the way of the coarse vertex next to it.
+// Gives each vertex the displacement of the nearest coarse vertex.
 void deform(std::vector<Fvector3d> &positions, const std::vector<Fvector3d> &coarse,
             const std::vector<Fvector3d> &coarseDeformed) {
   const NearestPoints nearest(coarse);
@@ -24,7 +24,7 @@ void deform(std::vector<Fvector3d> &positions, const std::vector<Fvector3d> &coa
       return d.x * d.x + d.y * d.y + d.z * d.z;
     });
     if (!(found.distance < 1e9))
-      fail("vertex %d of the high-resolution mesh lies far from the low-resolution mesh",
+      fail("vertex %d of the high-resolution mesh is too far from the low-resolution mesh",
            int(&p - positions.data()));
     p = p + (coarseDeformed[found.index] - coarse[found.index]);
   }
@@ -38,8 +38,10 @@ int main(int argc, char **argv) {
                   std::string("<high_MDL.ver.norm.nbr> <deformed high_MDL.ver.norm.nbr> "
                               "<low_MDL.ver.norm.nbr> <deformed low_MDL.ver.norm.nbr>\n") +
                       purpose,
-                  {{'h', "neighbours for which the low-resolution meshes have room", &low_max_nbr},
-                   {'H', "neighbours for which the high-resolution mesh has room", &high_max_nbr}});
+                  {{'h', "maximum number of neighbours per vertex in the low-resolution mesh files",
+                    &low_max_nbr},
+                   {'H', "maximum number of neighbours per vertex in the high-resolution mesh file",
+                    &high_max_nbr}});
   printf("\n\n\n%s\n\n low_max_nbr=%d\n high_max_nbr=%d\n", purpose, low_max_nbr, high_max_nbr);
   MeshVertices high = open(argv[1], high_max_nbr, 'H');
   printf("high_current_vertices=%d\n\n", high.count());

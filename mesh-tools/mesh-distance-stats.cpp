@@ -1,4 +1,4 @@
-// Tells how far two meshes lie from the edges of an image, and from each other.
+// Measures how far two meshes are from the edges in an image, and from each other.
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -24,8 +24,8 @@ struct Scales {
   }
 };
 
-// Finds marked voxels around a position. Each voxel knows how many steps lead to the next mark in
-// its slice, straight or diagonal, so that a search passes over the rest.
+// Finds the nearest marked voxel. `steps_` contains, per voxel, the number of straight or diagonal
+// steps to the nearest mark in its slice, so that a search can skip voxels without marks.
 class MarkSearch {
  public:
   MarkSearch(const Volume<unsigned char> &marks, const Scales &scales)
@@ -48,12 +48,14 @@ class MarkSearch {
     return mark && *mark;
   }
 
-  // The distance to the nearest mark on the faces and middle planes of growing boxes, which reach
-  // `sliceReach` times farther across slices. The search ends with a mark nearer than `enough`.
+  // Returns the distance to the nearest mark, or `notFound`. Searches the faces and middle planes
+  // of growing boxes with radii up to `largest`, which reach `sliceReach` times farther across
+  // slices. Stops as soon as a mark is nearer than `enough`.
   float distance(const Fvector3d &p, float sliceReach, int largest, float enough) const {
     float nearest = notFound;
     for (int r = firstRadius(p, sliceReach); r <= largest && nearest >= enough; r++) {
-      // Whatever the truncations do, marks that this box is the first to reach are not nearer.
+      // Marks that no smaller box has reached are at least this far away, even if coordinates have
+      // been truncated.
       const float newlyReached = std::min(r - 1.0f, (sliceReach * r - 2) / scales_.Zscale);
       if (newlyReached / scales_.WholeScale > nearest * 1.00001) break;
       const Range rows(p.x, r, marks_.rows()), columns(p.y, r, marks_.columns()),
@@ -80,7 +82,8 @@ class MarkSearch {
  private:
   static constexpr unsigned char farthest = 255;
 
-  // The indices of a box along one axis, and those of its two faces and the plane between them.
+  // The indices of a box along one axis. `planes` contains those of its two faces and its middle
+  // plane.
   struct Range : AxisRange {
     Range(float at, float reach, int n) : AxisRange(at, reach, n) {
       for (int i = int(at - reach); i <= at + reach; i = std::max(i + 1, int(i + reach)))
@@ -89,7 +92,8 @@ class MarkSearch {
     std::vector<int> planes;
   };
 
-  // A voxel is at most a step farther from a mark than its neighbours.
+  // Updates a line from the one next to it: a voxel is at most one step farther from a mark than
+  // its neighbours are.
   void spread(unsigned char *line, const unsigned char *before) const {
     const int columns = marks_.columns();
     for (int j = 1; j <= columns; j++)
@@ -99,7 +103,7 @@ class MarkSearch {
     for (int j = columns; j >= 1; j--) line[j] = std::min<int>(line[j], line[j + 1] + 1);
   }
 
-  // No smaller box reaches a mark.
+  // Returns the radius at which the search starts. Smaller boxes contain no mark.
   int firstRadius(const Fvector3d &p, float sliceReach) const {
     auto inside = [](float coordinate, int n) {
       return int(std::clamp(coordinate, 0.0f, float(n - 1)));
@@ -128,7 +132,7 @@ struct Distances {
   }
 };
 
-// From each vertex to the edges. Returns the mean.
+// Measures from each vertex to the edges. Returns the mean distance.
 float measureToEdges(const MeshVertices &mesh, const MarkSearch &edges, Distances &distances) {
   puts("surface to EdgeMap!");
   std::vector<float> found(mesh.count());
@@ -158,7 +162,7 @@ void CarveSurface2Image(const MeshVertices &mesh, Volume<unsigned char> &volume)
     });
 }
 
-// From each edge voxel to the surface.
+// Measures from each edge voxel to the surface. Returns the mean distance.
 float measureFromEdges(const MeshVertices &mesh, const Volume<unsigned char> &edges,
                        const Scales &scales, Distances &distances) {
   puts("EdgeMap to surface!");
@@ -198,14 +202,20 @@ int main(int argc, char **argv) {
   Scales scales;
   bool fromEdges = false;
   readOptionLines(
-      argc, argv, 3, "Tulv.ver.norm.nbr1 Tulv.ver.norm.nbr2 img.edg.bin" + slicesOf256,
-      {{'h', "neighbours for which the meshes have room", &max_nbr},
+      argc, argv, 3,
+      "Tulv.ver.norm.nbr1 Tulv.ver.norm.nbr2 img.edg.bin" + slicesOf256 +
+          " Positions are truncated to voxels, which hides shifts of less than a voxel.",
+      {{'h', "maximum number of neighbours per vertex in the mesh files", &max_nbr},
        {'p',
-        "distances are divided by the second number, those across slices by the first one, too",
+        "divide all distances by the second number, and distances across slices also by the first; "
+        "1,1 gives voxels",
         &scales.Zscale, &scales.WholeScale},
-       {'d', "measure from the vertices to the edges, as by default; the second mesh comes first",
+       {'d',
+        "measure from the vertices to the edges, which is the default; the second mesh is printed "
+        "first",
         &fromEdges, false},
-       {'s', "measure from the edges to the surfaces; the first mesh comes first", &fromEdges}});
+       {'s', "measure from the edges to the surfaces; the first mesh is printed first",
+        &fromEdges}});
   requirePositive('p', scales.Zscale, scales.WholeScale);
   printf("\n\nmax_nbr=%d\nZscale=%f\nWholeScale=%f\n\n\n", max_nbr, scales.Zscale,
          scales.WholeScale);

@@ -1,5 +1,5 @@
-// Cleans a surface that lies twice on itself: what is doubled goes, and along the seam the two
-// layers become neighbours.
+// Removes duplicate layers of a surface. Along the seam, vertices of the remaining layers become
+// neighbours.
 #include <algorithm>
 
 #include "lib/mesh/mesh_graph.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-// What becomes of each vertex.
+// The changes to each vertex.
 struct Cleaning {
   std::vector<char> deleted;
   std::vector<std::vector<int>> extraNeighbours;  // on the other layer
@@ -25,7 +25,7 @@ Cleaning cleanLayers(const MeshVertices &mesh, const MeshParts &parts, std::vect
     std::vector<int> &extra = cleaning.extraNeighbours[v];
     if (extra.size() < max_nbr) extra.push_back(u);
   };
-  // The part found last only receives links.
+  // The last part is left out here; the others can still link to it.
   for (size_t part = 0; part + 1 < parts.VerNumInRegion.size(); part++)
     for (int v = 0; v < vertices; v++) {
       const int partner = partners[v];
@@ -86,14 +86,18 @@ void RemoveOnePartOfOverlaidVertices_and_SaveNewModel(const MeshVertices &mesh, 
 
 int main(int argc, char **argv) {
   int max_nbr = 10, NunRequiredOnEachSurface = -100000;
-  readOptionLines(
-      argc, argv, 4,
-      "<MDL.ver.norm.nbr_input> <MDL.faces.hi_input> <output.ver.norm.nbr> <output.faces.hi>",
-      {{'h', "neighbours for which the mesh has room", &max_nbr},
-       {Option('n', &NunRequiredOnEachSurface), "remove parts with fewer vertices", {"<int>", ""}},
-       ignoredOption('x', true),
-       ignoredOption('y', true),
-       ignoredOption('z', true)});
+  readOptionLines(argc, argv, 4,
+                  "<MDL.ver.norm.nbr_input> <MDL.faces.hi_input> <output.ver.norm.nbr> "
+                  "<output.faces.hi>\n\tPrograms that read the new mesh need the value printed as "
+                  "UPDATE_max_nbr for their option -h.",
+                  {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
+                   {Option('n', &NunRequiredOnEachSurface),
+                    "remove parts with fewer vertices; with 1000, small parts cannot tear holes "
+                    "into a closed surface that they touch",
+                    {"<int>", ""}},
+                   ignoredOption('x', true),
+                   ignoredOption('y', true),
+                   ignoredOption('z', true)});
   printf("\n\n max_nbr=%d\n \n\n", max_nbr);
   puts(argv[1]);
   const MeshVertices mesh = readMeshVertices(argv[1], max_nbr);
@@ -103,8 +107,8 @@ int main(int argc, char **argv) {
 
   const MeshParts parts = LabelRegionsInModel(mesh.neighbours);
   for (int v = 0; v < mesh.count(); v += 3000) printf("s=%d\n", v);
-  const PartLinks links =
-      DetermineNewNeighborhoodsForCloseRegions(mesh.positions, mesh.neighbours, parts, {4.3});
+  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(mesh.positions, mesh.neighbours,
+                                                                   parts, {/*distance*/ 4.3});
   const Cleaning cleaning =
       cleanLayers(mesh, parts, links.New_nbr_BetweenRegions, NunRequiredOnEachSurface);
   RemoveOnePartOfOverlaidVertices_and_SaveNewModel(mesh, faces, cleaning, argv[3], argv[4]);

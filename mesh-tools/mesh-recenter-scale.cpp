@@ -1,4 +1,4 @@
-// Places a mesh about the centroid of a volume's tissue.
+// Shrinks a mesh and moves it to the centroid of a volume's tissue.
 #include "lib/mesh/mesh_files.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
@@ -15,14 +15,20 @@ int main(int argc, char **argv) {
   bool identical = false;
   float scaling = 1.8;
   Fvector3d center = {128, 128, 62};
-  readOptionLines(
-      argc, argv, 2, "<BrainImage_fileName> <Tulv.ver.norm.nbr>" + slicesOf256,
-      {{'h', "neighbours for which the mesh has room", &max_nbr},
-       {'s', "the mesh becomes so many times smaller, across slices twice that", &scaling},
-       {'i', "write over the mesh; else into a file with .transf behind its name", &identical},
-       Option('c', [&](const char *value) {  // only for the log
-         readNumbers<'x'>(value, &center.x, &center.y, &center.z);
-       })});
+  readOptionLines(argc, argv, 2,
+                  "<BrainImage_fileName> <Tulv.ver.norm.nbr>" + slicesOf256 +
+                      "\n\tThe mesh's point (128, 128, middle slice) moves to the centre of the "
+                      "voxels above 10.",
+                  {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
+                   {'s',
+                    "factor by which the mesh shrinks within slices; across slices it shrinks by "
+                    "twice this factor",
+                    &scaling},
+                   {'i', "overwrite the mesh file; by default the result is written to NAME.transf",
+                    &identical},
+                   Option('c', [&](const char *value) {  // only printed
+                     readNumbers<'x'>(value, &center.x, &center.y, &center.z);
+                   })});
   printf("\n\n max_nbr=%d\n center (%f,%f,%f)\n scaling=%f\n identical=%d\n\n", max_nbr, center.x,
          center.y, center.z, scaling, identical);
 
@@ -31,7 +37,8 @@ int main(int argc, char **argv) {
   MeshVertices mesh = readMeshVertices(argv[2], max_nbr);
   printf("current_vertices=%d\n\n", mesh.count());
   const Centroid tissue = contentCentroid(volume, darkest);
-  if (tissue.empty()) fail("%s: no voxel above %d, so no centre", argv[1], darkest);
+  if (tissue.empty())
+    fail("%s: no voxel is above %d, so the tissue has no centre", argv[1], darkest);
   center = tissue.mean();
   printf(" center.x=%f \n center.y=%f \n center.z=%f\n", center.x, center.y, center.z);
 

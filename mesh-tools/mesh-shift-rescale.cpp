@@ -1,16 +1,19 @@
-// Moves a mesh by an affine map along each axis.
+// Scales and shifts a mesh along each axis.
 #include "lib/mesh/mesh_files.h"
 #include "lib/program/option_lines.h"
 
 int main(int argc, char **argv) {
   int max_nbr = 10;
   Fvector3d shift = {0, 0, 0}, ratio = {1, 1, 1}, center = {0, 0, 0};
-  readOptionLines(argc, argv, 2, "MDL.ver.norm.nbr MDL.ver.norm.nbr",
-                  {{'h', "neighbours for which the mesh has room", &max_nbr},
-                   {'c', "the point that comes to lie at -s: row, column, slice", &center.x,
-                    &center.y, &center.z},
-                   {'V', "factors of the distances from it", &ratio.x, &ratio.y, &ratio.z},
-                   {'s', "where it comes to lie", &shift.x, &shift.y, &shift.z}});
+  readOptionLines(
+      argc, argv, 2, "MDL.ver.norm.nbr MDL.ver.norm.nbr",
+      {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
+       {'c', "centre of the scaling: row, column, slice", &center.x, &center.y, &center.z},
+       {'V', "scale factors for rows, columns, slices", &ratio.x, &ratio.y, &ratio.z},
+       {'s',
+        "row, column, slice to which the centre moves; with the default centre, this is added to "
+        "all positions",
+        &shift.x, &shift.y, &shift.z}});
   printf(" max_nbr=%d\n shiftX=%f\n shiftY=%f\n shiftZ=%f\n", max_nbr, shift.x, shift.y, shift.z);
   printf(" ratioX=%f\n ratioY=%f\n ratioZ=%f\n", ratio.x, ratio.y, ratio.z);
   printf(" centerX=%f\n centerY=%f\n centerZ=%f\n", center.x, center.y, center.z);

@@ -23,8 +23,8 @@ void writeText(const char *path, const std::vector<Fvector3d> &positions, const 
   text.close();
 }
 
-// Only the first part of the mesh and what is strongly coloured elsewhere. The triangles go to a
-// file of their own.
+// Writes only the first part of the mesh, and vertices of other parts whose value in the vertex
+// colour file is at least 1. The triangles are written to a separate file.
 void writeReduced(const char *path, const MeshVertices &mesh, const Faces &faces) {
   const MeshParts parts = LabelRegionsInModel(mesh.neighbours);
   const std::vector<float> colours = readVertexValues(mesh.count());
@@ -64,11 +64,16 @@ int main(int argc, char **argv) {
   bool countsFirst = false, reduced = false;
   readOptionLines(
       argc, argv, 3, "<Tulv.ver.norm.nbr?> <Tulv.faces.hi?> <output-Tulv.ver>",
-      {{'h', "neighbours for which the mesh has room; below 0: as in Tulv.max_nbr.h", &max_nbr},
-       {'y', "begin the file with both numbers, of vertices and triangles", &countsFirst},
+      {{'h',
+        "maximum number of neighbours per vertex in the mesh file; a negative value reads it from "
+        "Tulv.max_nbr.h",
+        &max_nbr},
+       {'y', "start the file with both the number of vertices and the number of triangles",
+        &countsFirst},
        {'A',
-        "only the first part, and vertices of colour 1 or more in Boundary.Strong.Color; triangles "
-        "go to faces.velmor",
+        "write only the first part of the mesh, and vertices of other parts whose value in "
+        "Boundary.Strong.Color is at least 1; write the triangles to faces.velmor; no effect with "
+        "-y",
         &reduced}});
   printf("max_nbr=%d\n%d\n", max_nbr, countsFirst);
   if (max_nbr < 0) {

@@ -1,4 +1,4 @@
-// Compares the body within a surface with a manual painting of the same structure.
+// Compares the volume inside a surface with a manual painting of the same structure.
 #include <algorithm>
 #include <cmath>
 
@@ -10,7 +10,7 @@
 
 namespace {
 
-// Volumes in voxels.
+// Volumes, in voxels of the input.
 struct Agreement {
   float Paint, PaintingMinusHoleVolume, Surf, SurfMinusHoleVolume, Difference, Overlap;
 };
@@ -47,10 +47,14 @@ int main(int argc, char **argv) {
   bool SaveZoomedImgs = false;
   readOptionLines(
       argc, argv, 4,
-      "Tulv.ver.norm.nbr??? Tulv.faces.hi??? img.manual.Painting segmented.img" + slicesOf256,
-      joined({settings.options(),
-              {{'W', "write what is compared: manual.scaled.raw and Surf.Volume.raw",
-                &SaveZoomedImgs}}}));
+      "Tulv.ver.norm.nbr??? Tulv.faces.hi??? img.manual.Painting segmented.img" + slicesOf256 +
+          "\n\tEvery voxel that the surface touches is counted as inside, so even a perfect "
+          "painting scores an error: about 4 % for a ball of radius 30.",
+      joined(
+          {settings.options(),
+           {{'W',
+             "also write the two volumes that are compared, manual.scaled.raw and Surf.Volume.raw",
+             &SaveZoomedImgs}}}));
   settings.check();
   printf("SaveZoomedImgs=%d\n", SaveZoomedImgs);
   const ClosedSurface surface = readClosedSurface(argv[1], argv[2], settings);

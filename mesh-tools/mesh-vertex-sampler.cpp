@@ -1,4 +1,4 @@
-// Colours the vertices of a mesh by three volumes: red, green and blue.
+// Colours the vertices of a mesh from three volumes: red, green and blue.
 #include "lib/mesh/vertex_colours.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
@@ -13,10 +13,15 @@ constexpr int side = 256;
 int main(int argc, char **argv) {
   std::string meshPath = modelVertexFile;
   int max_nbr = 13, NeigbSmall = 2;
-  readOptionLines(argc, argv, 1, "<name of the three volumes, without .r, .g and .b>" + slicesOf256,
-                  {{'f', "the mesh", &meshPath},
-                   {'h', "neighbours for which the mesh has room", &max_nbr},
-                   {'s', "how far from a vertex its colour may lie, in voxels", &NeigbSmall, 0}});
+  readOptionLines(argc, argv, 1,
+                  "<name of the three volumes, without .r, .g and .b>" + slicesOf256 +
+                      " The colours are written to Boundary.Strong.Color.",
+                  {{'f', "mesh file", &meshPath},
+                   {'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
+                   {'s',
+                    "how far to search for a coloured voxel, in voxels; the search starts at the "
+                    "voxel below the vertex, not at the nearest one",
+                    &NeigbSmall, 0}});
   printf("neighbor size=%d\n", NeigbSmall);
   const std::string stem = argv[1];
   const auto red = ReadImg<unsigned char>(stem + ".r", side, side),

@@ -1,11 +1,11 @@
-// Meshes and volumes enlarged together.
+// Places a mesh in a volume that is enlarged with it.
 #pragma once
 
 #include "lib/mesh/mesh_files.h"
 #include "lib/volume/volume.h"
 
-// Moves the centre to the volume's middle and everything else away from there, as zooming the
-// volume about that centre does. `path` is the mesh's, for complaints.
+// Moves `center` to the middle of the volume and scales the mesh about it, just as the volume
+// itself is enlarged. `path` is the name of the mesh file in error messages.
 template <class T>
 void placeInMiddle(const std::string &path, std::vector<Fvector3d> &positions,
                    const Fvector3d &center, const Volume<T> &volume, float XY_Enlarge,

@@ -1,4 +1,4 @@
-// Maps how much the surroundings of each voxel of a subject resemble those of one point of the
+// Maps how similar the neighbourhood of each voxel of a subject is to that of one point of the
 // model.
 #include <algorithm>
 #include <cmath>
@@ -11,7 +11,7 @@
 
 namespace {
 
-// The labels at every XYZres-th voxel, as a volume with `grid`'s slices. What the input lacks is 0.
+// Copies the label of every XYZres-th voxel along each axis. Voxels outside the input are 0.
 Volume<ImgAttribute> sampleLabels(const Volume<unsigned char> &labels, float XYZres, int image_size,
                                   int z_size) {
   Volume<ImgAttribute> attributes(image_size, image_size, z_size);
@@ -25,15 +25,16 @@ Volume<ImgAttribute> sampleLabels(const Volume<unsigned char> &labels, float XYZ
   return attributes;
 }
 
-// The four bytes that describe a voxel; CSFBG stays 0.
+// The four features that are computed for each voxel; CSFBG is always 0.
 constexpr unsigned char ImgAttribute::*features[] = {&ImgAttribute::Tiss, &ImgAttribute::Edge,
                                                      &ImgAttribute::Geom, &ImgAttribute::VNvlm};
 
-// Returns the value that a tenth of the labelled voxels exceed by their spread or contrast.
+// Computes the features of all labelled voxels and scales each feature to 0 ... 255. Returns the
+// value that the spread or the contrast exceeds in a tenth of these voxels.
 int Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius) {
   puts("Compute geometric features for each edge voxel.");
   const std::vector<Ivector3d> ball = ballOffsets(radius, attributes.rows(), {1, 1, 1.5});
-  // Labels without gaps between them, for the many reads.
+  // A compact copy, since every label is read many times.
   auto labels = Volume<unsigned char>::like(attributes);
   std::transform(attributes.begin(), attributes.end(), labels.begin(),
                  [](const ImgAttribute &a) { return a.Tiss; });
@@ -102,11 +103,11 @@ int main(int argc, char **argv) {
   Ivector3d s = {128, 128, 64};
   readOptionLines(
       argc, argv, 2, "<model.original.image> <obj.original.image>",
-      {{'s', "sampling rate: along each axis one of so many voxels counts", &XYZres},
-       {'D', "folder of the model, with a / at its end", &MdlDirtory},
-       {'X', "side of the slices, in voxels", &Img_XY},
-       {'n', "radius of the surroundings, in sampled voxels", &scale, 0},
-       {'P', "the point of the model: row, column, slice, in sampled voxels", &s.x, &s.y, &s.z}});
+      {{'s', "sampling rate: use every n-th voxel along each axis", &XYZres},
+       {'D', "folder of the model, ending in /", &MdlDirtory},
+       {'X', "width and height of the slices, in voxels", &Img_XY},
+       {'n', "radius of the neighbourhoods that are compared, in sampled voxels", &scale, 0},
+       {'P', "point of the model: row, column, slice, in sampled voxels", &s.x, &s.y, &s.z}});
   requirePositive('s', XYZres);
   printf(" Model directory: %s\n Sampling rate: %f\nImg_XY=%d\nscale=%d\ns=(%d,%d,%d)\n",
          MdlDirtory.c_str(), XYZres, Img_XY, scale, s.x, s.y, s.z);
@@ -120,15 +121,15 @@ int main(int argc, char **argv) {
          image_size, z_size);
 
   Volume<ImgAttribute> model = sampleLabels(modelLabels, XYZres, image_size, z_size);
-  if (!model.contains(s.z, s.x, s.y))
-    fail("option -P: the model has no voxel (%d,%d,%d), only %d x %d x %d", s.x, s.y, s.z,
-         image_size, image_size, z_size);
+  if (!model.contains(s))
+    fail("option -P: voxel (%d,%d,%d) is outside the model, which has %d x %d x %d sampled voxels",
+         s.x, s.y, s.z, image_size, image_size, z_size);
   printf("Mdl_PointerTop5Percent=%d\n", Compute_GeometricFeatures(model, scale));
   puts("\n\n^^^^ Segmented object image input!");
   Volume<ImgAttribute> subject = sampleLabels(subjectLabels, XYZres, image_size, z_size);
   printf("Obj_PointerTop5Percent=%d\n", Compute_GeometricFeatures(subject, scale));
 
-  const ImgAttribute &point = model[s.z][s.x][s.y];
+  const ImgAttribute &point = model[s];
   auto map = Volume<unsigned char>::like(subject);
   std::transform(subject.begin(), subject.end(), map.begin(), [&](const ImgAttribute &voxel) {
     return limitToVoxel<unsigned char>(200 *

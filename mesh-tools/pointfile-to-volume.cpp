@@ -1,4 +1,4 @@
-// Marks the voxels of tag points in a volume.
+// Writes a volume in which the voxels at tag points are marked.
 #include <cmath>
 #include <sstream>
 
@@ -9,7 +9,8 @@
 
 namespace {
 
-// A point has three coordinates, three numbers that say nothing here, and sometimes a label.
+// A point consists of three coordinates, three numbers that are not used here, and an optional
+// label.
 class TagReader {
  public:
   explicit TagReader(const std::string &path) : file_(path) {
@@ -17,16 +18,16 @@ class TagReader {
     for (std::string expected; header >> expected;) {
       char word[32] = "";
       if (fscanf(file_.stream(), "%31s", word) != 1 || word != expected)
-        fail("%s: does not begin like an MNI Tag Point File of one volume", path.c_str());
+        fail("%s: is not an MNI Tag Point File for one volume", path.c_str());
     }
   }
 
-  // False at the list's end.
+  // Returns false at the end of the list.
   bool next(Fvector3d &point) {
     int c = nextCharacter();
     if (c == '"') {
       while ((c = fgetc(file_.stream())) != '"')
-        if (c == EOF) fail("%s: a label has no end", file_.path().c_str());
+        if (c == EOF) fail("%s: a label has no closing quotation mark", file_.path().c_str());
       c = nextCharacter();
     }
     if (c == ';' || c == EOF) return false;
@@ -34,7 +35,7 @@ class TagReader {
     float unused;
     if (fscanf(file_.stream(), "%f%f%f%f%f%f", &point.x, &point.y, &point.z, &unused, &unused,
                &unused) != 6)
-      fail("%s: after %d points comes something else than six numbers", file_.path().c_str(),
+      fail("%s: the text after %d points is not another point of six numbers", file_.path().c_str(),
            points_);
     points_++;
     return true;
@@ -57,7 +58,10 @@ class TagReader {
 
 int main(int argc, char **argv) {
   TagGrid grid;
-  readOptionLines(argc, argv, 3, "<brainImag_file> <tag_file> <output_file>", grid.options());
+  readOptionLines(argc, argv, 3,
+                  "<brainImag_file> <tag_file> <output_file>\n\tThe first file only determines the "
+                  "number of slices.",
+                  grid.options());
   grid.check();
   printf("\nimage_size=%d\n", grid.image_size);
   auto marks = Volume<unsigned char>::like(

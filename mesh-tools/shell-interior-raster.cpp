@@ -1,11 +1,11 @@
-// Turns a closed surface into a solid volume.
+// Converts a closed surface to a solid volume.
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/solid_surface.h"
 
 namespace {
 
-// Surfaces that belong together are placed about the centre of the first.
+// Contains the centre of the first surface. Related surfaces are placed relative to it (option -R).
 constexpr char centerFile[] = "CenterOfFirstSurface.txt";
 
 void SaveCenterOfThisSurface(const Fvector3d &center) {
@@ -17,12 +17,14 @@ void SaveCenterOfThisSurface(const Fvector3d &center) {
 Fvector3d readCenter() {
   Fvector3d center = {0, 0, 0};
   if (!canOpen(centerFile)) {
-    fprintf(stderr, "%s: cannot be read; the surface is placed about (0,0,0)\n", centerFile);
+    fprintf(stderr,
+            "%s: cannot be read; the point (0,0,0) moves to the middle of the volume instead\n",
+            centerFile);
     return center;
   }
   InputFile file(centerFile);
   if (fscanf(file.stream(), "%f %f %f", &center.x, &center.y, &center.z) != 3)
-    fail("%s: does not hold three numbers", centerFile);
+    fail("%s: does not contain three numbers", centerFile);
   puts("\n\ncenter read!");
   return center;
 }
@@ -34,14 +36,15 @@ int main(int argc, char **argv) {
   bool ReadCenterFromLastSurface = false;
   int z_size = 124;
   readOptionLines(
-      argc, argv, 3, "Tulv.ver.norm.nbr??? Tulv.faces.hi??? <output_imag, slices of 256 x 256>",
-      joined(
-          {settings.options(),
-           {{'R',
-             "lay the point in CenterOfFirstSurface.txt in the middle; else the surface's centre, "
-             "which goes there",
-             &ReadCenterFromLastSurface},
-            {'Z', "slices of the result", &z_size, 1}}}));
+      argc, argv, 3,
+      "Tulv.ver.norm.nbr??? Tulv.faces.hi??? <output_imag, slices of 256 x 256>\n\tThe result "
+      "includes every voxel that the surface touches.",
+      joined({settings.options(),
+              {{'R',
+                "move the point in CenterOfFirstSurface.txt to the middle of the volume; by "
+                "default the surface's centre moves there and is saved in that file",
+                &ReadCenterFromLastSurface},
+               {'Z', "number of slices in the result", &z_size, 1}}}));
   settings.check();
   printf("ReadCenterFromLastSurface=%d\nz_size=%d\n", ReadCenterFromLastSurface, z_size);
   const ClosedSurface surface = readClosedSurface(argv[1], argv[2], settings);

@@ -9,9 +9,12 @@
 #include "mesh-tools/placement.h"
 
 OptionLines SolidSettings::options() {
-  return {{'h', "neighbours for which the mesh has room", &max_nbr},
-          {'z', "enlarge all, within slices and across them", &XY_Enlarge, &Z_THICKINK},
-          {'c', "how near to voxels the surface must pass; 0.4 leaves holes, and no body",
+  return {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
+          {'z', "enlarge everything by these factors, within slices and across them", &XY_Enlarge,
+           &Z_THICKINK},
+          {'c',
+           "distance from a voxel's centre within which the surface marks it; below 0.5 the shell "
+           "gets holes and cannot be filled",
            &Compactness}};
 }
 
@@ -38,7 +41,7 @@ Fvector3d centerOf(const ClosedSurface &surface) {
 
 namespace {
 
-// The voxel that a coordinate marks, or -1 when it lies between two.
+// Returns the index of the voxel that a coordinate marks, or -1 if it is between two voxels.
 int markedIndex(float coordinate, float Compactness) {
   const int below = int(coordinate);
   const float beyond = coordinate - below;
@@ -46,14 +49,15 @@ int markedIndex(float coordinate, float Compactness) {
   return beyond >= 1 - Compactness ? below + 1 : below;
 }
 
-// Whether a triangle with these coordinates lies beside the first n voxels of an axis.
+// Whether a triangle is outside the volume along one axis. a, b and c are the coordinates of its
+// corners, n is the number of voxels.
 bool liesOutside(float a, float b, float c, int n) {
   return std::max({a, b, c}) < -2 || std::min({a, b, c}) > n + 1;
 }
 
 void CarveSurface2ImageByTriangles(const ClosedSurface &surface, Volume<unsigned char> &volume,
                                    float step, float Compactness) {
-  // The work grows with the square of an edge.
+  // The number of samples grows with the square of the longest edge.
   constexpr float longestPossible = 2000;
   for (const auto &[a, b, c] : surface.faces) {
     const Fvector3d &p = surface.positions[a], &q = surface.positions[b], &r = surface.positions[c];
@@ -63,8 +67,10 @@ void CarveSurface2ImageByTriangles(const ClosedSurface &surface, Volume<unsigned
     const float longest = std::max(
         {float(Fvector3dmag(p - q)), float(Fvector3dmag(p - r)), float(Fvector3dmag(q - r))});
     if (longest > longestPossible)
-      fail("%s: placed in the volume, a triangle has an edge of %g voxels", surface.path.c_str(),
-           longest);
+      fail(
+          "%s: when the surface is placed in the volume, a triangle has an edge of %g voxels, "
+          "which is too long",
+          surface.path.c_str(), longest);
     sampleTriangle(p, q, r, longest * step, [&](const Fvector3d &sample) {
       const int row = markedIndex(sample.x, Compactness),
                 column = markedIndex(sample.y, Compactness),
@@ -105,7 +111,8 @@ Solid carveSurface(ClosedSurface surface, const Fvector3d &center, const SolidSe
   puts("\ncarve!");
   CarveSurface2ImageByTriangles(surface, solid.volume, step, settings.Compactness);
   if (std::find(solid.volume.begin(), solid.volume.end(), 255) == solid.volume.end())
-    fprintf(stderr, "%s: marks no voxel of the volume\n", surface.path.c_str());
+    fprintf(stderr, "%s: the surface marks no voxel; it may be outside the volume\n",
+            surface.path.c_str());
   solid.box = withinVolume(vertexBox(surface.positions), solid.volume);
   const auto &[min, max] = solid.box;
   printf("minX=%d maxX=%d\nminY=%d maxY=%d\nminZ=%d maxZ=%d\n", min.x, max.x, min.y, max.y, min.z,
@@ -124,8 +131,8 @@ void forEachVoxel(const Extent &box, Use use) {
       for (int k = box.min.z; k <= box.max.z; k++) use(k, i, j);
 }
 
-// Floods the box from around the surface. Where the surface reaches an end of the volume, that end
-// closes it.
+// Marks the outside by flooding the box from the voxels around the surface. If the surface extends
+// beyond the volume, the border of the volume closes it.
 void region_growing(Volume<unsigned char> &volume, const Extent &carved, const Extent &box) {
   Flood flood(box.min, box.max, {}, [&](int k, int i, int j) { return volume[k][i][j] == 0; });
   size_t PointNum = 0;
@@ -141,7 +148,8 @@ void region_growing(Volume<unsigned char> &volume, const Extent &carved, const E
         k < carved.min.z || k > carved.max.z)
       floodFrom(k, i, j);
   });
-  // A surface that reaches all ends of the volume has no outside: the first empty voxel is taken.
+  // If the surface touches all borders of the volume, no voxel is around it. Flood from the first
+  // unmarked voxel instead.
   if (PointNum == 0)
     forEachVoxel(box, [&](int k, int i, int j) {
       if (PointNum == 0) floodFrom(k, i, j);

@@ -1,20 +1,22 @@
-// Closed surfaces as solid volumes: placed, carved into voxels and filled.
+// Converts closed surfaces to solid volumes.
 #pragma once
 
 #include "lib/mesh/mesh_files.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 
-constexpr int solidSide = 256;  // of the slices
+constexpr int solidSide = 256;  // width and height of the slices
 
 struct SolidSettings {
   int max_nbr = 9;
   float XY_Enlarge = 1, Z_THICKINK = 1;
-  // How near to a voxel's centre a point of the surface must lie to mark it: 0.5 takes all.
+  // A point of the surface marks a voxel if it is at most this far from the voxel's centre along
+  // each axis. With 0.5, every point marks a voxel.
   float Compactness = 0.5;
 
   OptionLines options();
-  // For after the options have been read.
+  // Call this after reading the options. Ends the program if a value is invalid, and prints the
+  // settings.
   void check() const;
 };
 
@@ -26,18 +28,18 @@ struct ClosedSurface {
 ClosedSurface readClosedSurface(const char *vertexPath, const char *facePath,
                                 const SolidSettings &settings);
 
-// The mean vertex in whole voxels.
+// Returns the mean position of the vertices, truncated to whole voxels.
 Fvector3d centerOf(const ClosedSurface &surface);
 
 struct Solid {
-  Volume<unsigned char> volume;  // 255 on 0
-  Extent box;                    // of the surface's vertices, within the volume
+  Volume<unsigned char> volume;  // 255 if marked, else 0
+  Extent box;                    // bounding box of the vertices, clipped to the volume
 };
 
-// The voxels through which the surface passes, with the centre in the volume's middle. The surface
-// is sampled `step` times a voxel.
+// Moves `center` to the middle of a new volume and marks the voxels through which the surface
+// passes. `step` is the number of samples per voxel along each edge.
 Solid carveSurface(ClosedSurface surface, const Fvector3d &center, const SolidSettings &settings,
                    int slices, float step);
 
-// Marks all that a carved surface encloses.
+// Also marks all voxels that the marked surface encloses.
 void fillInterior(Volume<unsigned char> &volume);

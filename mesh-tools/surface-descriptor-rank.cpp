@@ -1,4 +1,5 @@
-// Shows how much the surface around each vertex of the model differs from that around one vertex.
+// Colours each vertex of the model by how similar the shape around it is to that around one
+// reference vertex.
 #include <algorithm>
 #include <cmath>
 
@@ -12,13 +13,15 @@ namespace {
 
 const char usage[] = "USAGE: " PROGRAM
                      R"(
-	 -h <int>               : neighbours for which the mesh MDL.ver.norm.nbr has room; default: 10
-	 -l <int>               : rings around a vertex that are compared; default: 30
+	 -h <int>               : maximum number of neighbours per vertex in MDL.ver.norm.nbr; default: 10
+	 -l <int>               : number of rings of neighbours that are compared, including the vertex itself; default: 30
+	Colours the vertices by how similar the shape around them is to that around vertex 382 (dark red = most
+	similar), and writes the colours to Boundary.Strong.Color. Needs a regular mesh.
 )";
 
 constexpr int referenceVertex = 382;
 
-// One row for each vertex.
+// A table with one row per vertex.
 struct Attributes {
   int vertices, length;
   std::vector<float> table;
@@ -26,8 +29,9 @@ struct Attributes {
   const float *operator[](int v) const { return &table[size_t(v) * length]; }
 };
 
-// The volumes between a vertex and three vertices of each ring around it, over their root mean
-// square. Rings that the surface no longer has stay 0.
+// Computes the shape attributes of each vertex. There is one per ring: the volume of the
+// tetrahedron formed by the vertex and three vertices of the ring, divided by the root mean square
+// over all rings. It is 0 if the surface has no such ring.
 Attributes AttributeVectors(const MeshVertices &mesh, const std::vector<int> &partners,
                             int length) {
   printf("resolution=%d\n", length);
@@ -58,7 +62,7 @@ Attributes AttributeVectors(const MeshVertices &mesh, const std::vector<int> &pa
   return attributes;
 }
 
-// The mean difference of a vertex from all others.
+// Returns the mean difference between the attributes of a vertex and those of all others.
 double totalDifference(const Attributes &attributes, int vertex) {
   const int vertices = attributes.vertices, length = attributes.length;
   const float *const candidate = attributes[vertex];
@@ -71,7 +75,8 @@ double totalDifference(const Attributes &attributes, int vertex) {
   return total;
 }
 
-// The same of all vertices but for rounding, from the sorted values of each attribute.
+// Computes totalDifference for all vertices at once, from the sorted values of each attribute. The
+// results differ from it only by rounding.
 std::vector<double> nearTotals(const Attributes &attributes) {
   const int vertices = attributes.vertices, length = attributes.length;
   std::vector<double> totals(vertices);
@@ -98,8 +103,8 @@ std::vector<double> nearTotals(const Attributes &attributes) {
   return totals;
 }
 
-// Prints the vertex whose surroundings differ least from all others. Only those that rounding could
-// make the least are compared with every vertex.
+// Prints the vertex with the smallest total difference. Only vertices whose approximate total is
+// close enough to the minimum are compared with all others.
 void selectTypicalVertex(const Attributes &attributes) {
   const std::vector<double> near = nearTotals(attributes);
   const double rounding = 1e-7 * (attributes.length + 10),
@@ -115,7 +120,8 @@ void selectTypicalVertex(const Attributes &attributes) {
   printf("selected vertex %d, with total difference %f\n", candidates[selected], totals[selected]);
 }
 
-// 1 for surroundings like those of the reference vertex, 0 for the least alike.
+// Returns the similarity of each vertex to the reference vertex: 1 if their attributes are
+// identical, 0 for the least similar vertex.
 std::vector<float> likeness(const Attributes &attributes) {
   const float *const reference = attributes[referenceVertex];
   std::vector<float> likeness;
@@ -134,7 +140,7 @@ std::vector<float> likeness(const Attributes &attributes) {
   return likeness;
 }
 
-// From dark blue over cyan, green and yellow to dark red.
+// Colour scale from dark blue (0) through cyan, green and yellow to dark red (1).
 Fvector3d colourOf(float value) {
   constexpr float step = 0.0625;
   const int c = int(64 * value);
@@ -158,12 +164,12 @@ int main(int argc, char **argv) {
   const Faces faces = readFaces(modelFaceFile, mesh.count());
   printf("current_faces=%d\ncurrent_vertices=%d\n\n", int(faces.size()), mesh.count());
   if (mesh.count() <= referenceVertex)
-    fail("%s: has %d vertices; all are compared with vertex %d", modelVertexFile, mesh.count(),
-         referenceVertex);
+    fail("%s: has only %d vertices, but all are compared with vertex %d", modelVertexFile,
+         mesh.count(), referenceVertex);
 
   const MeshParts parts = LabelRegionsInModel(mesh.neighbours);
-  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(mesh.positions, mesh.neighbours,
-                                                                   parts, {3.3, 10, 2});
+  const PartLinks links =
+      DetermineNewNeighborhoodsForCloseRegions(mesh.positions, mesh.neighbours, parts, smoothLinks);
   const Attributes attributes =
       AttributeVectors(mesh, links.New_nbr_BetweenRegions, lengthofsurface);
   selectTypicalVertex(attributes);

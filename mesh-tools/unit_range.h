@@ -1,12 +1,12 @@
-// Values of vertices as shares of their range.
+// Rescales values to the range 0 to 1.
 #pragma once
 
 #include <algorithm>
 #include <cstdio>
 #include <vector>
 
-// 0 belongs to the range, and so does `highest` when all values lie above it. Equal values
-// become 1.
+// Maps the minimum to 0 and the maximum to 1, and prints both. The minimum is at most `highest`,
+// the maximum at least 0. If they are equal, all values become 1.
 inline void stretchToUnitRange(std::vector<float> &values, float highest) {
   float min = highest, max = 0;
   for (float value : values) {

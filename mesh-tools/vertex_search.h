@@ -1,11 +1,12 @@
-// Values of a volume carried onto the vertices of a mesh.
+// Finds a suitable voxel close to a vertex.
 #pragma once
 
 #include "lib/mesh/mesh_files.h"
 #include "mesh-tools/box_around.h"
 
-// Calls use(slice, row, column) for the first voxel at which found(slice, row, column) is true: at
-// the vertex, then in growing boxes around it, at most `reach` voxels away.
+// Calls use(slice, row, column) for the first voxel for which found(slice, row, column) is true.
+// The search starts at the voxel below the vertex, whose position is truncated, and continues in
+// growing boxes around it, up to `reach` voxels away.
 template <class T, class Found, class Use>
 void searchAround(const Fvector3d &vertex, int reach, const Volume<T> &volume, Found found,
                   Use use) {

@@ -8,8 +8,8 @@ int main(int argc, char **argv) {
   int threshold = 0, ColorV = 2;
   readOptionLines(argc, argv, 2, "<raw_landmark_file> <output_tag_file>",
                   joined({grid.options(),
-                          {{'t', "voxels above this are points", &threshold},
-                           {'C', "number that tells the colour of the points", &ColorV}}}));
+                          {{'t', "write the voxels above this value", &threshold},
+                           {'C', "colour number that is stored with each point", &ColorV}}}));
   grid.check();
   printf(" threshold=%d\nColorV=%d\nimage_size=%d\n", threshold, ColorV, grid.image_size);
   const auto landmarks = ReadImg<unsigned char>(argv[1], grid.image_size, grid.image_size);

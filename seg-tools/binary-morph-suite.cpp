@@ -1,78 +1,93 @@
-// Applies one of the mask routines, chosen by its code, to a binary volume.
+// Dilates, erodes, fills or cleans a binary mask.
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/mask.h"
 
 enum Operation { dilate, erode, growRegions, fillIn3D, fillIn2DViews, removeNoise, operations };
 
-int main(int argc, char **argv) {
+struct Settings {
   int operation = -1, radius = 3, rows = 256, columns = 256, minimum = 300;
   float level = 0.3;
   MaskTools tools;
-  tools.sliceScale = 1.5;
-  tools.nbrSize = 3;
-  tools.GrowingOnPlan = ALLPLN;
+};
+
+void readCommandLine(int argc, char **argv, Settings &s) {
+  s.tools.sliceScale = 1.5;
+  s.tools.nbrSize = 3;
+  s.tools.GrowingOnPlan = ALLPLN;
   const std::string usage = readOptionLines(
       argc, argv, 2, "<input_file> <output_file>",
-      {{Option('t', &operation, 0),
-        "0 dilate, 1 erode, 2 remove small regions, 3 fill holes and bays, 4 the same in the "
-        "planes of each axis, 5 remove noise; must be given",
+      {{Option('t', &s.operation, 0),
+        "operation, required: 0 dilate, 1 erode, 2 remove small regions, 3 fill holes and inlets, "
+        "4 the same plane by plane along each axis, 5 remove noise",
         {"<int>", ""}},
-       {'r', "radius in voxels; -t 0 and 1 reach one less, along the axes only", &radius, 0},
+       {'r', "radius, in voxels; -t 0 and 1 reach one voxel less, along the axes only", &s.radius,
+        0},
        {'l',
-        "3 and 4 fill where more than this share of the surroundings is filled; 5 clears where "
-        "less is",
-        &level},
-       {'d', "rows and columns of a slice", &rows, &columns},
-       {'v', "distance of the slices by the width of a voxel", &tools.sliceScale},
-       {'n', "2 removes regions with fewer voxels", &minimum},
-       {'m', "voxels at most so far apart belong to one region", &tools.nbrSize},
-       {'g', "regions lie within one row (11), column (22) or slice (33), or anywhere",
-        &tools.GrowingOnPlan}});
-  if (operation < 0) showUsage(usage.c_str());
-  if (operation >= operations) fail("option -t: there is no operation %d", operation);
-  if (operation == growRegions)
-    requirePositive('m', tools.nbrSize);
+        "-t 3 and 4 fill a voxel if more than this fraction of its neighbourhood is foreground; "
+        "use 0.5, or they also enlarge the mask. -t 5 clears a voxel if less than this is "
+        "foreground",
+        &s.level},
+       {'d', "number of rows and columns in each slice", &s.rows, &s.columns},
+       {'v', "slice spacing divided by voxel width", &s.tools.sliceScale},
+       {'n', "with -t 2: remove regions with fewer voxels", &s.minimum},
+       {'m', "with -t 2: voxels up to this distance apart along an axis belong to the same region",
+        &s.tools.nbrSize},
+       {'g',
+        "with -t 2: limit regions to planes of constant row (11), column (22) or slice (33); other "
+        "values don't limit them",
+        &s.tools.GrowingOnPlan}});
+  if (s.operation < 0) showUsage(usage.c_str());
+  if (s.operation >= operations) fail("option -t: there is no operation %d", s.operation);
+  if (s.operation == growRegions)
+    requirePositive('m', s.tools.nbrSize);
   else
-    requirePositive('v', tools.sliceScale);
-  const char *input = argv[1], *output = argv[2];
+    requirePositive('v', s.tools.sliceScale);
 
-  printf("operation = %d\n", operation);
-  printf("radius = %d\n", radius);
-  printf("image XY dimension: (%d, %d)", rows, columns);
-  printf("image voxel Zthickness: %f\n", tools.sliceScale);
-  printf("level = %f\n", level);
+  printf("operation = %d\n", s.operation);
+  printf("radius = %d\n", s.radius);
+  printf("image XY dimension: (%d, %d)", s.rows, s.columns);
+  printf("image voxel Zthickness: %f\n", s.tools.sliceScale);
+  printf("level = %f\n", s.level);
+}
 
-  auto mask = ReadImg<unsigned char>(input, rows, columns);
-  for (unsigned char &voxel : mask) voxel = voxel ? 255 : 0;
-  tools.content = contentExtent(mask, 0, 0, 0);
-  const auto &[min, max] = tools.content;
-
-  switch (operation) {
+void apply(const Settings &s, const char *input, Mask &mask) {
+  const auto &[min, max] = s.tools.content;
+  switch (s.operation) {
     case dilate:
       puts("Opening operation");
-      tools.dilate(mask, radius);
+      s.tools.dilate(mask, s.radius);
       break;
     case erode:
       printf("Closing operation\n%s read ok\n", input);
       printf("bounding box: (%d, %d, %d) --> (%d, %d, %d)\n", min.x, min.y, min.z, max.x, max.y,
              max.z);
-      tools.erode(mask, radius);
+      s.tools.erode(mask, s.radius);
       break;
     case growRegions:
-      tools.region_growing(mask, 255, minimum);
+      s.tools.region_growing(mask, 255, s.minimum);
       break;
     case fillIn3D:
       puts("Closing operation 3D");
-      tools.FillConcaveRegionsInBinary3DImage(mask, radius, level);
+      s.tools.FillConcaveRegionsInBinary3DImage(mask, s.radius, s.level);
       break;
     case fillIn2DViews:
       puts("closing according to 2d views");
-      tools.FillConcaveRegionsInBinary3DImageBy2dViews(mask, radius, level);
+      s.tools.FillConcaveRegionsInBinary3DImageBy2dViews(mask, s.radius, s.level);
       break;
     case removeNoise:
-      tools.RemovingNoisesInBinary3DImage(mask, radius, level);
+      s.tools.RemovingNoisesInBinary3DImage(mask, s.radius, s.level);
       break;
   }
+}
+
+int main(int argc, char **argv) {
+  Settings settings;
+  readCommandLine(argc, argv, settings);
+  const char *input = argv[1], *output = argv[2];
+  Mask mask = ReadImg<unsigned char>(input, settings.rows, settings.columns);
+  for (unsigned char &voxel : mask) voxel = voxel ? 255 : 0;
+  settings.tools.content = contentExtent(mask, 0, 0, 0);
+  apply(settings, input, mask);
   WriteImg(output, mask);
 }

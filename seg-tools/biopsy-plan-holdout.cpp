@@ -1,7 +1,7 @@
-// Tests typed needle positions on new samples.
+// Tests needle positions that the user types in on new samples.
 #include "seg-tools/biopsy.h"
 
-// Asks again when a line is no position.
+// Asks again if the answer is not a position.
 Fvector3d askForPosition(int number) {
   while (true) {
     printf("%dth needle position (x,y,z):", number);
@@ -13,7 +13,7 @@ Fvector3d askForPosition(int number) {
       printf("%f %f %f\n", needle.x, needle.y, needle.z);
       return needle;
     }
-    fputs("A position is three numbers with commas between them, such as 138,140,54\n", stderr);
+    fputs("Enter row, column and slice, separated by commas, for example 138,140,54\n", stderr);
     for (int c = getchar(); c != '\n' && c != EOF;) c = getchar();
   }
 }
@@ -22,17 +22,17 @@ int main(int argc, char **argv) {
   SampleReader reader;
   bool help = false;
   int NumNeddle = 6, Num_Prostates = 20, NeedleRadius = 2, OrderOfBeginning = 65;
-  const std::string usage =
-      readOptionLines(argc, argv, 0, "",
-                      {{'K', "needles", &NumNeddle, 0},
-                       {'M', "samples", &Num_Prostates, 1},
-                       reader.option(),
-                       {'R',
-                        "voxels that a needle takes out to each side; with 2, plans count on "
-                        "5 x 5 x 3 and tests on 5 x 5 x 5",
-                        &NeedleRadius},
-                       {'B', "number of the first sample", &OrderOfBeginning},
-                       {'h', "print this text", &help}});
+  const std::string usage = readOptionLines(
+      argc, argv, 0, "",
+      {{'K', "number of needles", &NumNeddle, 0},
+       {'M', "number of samples", &Num_Prostates, 1},
+       reader.option(),
+       {'R',
+        "radius of a needle, in voxels; a needle is a box without a direction: with "
+        "2, plans assume 5 x 5 x 3 voxels, and tests use 5 x 5 x 5",
+        &NeedleRadius},
+       {'B', "number of the first sample file", &OrderOfBeginning},
+       {'h', "print this text", &help}});
   if (help) showUsage(usage.c_str());
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%d\n OrderOfBeginning=%d\n", NumNeddle,
          Num_Prostates, NeedleRadius, OrderOfBeginning);

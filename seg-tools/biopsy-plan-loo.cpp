@@ -1,5 +1,5 @@
-// Tells how well planned needles find cancer in new subjects: for every sample in turn it plans on
-// the others and tests the plan on the one left out.
+// Tests how well planned needles find cancer in new subjects. For each sample in turn, it makes a
+// plan from the other samples and tests it on the one left out.
 #include <algorithm>
 
 #include "lib/program/files.h"
@@ -11,14 +11,14 @@ int main(int argc, char **argv) {
   int Num_Prostates = 20, NeedleRadius = 2;
   bool SmoothProbabilityFunction = false;
   readOptionLines(argc, argv, 0, "",
-                  {{'K', "needles", &planner.needles, 0},
-                   {'M', "samples", &Num_Prostates, 1},
+                  {{'K', "number of needles", &planner.needles, 0},
+                   {'M', "number of samples", &Num_Prostates, 1},
                    reader.option(),
                    {'R',
-                    "radius of a needle, in voxels; with 2, plans count on 5 x 5 x 3 "
-                    "and tests on 5 x 5 x 5",
+                    "radius of a needle, in voxels; a needle is a box without a direction: with 2, "
+                    "plans assume 5 x 5 x 3 voxels, and tests use 5 x 5 x 5",
                     &NeedleRadius},
-                   {'S', "smooth the samples first, for a plan that also suits others",
+                   {'S', "smooth the samples first, so that the plan suits new samples better",
                     &SmoothProbabilityFunction}});
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%d\n SmoothProbabilityFunction=%d\n",
          planner.needles, Num_Prostates, NeedleRadius, SmoothProbabilityFunction);

@@ -1,5 +1,5 @@
-// Two planners of biopsy needles. biopsy-plan-greedy places one needle after the other;
-// biopsy-plan-packed can improve the plan afterwards by a local search.
+// Plans biopsy needles. Compiled as two programs: biopsy-plan-greedy places needles one by one, and
+// biopsy-plan-packed can also improve the plan by a local search.
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
@@ -10,13 +10,68 @@
 
 using Needles = std::vector<Fvector3d>;
 
-// A needle that the search has taken out of the plan.
+struct Settings {
+  std::string atlasName, ResultedFile;
+  GreedyPlanner planner;
+  SampleReader reader;
+  int Num_Prostates = 20;
+  float NeedleRadius = 2;
+  bool SmoothProbabilityFunction = false, OutputNeedlePositionsIntoProbImg = true,
+       LocalSearch = false;
+
+  // Fraction of the samples that are hit.
+  float rate(int missed) const { return 1 - float(missed) / Num_Prostates; }
+};
+
+void readCommandLine(int argc, char **argv, Settings &s) {
+  readOptionLines(
+      argc, argv, 1,
+      "<atlas image>\n\tThe needles are drawn into a copy of the atlas image. The plan does not "
+      "depend on it.",
+      without(SEARCHES ? "" : "s",
+              {{'K', "number of needles", &s.planner.needles, 0},
+               {'M', "number of samples", &s.Num_Prostates, 1},
+               s.reader.option(),
+               {'R',
+                "radius of a needle, in voxels; a needle is a box without a direction: 2 means "
+                "5 x 5 x 3 voxels",
+                &s.NeedleRadius},
+               {'S', "smooth the samples first, so that the plan suits new samples better",
+                &s.SmoothProbabilityFunction},
+               {'O', "don't write a copy of the atlas image with the needles",
+                &s.OutputNeedlePositionsIntoProbImg, false},
+               {Option('B',
+                       [&](const char *value) { s.ResultedFile = SampleReader::firstWord(value); }),
+                "prefix of the report's file name",
+                {"<string>", ""}},
+               {'s', "improve the plan: move needles as long as this hits more samples",
+                &s.LocalSearch}}));
+  s.atlasName = argv[1];
+  printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%f\n SmoothProbabilityFunction=%d\n",
+         s.planner.needles, s.Num_Prostates, s.NeedleRadius, s.SmoothProbabilityFunction);
+  printf(" OutputNeedlePositionsIntoProbImg=%d\n ResultedFile=%s\n",
+         s.OutputNeedlePositionsIntoProbImg, s.ResultedFile.c_str());
+  if (SEARCHES) printf(" LocalSearch=%d\n", s.LocalSearch);
+  printf("\n");
+}
+
+std::vector<Sample> readSamples(Settings &s) {
+  std::vector<Sample> samples;
+  for (int n = 0; n < s.Num_Prostates; n++) {
+    if (SEARCHES) printf("%dth image!\n", n);
+    samples.push_back(s.reader.read(n + 1));
+  }
+  if (SEARCHES) puts("all images have been input!");
+  return samples;
+}
+
+// The position of a needle that the local search has removed.
 constexpr Fvector3d removed = {-1000, -1000, -1000};
 bool isPlaced(const Fvector3d &needle) {
   return needle.x >= 0 && needle.y >= 0 && needle.z >= 0;
 }
 
-// The samples that each needle hits.
+// Stores which samples each needle hits.
 class HitTable {
  public:
   HitTable(const std::vector<Sample> &samples, double radius) : samples_(samples), box_(radius) {}
@@ -26,7 +81,7 @@ class HitTable {
     rows_[n].clear();
     for (const Sample &sample : samples_) rows_[n].push_back(box_.hits(sample, needles[n]));
   }
-  // The samples that no needle hits but, perhaps, the one that is left out.
+  // Marks the samples that no needle hits, not counting the needle `leftOut`.
   std::vector<bool> missed(size_t leftOut = SIZE_MAX) const {
     std::vector<bool> result(samples_.size(), true);
     for (size_t n = 0; n < rows_.size(); n++)
@@ -45,7 +100,7 @@ int countTrue(const std::vector<bool> &flags) {
   return std::count(flags.begin(), flags.end(), true);
 }
 
-// How many samples the first needles miss.
+// Returns how many samples are missed by the first `count` needles.
 int VerifyTheDetectionRateOfTheCurrentNeedleStrategy(const std::vector<Sample> &samples,
                                                      double radius, const Needles &needles,
                                                      size_t count) {
@@ -55,7 +110,8 @@ int VerifyTheDetectionRateOfTheCurrentNeedleStrategy(const std::vector<Sample> &
   return countTrue(hits.missed());
 }
 
-// Places each needle again where it hits most of what the others miss, until nothing changes.
+// Moves each needle to where it hits most of the samples missed by the others. Repeats this until
+// nothing changes, but at most 11 times.
 void LocalSearchingForOptimalNeedles(const std::vector<Sample> &samples, double radius,
                                      ProbabilityMap &map, int Left_Prostates, Needles &needles) {
   puts("\n\nDoing local search!");
@@ -100,94 +156,61 @@ void markNeedles(Volume<unsigned char> &atlas, const Needles &needles) {
         }
 }
 
-int main(int argc, char **argv) {
-  GreedyPlanner planner;
-  SampleReader reader;
-  int Num_Prostates = 20;
-  float NeedleRadius = 2;
-  bool SmoothProbabilityFunction = false, OutputNeedlePositionsIntoProbImg = true,
-       LocalSearch = false;
-  std::string ResultedFile;
-  readOptionLines(
-      argc, argv, 1, "<atlas image>",
-      without(
-          SEARCHES ? "" : "s",
-          {{'K', "needles", &planner.needles, 0},
-           {'M', "samples", &Num_Prostates, 1},
-           reader.option(),
-           {'R', "radius of a needle, in voxels", &NeedleRadius},
-           {'S', "smooth the samples first, for a plan that also suits others",
-            &SmoothProbabilityFunction},
-           {'O', "don't write the atlas image with the needles in it",
-            &OutputNeedlePositionsIntoProbImg, false},
-           {Option('B', [&](const char *value) { ResultedFile = SampleReader::firstWord(value); }),
-            "front part of the report's name",
-            {"<string>", ""}},
-           {'s', "place needles anew as long as that hits more samples", &LocalSearch}}));
-  printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%f\n SmoothProbabilityFunction=%d\n",
-         planner.needles, Num_Prostates, NeedleRadius, SmoothProbabilityFunction);
-  printf(" OutputNeedlePositionsIntoProbImg=%d\n ResultedFile=%s\n",
-         OutputNeedlePositionsIntoProbImg, ResultedFile.c_str());
-  if (SEARCHES) printf(" LocalSearch=%d\n", LocalSearch);
-  printf("\n");
+void saveAtlas(const Settings &s, const Needles &needles, Volume<unsigned char> &atlas) {
+  puts(s.atlasName.c_str());
+  markNeedles(atlas, needles);
+  printf("We are saving needle positions into the probability image!!\n");
+  WriteImg(s.atlasName + "." + std::to_string(needles.size()) + "needle", atlas);
+}
 
-  const std::string atlasName = argv[1];
-  Volume<unsigned char> atlas;
-  if (OutputNeedlePositionsIntoProbImg)
-    atlas = ReadImg<unsigned char>(atlasName, biopsySide, biopsySide);
-  std::vector<Sample> samples;
-  for (int s = 0; s < Num_Prostates; s++) {
-    if (SEARCHES) printf("%dth image!\n", s);
-    samples.push_back(reader.read(s + 1));
-  }
-  if (SEARCHES)
-    puts("all images have been input!");
-  else
-    planner.announce = [&](int sample) { puts(reader.name(sample + 1).c_str()); };
-
-  planner.radius = NeedleRadius;
-  planner.steps = planner.needles + 1;
-  planner.subjects = Num_Prostates;
-  ProbabilityMap map(samples, reader.slices, SmoothProbabilityFunction);
-  std::vector<bool> left(samples.size(), true);
-  Needles needles = planner.plan(samples, left, map);
-  int missed = countTrue(left);
-  const auto verify = [&](size_t count) {
-    return VerifyTheDetectionRateOfTheCurrentNeedleStrategy(samples, NeedleRadius, needles, count);
-  };
-  const auto rate = [&](int missed) { return 1 - float(missed) / Num_Prostates; };
-  if (LocalSearch) {
-    LocalSearchingForOptimalNeedles(samples, NeedleRadius, map, missed, needles);
-    missed = verify(needles.size());
-    printf("There are %d subjects that will be missed.\nSuccess rate is %f.\n", missed,
-           rate(missed));
-  }
-
-  if (OutputNeedlePositionsIntoProbImg) {
-    puts(atlasName.c_str());
-    markNeedles(atlas, needles);
-    printf("We are saving needle positions into the probability image!!\n");
-    WriteImg(atlasName + "." + std::to_string(needles.size()) + "needle", atlas);
-  }
-
-  const float size = std::pow(NeedleRadius / 30.0, 3);
-  OutputFile report(ResultedFile + "PositionsOf_" + std::to_string(needles.size()) + "needle_At" +
+void writeReport(const Settings &s, const std::vector<Sample> &samples, const Needles &needles,
+                 int missed) {
+  const float size = std::pow(s.NeedleRadius / 30.0, 3);
+  OutputFile report(s.ResultedFile + "PositionsOf_" + std::to_string(needles.size()) + "needle_At" +
                     std::to_string(limitToVoxel<int>(size * 100)) + "Size_From" +
-                    std::to_string(Num_Prostates) + "Subjects.txt");
-  report.print("Total %zu needles, %d subjects\n", needles.size(), Num_Prostates);
+                    std::to_string(s.Num_Prostates) + "Subjects.txt");
+  report.print("Total %zu needles, %d subjects\n", needles.size(), s.Num_Prostates);
   report.print("true needle size: %f\n", size);
-  report.print("correct cancer detection rate: %f\n", rate(missed));
+  report.print("correct cancer detection rate: %f\n", s.rate(missed));
   int number = 0;
   for (size_t n = 0; n < needles.size(); n++) {
     if (!isPlaced(needles[n])) continue;
     report.print("%dth needle: (%d,%d,%d)", ++number, int(needles[n].x), int(needles[n].y),
                  int(needles[n].z));
     if (SEARCHES) {
-      const int missedSoFar = verify(n + 1);
-      printf(": (missed %d) %f", missedSoFar, rate(missedSoFar));
-      report.print("   %f (missed %d)", rate(missedSoFar), missedSoFar);
+      const int missedSoFar =
+          VerifyTheDetectionRateOfTheCurrentNeedleStrategy(samples, s.NeedleRadius, needles, n + 1);
+      printf(": (missed %d) %f", missedSoFar, s.rate(missedSoFar));
+      report.print("   %f (missed %d)", s.rate(missedSoFar), missedSoFar);
     }
     report.print("\n");
   }
   report.close();
+}
+
+int main(int argc, char **argv) {
+  Settings s;
+  readCommandLine(argc, argv, s);
+  Volume<unsigned char> atlas;
+  if (s.OutputNeedlePositionsIntoProbImg)
+    atlas = ReadImg<unsigned char>(s.atlasName, biopsySide, biopsySide);
+  const std::vector<Sample> samples = readSamples(s);
+
+  s.planner.radius = s.NeedleRadius;
+  s.planner.steps = s.planner.needles + 1;
+  s.planner.subjects = s.Num_Prostates;
+  if (!SEARCHES) s.planner.announce = [&](int sample) { puts(s.reader.name(sample + 1).c_str()); };
+  ProbabilityMap map(samples, s.reader.slices, s.SmoothProbabilityFunction);
+  std::vector<bool> left(samples.size(), true);
+  Needles needles = s.planner.plan(samples, left, map);
+  int missed = countTrue(left);
+  if (s.LocalSearch) {
+    LocalSearchingForOptimalNeedles(samples, s.NeedleRadius, map, missed, needles);
+    missed = VerifyTheDetectionRateOfTheCurrentNeedleStrategy(samples, s.NeedleRadius, needles,
+                                                              needles.size());
+    printf("There are %d subjects that will be missed.\nSuccess rate is %f.\n", missed,
+           s.rate(missed));
+  }
+  if (s.OutputNeedlePositionsIntoProbImg) saveAtlas(s, needles, atlas);
+  writeReport(s, samples, needles, missed);
 }

@@ -1,4 +1,4 @@
-// Draws the needles of a list into a new volume, each as half a cylinder with a value of its own.
+// Draws the needles of a list into a new volume. Each one is half a cylinder with its own value.
 #include <cmath>
 #include <vector>
 
@@ -6,6 +6,7 @@
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 
+// Only the half on the side of `side` is drawn.
 struct Needle {
   Fvector3d center, axis, side;
 };
@@ -29,11 +30,11 @@ NeedleList readNeedles(const char *path) {
     for (Fvector3d *v : {&needle.center, &needle.axis, &needle.side}) read(*v);
     list.needles.push_back(needle);
   }
-  if (!isComplete) fail("%s: not a list of needles, or cut off", path);
+  if (!isComplete) fail("%s: not a needle list, or incomplete", path);
   return list;
 }
 
-// ConstructCoordinates gives the frame: the axis, the side and what is at right angles to both.
+// Steps through the needle voxel by voxel: `t` runs along its axis, `s` and `u` across it.
 void draw(Volume<unsigned char> &volume, const Needle &needle, const NeedleList &list, int value) {
   const Fvector3d across = crossProduct(needle.axis, needle.side);
   const int length = std::floor(list.halfLength), radius = std::floor(list.radius);
@@ -51,8 +52,13 @@ void draw(Volume<unsigned char> &volume, const Needle &needle, const NeedleList 
 
 int main(int argc, char **argv) {
   int X = 256, Y = 256, Z = 124;
-  readOptionLines(argc, argv, 2, "<needle list file> <output image>",
-                  {{'d', "rows, columns and slices of the image", &X, &Y, &Z}});
+  readOptionLines(
+      argc, argv, 2,
+      "<needle list file> <output image>\n\tThe list starts with the number of needles, half their "
+      "length, and their radius. Then come the centre of each needle, the direction of its axis "
+      "and a direction at right angles to it.\n\tBoth directions have length 1. Only the half of "
+      "the needle on the side of the second direction is drawn.",
+      {{'d', "number of rows, columns and slices of the image", &X, &Y, &Z}});
   requirePositive('d', X, Y, Z);
   printf("\nInput biopsy TXT file = %s, will generate a biopsy image %s of size (%d, %d, %d)\n",
          argv[1], argv[2], X, Y, Z);

@@ -79,8 +79,8 @@ int ProbabilityMap::findMaximum(Fvector3d &position) const {
   if (smooth_) printf("filter_width=%d\n", filter_.radius + 1);
   int maximum = 0;
   for (const Ivector3d &place : places_) {
-    // The weights of five samples that agree add up to a hair below 5.
-    const int count = int(counts_[place.z][place.x][place.y] + 1e-6);
+    // The weights of five identical samples can sum to slightly less than 5.
+    const int count = int(counts_[place] + 1e-6);
     if (count <= maximum) continue;
     maximum = count;
     position = {float(place.x), float(place.y), float(place.z)};

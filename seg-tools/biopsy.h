@@ -1,5 +1,5 @@
-// Biopsy needles and the cancer samples that they hit. Positions are (row, column, slice) in the
-// common space of all samples.
+// Plans biopsy needles and tests which cancer samples they hit. Positions are (row, column, slice)
+// in voxels, in a space common to all samples.
 #pragma once
 
 #include <functional>
@@ -11,19 +11,21 @@
 
 constexpr int biopsySide = 256;
 
-// The cancer voxels of one prostate.
+// The positions of all cancer voxels of one prostate.
 using Sample = std::vector<Ivector3d>;
 
-// Reads numbered samples. All have the slices of the one that is read first.
+// Reads numbered sample files. The first file read sets the number of slices; later files are cut
+// to it.
 struct SampleReader {
   std::string prefix = "Pcancer";
   int slices = 0;
 
-  // The prefix is the first word of the option's value.
+  // Only the first word of the option's value is used.
   OptionLine option() {
     return {Option('C', [this](const char *value) { prefix = firstWord(value); }),
-            "front part of the samples' names; a number and .img follow. 10 marks cancer there, in "
-            "slices of 256 x 256 voxels",
+            "prefix of the sample files PREFIX1.img, PREFIX2.img and so on, in which 10 marks "
+            "cancer; slices must have 256 x 256 voxels (pad smaller ones with "
+            "grid-rescale-byte -N -c)",
             textOf(&prefix)};
   }
   std::string name(int number) const { return prefix + std::to_string(number) + ".img"; }
@@ -32,26 +34,28 @@ struct SampleReader {
   static std::string firstWord(const char *value);
 };
 
-// The voxels around a position that a needle takes out.
+// The box of voxels that a needle removes. It has no direction.
 struct NeedleBox {
-  // Slices are thicker than pixels. Tests of a plan take a cube all the same: a thickness of 1.
+  // `sliceThickness` is in voxel widths. biopsy-plan-loo and biopsy-plan-holdout test needles with
+  // a thickness of 1, which makes the box a cube of voxels.
   explicit NeedleBox(double radius, double sliceThickness = 1.36);
   bool hits(const Sample &sample, const Fvector3d &needle) const;
   bool anyHits(const Sample &sample, const std::vector<Fvector3d> &needles) const;
 
-  int pixels, slices;  // on either side
+  int pixels, slices;  // number of voxels from the centre to each side
 };
 
-// How many samples have cancer at each voxel, if asked smoothed for robustness.
+// Counts the samples that have cancer at each voxel. With `smooth`, the counts are smoothed, so
+// that plans suit new samples better.
 class ProbabilityMap {
  public:
   ProbabilityMap(const std::vector<Sample> &samples, int slices, bool smooth);
 
-  // The samples that count from now on.
+  // Selects the samples to count.
   void include(const std::vector<bool> &samples);
 
-  // The largest whole number, and its first voxel by rows, columns, slices. Without one the
-  // position stays as it was.
+  // Returns the largest count, rounded down, and sets `position` to its voxel. Ties go to the
+  // lowest row, then column, then slice. If all counts are below 1, `position` does not change.
   int findMaximum(Fvector3d &position) const;
 
  private:
@@ -60,19 +64,19 @@ class ProbabilityMap {
   GaussianFilter filter_;
   std::vector<bool> included_;
   Volume<double> counts_;
-  std::vector<Ivector3d> places_;  // where a count can be above 0
+  std::vector<Ivector3d> places_;  // voxels whose count can be above 0
 };
 
-// Places one needle after the other where most of those samples have cancer that are not hit yet.
+// Places needles one by one, each where most of the samples missed so far have cancer.
 struct GreedyPlanner {
   int needles = 6;
   double radius = 2;
-  int steps = 7;     // the position found behind the last needle is only printed
-  int subjects = 0;  // what the printed rates refer to
-  // Called with each sample that is looked at while at most three are left.
+  int steps = 7;     // number of positions to find; those after the last needle are only printed
+  int subjects = 0;  // number of samples, for the printed detection rates
+  // Called for each sample that is tested once at most three samples are left.
   std::function<void(int sample)> announce = [](int) {};
 
-  // Clears the marks of the samples that are hit.
+  // `left` marks the samples to hit. The marks of those that the needles hit are cleared.
   std::vector<Fvector3d> plan(const std::vector<Sample> &samples, std::vector<bool> &left,
                               ProbabilityMap &map) const;
 };

@@ -1,40 +1,47 @@
-// Removes from a skull-stripped brain what the stripping left behind, and closes its holes and
-// bays.
+// Removes what skull stripping left around the brain, and fills holes and inlets.
 #include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/brain_cleanup.h"
 
-int main(int argc, char **argv) {
+namespace {
+
+struct Settings {
   int threshold = 50, OneVoxelContraction = 0, image_size = 256;
   bool thresholdGiven = false, young = false;
-  BrainCleanup run;
-  run.readCommandLine(argc, argv,
-                      {{followedBy({'t', &threshold}, [&] { thresholdGiven = true; }),
-                        "brighter voxels are brain; without it the program finds a value up to " +
-                            std::to_string(threshold),
-                        {"<int>", ""}},
-                       {'Y', "young subject: little fluid around the brain", &young},
-                       {'C', "make the mask tighter by so many voxels; -1 and -2 make it looser",
-                        &OneVoxelContraction, -2},
-                       {'X', "side of the slices, in voxels", &image_size}});
+};
 
-  printf("image_size=%d\n", image_size);
-  GreyVolume volume = run.readInput(image_size), grey = volume.copy();
-  const float mean = run.RemoveFatVoxel_ByCheckingHistogram(grey);
+void readCommandLine(int argc, char **argv, Settings &s, BrainCleanup &run) {
+  run.readCommandLine(
+      argc, argv,
+      {{followedBy({'t', &s.threshold}, [&] { s.thresholdGiven = true; }),
+        "voxels above this intensity are brain; by default, the program chooses a value up to " +
+            std::to_string(s.threshold),
+        {"<int>", ""}},
+       {'Y', "young subject, with little CSF around the brain", &s.young},
+       {'C', "make the mask tighter by this number of voxels; -1 and -2 make it looser",
+        &s.OneVoxelContraction, -2},
+       {'X', "width and height of the slices, in voxels", &s.image_size}});
+  printf("image_size=%d\n", s.image_size);
+}
+
+// Lowers the default threshold for dark images. `mean` is the mean intensity without fat.
+int findThreshold(const Settings &s, float mean) {
+  if (s.thresholdGiven) return s.threshold;
+  puts(s.young ? "Young subjects!" : "Old subjects!");
+  const float brightness = mean / (s.young ? 120 : 60);
+  return brightness <= 1 ? int(s.threshold * brightness) : s.threshold;
+}
+
+// Separates the brain from what the stripping left behind, and returns its mask. Clears the voxels
+// above the threshold that it cuts off.
+Mask separateBrain(BrainCleanup &run, GreyVolume &grey, int threshold) {
   const MaskTools &tools = run.tools;
-  run.tools.content = FindBoundingBox(grey);
-  if (!thresholdGiven) {
-    puts(young ? "Young subjects!" : "Old subjects!");
-    const float brightness = mean / (young ? 120 : 60);
-    if (brightness <= 1) threshold = int(threshold * brightness);
-  }
-
   Mask mask = ThresholdingInput3DImage(grey, threshold);
   run.temporary.write(run.input + ".bin", mask);
-  std::string step = run.output + ".bin";
+  std::string step = run.output + ".bin";  // each step adds its name to the file's
   const auto write = [&](const char *name) { run.temporary.write(step += name, mask); };
 
-  // What hangs on the brain by a thin bridge is cut off, and small detached pieces go.
+  // Remove small pieces, also those that are connected to the brain by a thin bridge.
   tools.erode(mask, 3);
   write(".close");
   run.removeSmallRegions(mask);
@@ -42,7 +49,7 @@ int main(int argc, char **argv) {
   tools.dilate(mask, 3);
   write(".open");
 
-  // The same again with darker tissue, now without the bright voxels cut off.
+  // Do the same with darker tissue included, but without the bright voxels just removed.
   for (size_t i = 0; i < grey.size(); i++)
     if (grey.data()[i] > threshold && !mask.data()[i]) grey.data()[i] = 0;
   mask = ThresholdingInput3DImage(grey, threshold / 3);
@@ -52,25 +59,41 @@ int main(int argc, char **argv) {
   write(".close");
   tools.dilate(mask, 3);
   write(".open");
-  if (!young) {
-    puts("We processing old subjects!");
-    tools.dilate(mask, 1);
-  }
+  return mask;
+}
 
-  run.fillHoles(mask, 3000);
-  tools.RemovingNoisesInBinary3DImage(mask, 1, 0.5);
-  tools.FillConcaveRegionsInBinary3DImage(mask, 3, 0.6);
-
-  // Background that reaches into the brain in narrow places is given up.
+// Fills narrow inlets of background, and enlarges the mask by 2 - `contraction` voxels.
+void closeInlets(const MaskTools &tools, Mask &mask, int contraction) {
   const auto complement = [&] {
     for (unsigned char &voxel : mask) voxel = ~voxel;
   };
   complement();
   tools.erode(mask, 5);
-  printf("OneVoxelContraction=%d\n", OneVoxelContraction);
-  tools.dilate(mask, std::min(OneVoxelContraction, INT_MAX - 3) + 3);
+  printf("OneVoxelContraction=%d\n", contraction);
+  tools.dilate(mask, std::min(contraction, INT_MAX - 3) + 3);
   complement();
   tools.FillConcaveRegionsInBinary3DImageBy2dViews(mask, 3, 0.6);
+}
+
+}  // namespace
+
+int main(int argc, char **argv) {
+  Settings settings;
+  BrainCleanup run;
+  readCommandLine(argc, argv, settings, run);
+  GreyVolume volume = run.readInput(settings.image_size), grey = volume.copy();
+  const float mean = run.RemoveFatVoxel_ByCheckingHistogram(grey);
+  run.tools.content = FindBoundingBox(grey);
+
+  Mask mask = separateBrain(run, grey, findThreshold(settings, mean));
+  if (!settings.young) {
+    puts("We processing old subjects!");
+    run.tools.dilate(mask, 1);
+  }
+  run.fillHoles(mask, 3000);
+  run.tools.RemovingNoisesInBinary3DImage(mask, 1, 0.5);
+  run.tools.FillConcaveRegionsInBinary3DImage(mask, 3, 0.6);
+  closeInlets(run.tools, mask, settings.OneVoxelContraction);
 
   clearOutside(volume, mask);
   WriteImg(run.output, volume);

@@ -13,11 +13,12 @@ void BrainCleanup::readCommandLine(int argc, char **argv, const OptionLines &own
   letWaitingThreadsSleep(argv);
   readOptionLines(
       argc, argv, 2, "<input_file> <output_file>" + note,
-      joined({own,
-              {{'n', "voxels at most so far apart belong to one region", &tools.nbrSize, 1},
-               {'R', "regions with fewer voxels go", &RegionPointNum},
-               {'O', "write the result only, not the steps towards it", &temporary.areWritten,
-                false}}}));
+      joined(
+          {own,
+           {{'n', "voxels up to this distance apart along an axis belong to the same region",
+             &tools.nbrSize, 1},
+            {'R', "remove regions with fewer voxels", &RegionPointNum},
+            {'O', "write only the result, no intermediate steps", &temporary.areWritten, false}}}));
   keepFreedMemory();
   input = argv[1];
   output = argv[2];
@@ -37,7 +38,7 @@ float BrainCleanup::RemoveFatVoxel_ByCheckingHistogram(GreyVolume &volume) const
   int GreyThreshold = 10000;
   for (int g = 254; g >= 0 && (g ? histogram[g] : 0) < HistThreshold; g--) GreyThreshold = g;
   printf("GreyThreshold=%d\n", GreyThreshold);
-  // 0 says that only 255 is frequent: the volume is a mask, which has no fat.
+  // 0 means that 255 is the only frequent value: the volume is a mask and contains no fat.
   if (GreyThreshold == 0) GreyThreshold = 255;
   for (unsigned char &grey : volume)
     if (grey > GreyThreshold) grey = 0;

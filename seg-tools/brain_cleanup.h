@@ -1,4 +1,4 @@
-// What the two clean-up programs for skull-stripped brains share.
+// Command line and steps shared by the two programs that clean up skull-stripped brains.
 #pragma once
 
 #include <string>
@@ -13,16 +13,18 @@ struct BrainCleanup {
   int RegionPointNum = 500;
   TemporaryResults temporary;
 
-  // Reads the names and the options, among them the program's own. The note is for the usage text.
+  // Reads the file names and the options. `own` are the options that only this program has, `note`
+  // is added to the usage text.
   void readCommandLine(int argc, char **argv, const OptionLines &own, const std::string &note = "");
 
   GreyVolume readInput(int side) const;
 
-  // Clears the voxels that are brighter than nearly all, such as fat and skin, and returns the mean
-  // of the others.
+  // Clears voxels that are brighter than nearly all others, such as fat and skin. Returns the mean
+  // of the remaining voxels above 0.
   float RemoveFatVoxel_ByCheckingHistogram(GreyVolume &volume) const;
 
   void removeSmallRegions(Mask &mask) { tools.region_growing(mask, 255, RegionPointNum); }
-  // Holes with fewer voxels become foreground, first those closed within their slice.
+  // Fills holes with fewer than `minimumInSlice` voxels in a slice, then 3-D holes with fewer than
+  // 9000 voxels.
   void fillHoles(Mask &mask, int minimumInSlice);
 };

@@ -1,5 +1,5 @@
-// Maps of how many segmentation images carry each label, voxel by voxel. class-share-maps adds a
-// map of how many carry none, and keeps the geometry of the images.
+// Maps how many segmentations have each label at each voxel. class-share-maps also maps how many
+// have none of the labels, and keeps spacing, origin and direction of the images.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -7,6 +7,7 @@
 
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
+#include "lib/program/arguments.h"
 #include "lib/program/fail.h"
 #include "lib/program/file_list.h"
 #include "lib/program/files.h"
@@ -26,7 +27,7 @@ struct Arguments {
 
 void read_labels(const std::string &path, std::vector<SegLabel> &labels) {
   announceOpenFailure(path, "r", "failed to open the label file:" + path + "\n");
-  InputFile{path};  // ends the program when it is none
+  InputFile{path};  // ends the program if the file cannot be read
   std::ifstream file(path);
   int count = 0, taken = 0;
   file >> count;
@@ -40,7 +41,8 @@ void print_labels(const std::vector<SegLabel> &labels) {
   for (const SegLabel &label : labels) printf("%s:%d\n", label.name.c_str(), label.value);
 }
 
-// How much of a voxel belongs to the label. Its neighbouring values count, too, in proportion.
+// Returns what a voxel adds to the map of a label. Values up to 1 away from the label add value /
+// label.
 float shareOf(float voxel, float label) {
   if (label == 0) return voxel == 0;
   return voxel >= label - 1 && voxel <= label + 1 ? voxel / label : 0;
@@ -51,7 +53,7 @@ void CountLabels(const Arguments &arguments) {
   const std::vector<std::string> names = ReadFileList(arguments.imageList);
   if (names.empty()) fail("%s: no images", arguments.imageList.c_str());
 
-  ImageGrid<D> grid;  // of the last image
+  ImageGrid<D> grid;  // of the last image; the maps get it
   std::vector<FloatImage<D>> maps;
   FloatImage<D> background;
   for (const std::string &name : names) {
@@ -60,10 +62,10 @@ void CountLabels(const Arguments &arguments) {
       maps.assign(arguments.labels.size(), FloatImage<D>(ImageGrid<D>(image)));
       background.voxels.assign(image.voxels.size(), names.size());
     } else if (image.size != grid.size) {
-      fail("%s: the images before it have another size", name.c_str());
+      fail("%s: this image differs in size from the ones before it", name.c_str());
     }
     grid = image;
-    // Parts that stay in the cache while all labels are counted.
+    // The voxels are split into parts that stay in the cache while all labels are counted.
     constexpr size_t part = 4096;
 #pragma omp parallel for
     for (size_t first = 0; first < image.voxels.size(); first += part)
@@ -100,6 +102,9 @@ void CountLabels(const Arguments &arguments) {
 
 int main(int argc, char **argv) {
   if (argc < 4) {
+    printForHelp(
+        "Images need a header: MetaImage, NIfTI or Analyze. The label file has the number of "
+        "labels, then value and name of each; without it, the labels are 10, 150 and 250");
     fprintf(stderr, "Usage: %s imageDimension inputList outputFolder [inputLabelFile]\n", argv[0]);
     return 1;
   }

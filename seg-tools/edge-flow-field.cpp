@@ -1,4 +1,4 @@
-// Computes a field of edge forces and lets it flow into the regions without edges.
+// Computes a field of edge forces and spreads it into regions without edges.
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
@@ -31,7 +31,7 @@ Volume<unsigned char> magnitudes(const Forces &forces) {
   auto result = Volume<unsigned char>::like(forces);
   std::transform(forces.begin(), forces.end(), result.begin(), [](const Fvector3d &force) {
     const float length = magnitude(force);
-    return length < 255 ? int(length) : 255;  // also when it is no number
+    return length < 255 ? int(length) : 255;  // NaN also becomes 255
   });
   return result;
 }
@@ -42,11 +42,13 @@ void write(const std::string &name, const Volume<T> &volume) {
   WriteImg(name, volume);
 }
 
-// A thread works on so many slices at a time, each two rows behind the one before: these rows have
-// nothing in common, and while one waits for its last sum the others go on.
+// Number of slices that a thread works on at a time, each two rows behind the one before. Rows at
+// that distance don't depend on each other, so the processor can overlap their long chains of sums.
 constexpr int lanes = 4;
 
-// What a row's neighbours add to its forces, but for the new force of the voxel before.
+// Computes for each voxel of a row the contribution of its neighbours, except that of the voxel
+// just before it, which will have changed by then. The result is in `others`; `sums` is scratch
+// space.
 void sumNeighbours(const Forces &forces, int slice, int row, float *__restrict sums,
                    float *__restrict others) {
   const int numbers = 3 * forces.columns();
@@ -60,8 +62,8 @@ void sumNeighbours(const Forces &forces, int slice, int row, float *__restrict s
     others[n] = sums[n - 3] + sums[n] + sums[n + 3] + force[n + 3] - 8 * force[n];
 }
 
-// Moves the weak forces of some rows toward those around them. Each voxel sees the new force of the
-// one before it.
+// Adds the neighbours' forces to the weak forces in several rows. Each voxel uses the new force of
+// the voxel before it.
 void diffuseRows(const std::vector<Ivector3d> &places, Forces &forces,
                  const Volume<unsigned char> &status, float rate, std::vector<float> &buffer) {
   const int columns = forces.columns(), numbers = 3 * columns, count = places.size();
@@ -110,15 +112,20 @@ int main(int argc, char **argv) {
   float sigma = 1, rate = 0.05;
   readOptionLines(
       argc, argv, 2,
-      "<volume> <front part of the results' names>\n\tThe forces, three floats a voxel, get "
-      ".vector.result behind it." +
+      "<volume> <prefix of the results>\n\tThe forces are written to PREFIX.vector.result, three "
+      "floats per voxel." +
           slicesOf256,
-      {{'t', "forces longer than this stay, and the others follow them", &threshold},
-       {'i', "iterations", &iterations},
-       {'s', "width of the Gaussian with which edges are found, in voxels", &sigma},
-       {'r', "1: begin with the forces in force.vector.result, not with those of the edges",
+      {{'t', "forces above this magnitude are kept, and spread into regions with weaker ones",
+        &threshold},
+       {'i',
+        "number of iterations; use 10, since weak forces grow by 11 % per iteration and reach "
+        "useless values with the default",
+        &iterations},
+       {'s', "sigma of the Gaussian for edge detection, in voxels", &sigma},
+       {'r',
+        "1: start with the forces in the file force.vector.result, not with those of the edges",
         &readsForces},
-       {'l', "how far an iteration moves a force towards those around it, 0 to 1", &rate}});
+       {'l', "how strongly the neighbours change a weak force in each iteration, 0 to 1", &rate}});
   if (!readsForces) requirePositive('s', sigma);
   printf("threshold=%d\niter=%d\nlearning=%f\nSigma=%f\nreead=%d\n\n", threshold, iterations, rate,
          sigma, readsForces);

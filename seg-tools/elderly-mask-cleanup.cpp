@@ -1,12 +1,12 @@
-// Removes from a skull-stripped brain what the stripping left behind. For the brains of older
-// subjects, whose spaces of CSF are wider.
+// Removes what skull stripping left around the brain. For older subjects, whose CSF spaces are
+// wider.
 #include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/brain_cleanup.h"
 
 namespace {
 
-// 255 where the rule holds for the voxels of both volumes.
+// Returns a mask of the voxels for which rule(a, b) is true.
 template <class Rule>
 Mask combine(const Mask &a, const Mask &b, Rule rule) {
   Mask result = Mask::like(a);
@@ -15,7 +15,7 @@ Mask combine(const Mask &a, const Mask &b, Rule rule) {
   return result;
 }
 
-// Cuts off what an erosion separates from the brain as small pieces.
+// Removes small pieces that an erosion separates from the brain.
 void cutOffPieces(BrainCleanup &run, Mask &mask, int pass, int radius) {
   const auto write = [&](const char *name, const Mask &step) {
     run.temporary.write(run.output + ".bin." + name + "." + std::to_string(pass), step);
@@ -40,7 +40,10 @@ int main(int argc, char **argv) {
   int csf = 10;
   BrainCleanup run;
   run.readCommandLine(argc, argv,
-                      {{'t', "largest grey value of CSF", &csf},
+                      {{'t',
+                        "highest intensity of CSF: the mask starts with brighter voxels, and then "
+                        "only grows into voxels up to this value",
+                        &csf},
                        ignoredOption('Y', false),
                        ignoredOption('C', true)},
                       slicesOf256);
@@ -63,7 +66,7 @@ int main(int argc, char **argv) {
   tools.RemovingNoisesInBinary3DImage(mask, 1, 0.5);
   tools.FillConcaveRegionsInBinary3DImage(mask, 1, 0.6);
 
-  // The mask grows into dark voxels only.
+  // Grow the mask by two voxels, but only into CSF and background.
   const Mask inner = mask.copy();
   tools.dilate(mask, 3);
   for (size_t i = 0; i < mask.size(); i++)

@@ -1,4 +1,4 @@
-// Separates the head from the dark background and its noise.
+// Clears the dark background of a head scan, and small objects in it.
 #include "lib/program/freed_memory.h"
 #include "lib/program/option_lines.h"
 #include "lib/program/waiting_threads.h"
@@ -14,13 +14,20 @@ int main(int argc, char **argv) {
   tools.sliceScale = 1.5;
   tools.lastSingleSlice = 110;
   readOptionLines(
-      argc, argv, 2, "<input_file> <output_file>",
-      {{'t', "brighter voxels are foreground at first", &threshold},
-       {'n', "voxels at most so far apart belong to one region", &tools.nbrSize, 1},
-       {'R', "regions of a slice with fewer voxels go", &RegionPointNum},
-       {'O', "write the result only, not the steps towards it", &temporary.areWritten, false},
-       {'X', "side of the slices, in voxels", &image_size},
-       {'B', "extend the region at last, by one voxel less than this", &extension, 0}});
+      argc, argv, 2,
+      "<input_file> <output_file>\n\tThe background must have at least 10000 voxels in each slice; "
+      "smaller areas are filled as holes.",
+      {{'t', "voxels above this intensity are foreground at the start", &threshold},
+       {'n', "voxels up to this distance apart along an axis belong to the same region",
+        &tools.nbrSize, 1},
+       {'R',
+        "remove regions with fewer voxels, slice by slice; from slice 111 on, regions extend over "
+        "several slices and need three times as many",
+        &RegionPointNum},
+       {'O', "write only the result, no intermediate steps", &temporary.areWritten, false},
+       {'X', "width and height of the slices, in voxels", &image_size},
+       {'B', "finally enlarge the mask along the axes, by one voxel less than this number",
+        &extension, 0}});
   printf("\n\nRegionPointNum_FG_Z=%d\n\n", RegionPointNum);
   printf("image_size=%d\nOpeningSizeInFinalExtraction=%d\n", image_size, extension);
 
@@ -31,7 +38,7 @@ int main(int argc, char **argv) {
   const auto write = [&](const char *name) { temporary.write(output + name, mask); };
   write(".bin");
 
-  // On the faces of the volume nothing counts as foreground.
+  // With its margin of one voxel, this box leaves out the faces of the volume, which become 0.
   tools.content = {{2, 2, 2}, {image_size - 3, image_size - 3, volume.slices() - 3}};
   tools.RemovingNoisesInBinary3DImage(mask, 1, 0.3);
   write(".bin.smooth");

@@ -1,4 +1,4 @@
-// Overlap and volume error of one structure in two label volumes.
+// Measures the overlap and the volume error of one structure in two label volumes.
 #include <cmath>
 #include <string>
 
@@ -11,10 +11,10 @@ using Labels = Volume<unsigned char>;
 struct Settings {
   int image_size = 256, head_data1 = 0, head_data2 = 0, end_bias = 0, LableValue = 255;
   std::string SubjSegImgFile, ResultFileName;
-  bool Mask[256] = {};  // the tissues whose voxels count
+  bool Mask[256] = {};  // with -S: the tissue labels in which voxels are compared
 };
 
-// A file without a whole slice has no voxels to compare.
+// A file that is shorter than one slice gives a volume without voxels.
 Labels readLabels(const char *name, const std::string &path, int side, int skip = 0) {
   Labels labels = ReadImg<unsigned char>(path, side, side, slicesIfAny, skip);
   printf("%s=%d\n", name, labels.slices());
@@ -29,12 +29,13 @@ struct Counts {
     printf("point numbers in hipp1 is %lld\n", first);
     printf("point numbers in hipp2 is %lld\n", second);
   }
-  // Fractions of the two volumes' mean.
+  // Both errors are fractions of the mean of the two volumes. The volume error is positive if the
+  // first volume is larger.
   double overlapError() const { return 1 - double(2 * both / float(first + second)); }
   double volumeError() const { return 2 * ((first - second) / float(first + second)); }
 };
 
-// Counts the structure's voxels, leaving out slices at both ends.
+// Counts the voxels of the structure, without the first and last `end_bias` slices.
 template <class Belongs>
 Counts countVoxels(const Labels &first, const Labels &second, int slices, int end_bias,
                    Belongs belongs) {
@@ -67,7 +68,7 @@ std::string NumberoFDifferentPoints(const Settings &settings, char **names) {
   const Counts counts =
       countVoxels(first, second, std::min(first.slices(), second.slices()), settings.end_bias,
                   [&](const Labels &labels, int k, int i, int j) {
-                    // Background is near the low labels, but not part of a structure.
+                    // Background (0) is close to low labels, but not part of the structure.
                     const int value = labels[k][i][j], label = settings.LableValue;
                     return std::abs(value - label) < 40 && (value != 0 || label == 0);
                   });
@@ -100,18 +101,21 @@ int main(int argc, char **argv) {
   Mask[150] = true;
   readOptionLines(
       argc, argv, 2, "<inputed_data1> <inputed_data2>",
-      {{'s', "side of the slices, in voxels", &settings.image_size},
-       {'h', "bytes in front of the first one's voxels", &settings.head_data1, 0},
-       {'t', "bytes in front of the second one's voxels", &settings.head_data2, 0},
-       {'e', "slices to leave out at either end", &settings.end_bias},
-       {'L', "label of the structure; values less than 40 away belong to it, too",
+      {{'s', "width and height of the slices, in voxels", &settings.image_size},
+       {'h', "size of the first file's header, in bytes", &settings.head_data1, 0},
+       {'t', "size of the second file's header, in bytes", &settings.head_data2, 0},
+       {'e', "number of slices to leave out at each end", &settings.end_bias},
+       {'L', "label of the structure; values less than 40 away from it are included",
         &settings.LableValue},
-       {'S', "segmented image: label 255 counts there on grey matter (150) only",
+       {'S',
+        "segmented volume: compare only voxels that it labels as grey matter (150); the structure "
+        "must then have label 255, and -L is ignored",
         &settings.SubjSegImgFile},
-       {'C', "with -S: on CSF (10) and ventricles (50), too", [&] { Mask[10] = Mask[50] = true; }},
-       {'W', "with -S: on white matter (250), too", &Mask[250]},
-       {'O', "with -S: on CSF and white matter, too", [&] { Mask[10] = Mask[250] = true; }},
-       {'R', "add the result to this file", &settings.ResultFileName}});
+       {'C', "with -S: also compare CSF (10) and ventricles (50)",
+        [&] { Mask[10] = Mask[50] = true; }},
+       {'W', "with -S: also compare white matter (250)", &Mask[250]},
+       {'O', "with -S: also compare CSF and white matter", [&] { Mask[10] = Mask[250] = true; }},
+       {'R', "append the result to this file", &settings.ResultFileName}});
   printf(" image_size=%d\n head_data1=%d\n head_data2=%d\n end_bias=%d\n", settings.image_size,
          settings.head_data1, settings.head_data2, settings.end_bias);
   printf("LableValue=%d\n", settings.LableValue);

@@ -1,5 +1,5 @@
-// Fits region labels to a tissue segmentation: labels outside the tissue are erased, and tissue
-// without a label takes that of most neighbours, layer after layer.
+// Fits region labels to a tissue segmentation. Labels outside the tissue are removed, and
+// unlabelled tissue takes the most frequent label of its neighbours, layer by layer.
 #include <algorithm>
 #include <vector>
 
@@ -11,8 +11,8 @@
 using Labels = Volume<unsigned char>;
 constexpr int csf = 10;
 
-// The most frequent label among the neighbours in the first slices, the smallest of several; 0 if
-// none.
+// Returns the most frequent label among the neighbours of p within the first `slices` slices. Ties
+// go to the lowest label. Returns 0 if no neighbour has a label.
 unsigned char labelOfMost(const Labels &labels, int slices, const Ivector3d &p,
                           const std::vector<Ivector3d> &neighbours) {
   unsigned char found[26];
@@ -59,7 +59,7 @@ void MappingLabels(Labels &labels, const Labels &tissues, bool SmoothAll) {
     size_t left = 0;
     for (size_t n = 0; n < unlabelled.size(); n++) {
       const Ivector3d p = unlabelled[n];
-      labels[p.z][p.x][p.y] = found[n];
+      labels[p] = found[n];
       if (!found[n]) unlabelled[left++] = p;
     }
     VoxelsUpdated = unlabelled.size() - left;
@@ -72,9 +72,10 @@ int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
   int image_size = 256;
   bool SmoothAll = false;
-  readOptionLines(argc, argv, 3, "<Label_Img> <Segmented_img> <output_Refined_Label_image>",
-                  {{'X', "side of the slices, in voxels", &image_size},
-                   {'S', "label a single layer of voxels, but also CSF (10)", &SmoothAll}});
+  readOptionLines(
+      argc, argv, 3, "<Label_Img> <Segmented_img> <output_Refined_Label_image>",
+      {{'X', "width and height of the slices, in voxels", &image_size},
+       {'S', "extend the labels by one layer of voxels only, but also into CSF (10)", &SmoothAll}});
   printf(" image_size=%d\n SmoothAll=%d\n", image_size, SmoothAll);
   auto labels = ReadImg<unsigned char>(argv[1], image_size, image_size);
   printf("z_sizeLabel=%d\n", labels.slices());

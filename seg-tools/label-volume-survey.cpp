@@ -1,4 +1,4 @@
-// Label volumes of many subjects by two raters and by a program, and how well they agree.
+// Compares the label volumes of many subjects, measured by two raters and by a program.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -11,7 +11,7 @@
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 
-// The voxels that carry each label; 0 is none.
+// The number of voxels with each label. Background (0) is not counted.
 using LabelCounts = std::array<double, 256>;
 
 enum Source { rater1, rater2, program, sources };
@@ -25,7 +25,8 @@ LabelCounts GetLabelsFromImg(const std::string &path) {
   return counts;
 }
 
-// How one source's volumes of a label compare with those of the first rater.
+// Compares the volumes of a label from one source with those of the first rater. Errors are in per
+// cent of the mean of both volumes, and positive if the first rater's volume is larger.
 struct Agreement {
   double mean = 0, deviation = 0, correlation[2][2] = {};
 
@@ -70,13 +71,19 @@ int main(int argc, char **argv) {
   bool usesSegmentations = false, printsAll = false;
   double selected = 3;
   readOptionLines(
-      argc, argv, 1, "<file with the subjects' names>" + slicesOf256,
-      {{'D', "folder of the subjects' folders, which hold qmv1, qmv2 and vormex", &SubjDir},
-       {'F', "compare the files Warped.MdlSeg.img; else Warped.Lables.trans", &usesSegmentations},
+      argc, argv, 1,
+      "<file with the subjects' names>\n\tErrors are differences from the first rater, in per cent "
+      "of the mean of both volumes, and positive if the first rater's volume is larger.\n\t(Mean) "
+      "is their mean over all subjects, (Vari) their standard deviation." +
+          slicesOf256,
+      {{'D', "folder with one folder per subject, each with the folders qmv1, qmv2 and vormex",
+        &SubjDir},
+       {'F', "compare the files Warped.MdlSeg.img instead of Warped.Lables.trans",
+        &usesSegmentations},
        {Option('L', &selected),
-        "the label to compare; 3 marks ventricles",
+        "the label to compare; 3 is the ventricles",
         {"<int>", textOf(&selected).initial}},
-       {'P', "compare all labels", &printsAll}});
+       {'P', "also compare all other labels in the last subject's vormex volume", &printsAll}});
   const int selectedLabel = limitToVoxel<int>(selected);
   printf("\n\nSubjDir=%s\n", SubjDir.c_str());
   printf("\n\nComputeWmGmVolume=%d\n", usesSegmentations);

@@ -1,4 +1,4 @@
-// Looks for lesions in a series of scans: fits a step in time to the grey values of every voxel.
+// Finds lesions in a series of scans by fitting a step over time to the intensities of every voxel.
 #include <cmath>
 #include <string>
 #include <vector>
@@ -11,14 +11,14 @@
 
 using Scan = Volume<unsigned char>;
 
-// Reads the scans and carries the later ones onto the grid of the first.
+// Reads the scans and warps the later ones to the first one.
 std::vector<Scan> readAlignedScans(const std::string &name, int count, int side) {
   const auto announce = [&](int t) {
     const std::string path = name + "0" + std::to_string(t) + "_qmv.img.iso_y1";
     printf("\n\n alinged image: %s\n", path.c_str());
     return path;
   };
-  announce(1);  // once for its size, once for its voxels
+  announce(1);  // The name of the first scan is printed twice on purpose.
   std::vector<Scan> scans;
   for (int t = 1; t <= count; t++) {
     const std::string path = announce(t);
@@ -35,12 +35,12 @@ std::vector<Scan> readAlignedScans(const std::string &name, int count, int side)
   return scans;
 }
 
-// A level that holds until a time and another one from then on.
+// An intensity that changes from one level to another at some time, counted in scans from 0.
 struct Step {
   double before, after, time;
 };
 
-// Where a series is read to take its moments: between a value and the next one.
+// A point in time between two scans, at which series are interpolated to compute their moments.
 struct Sample {
   int index;
   float weight, nextWeight;
@@ -58,8 +58,8 @@ std::vector<Sample> makeSamples(int N) {
   return samples;
 }
 
-// Several voxels at a time, each with the result that it has alone. Processors with wide registers
-// have a copy of the loop that uses them.
+// Moments are computed for several voxels at a time. This doesn't change their results. The loop is
+// compiled twice: processors with AVX2 run a faster version.
 #ifdef __x86_64__
 #define FOR_WIDE_REGISTERS __attribute__((target_clones("avx2", "default")))
 #else
@@ -70,7 +70,7 @@ typedef float Floats __attribute__((vector_size(4 * lanes)));
 typedef double Doubles __attribute__((vector_size(8 * lanes)));
 
 struct Series {
-  std::vector<Floats> values;  // one more than there are scans
+  std::vector<Floats> values;  // one per scan, and a last one that is only read with weight 0
   Doubles M0 = {}, M1 = {}, M2 = {};
 
   FOR_WIDE_REGISTERS void takeMoments(const std::vector<Sample> &samples) {
@@ -86,7 +86,7 @@ struct Series {
   }
 };
 
-// The step function with the moments of one voxel's N values.
+// Returns the step function that has the same moments as the N values of one voxel.
 Step EstimationOfCurveParameters(const Series &series, int voxel, int N) {
   constexpr double tiny = 0.0001;
   const double M0 = series.M0[voxel], P = 2 * series.M1[voxel], Q = 3 * series.M2[voxel];
@@ -137,7 +137,7 @@ Result DetectingWMLs(const std::vector<Scan> &scans) {
   const size_t sliceSize = size_t(scans[0].rows()) * scans[0].columns();
   for (int k = 0; k < scans[0].slices(); k++) {
     printf("k=%d\n", k);
-    // Dark voxels have no step.
+    // Voxels with a mean of at most 1 are skipped: all results are 0.
     std::vector<size_t> bright;
     for (size_t voxel = k * sliceSize; voxel < (k + 1) * sliceSize; voxel++) {
       int sum = 0;
@@ -175,11 +175,14 @@ int main(int argc, char **argv) {
   int image_size = 256, t_size = 9;
   readOptionLines(
       argc, argv, 1,
-      "<front part of image file names, AE for AE01_qmv.img.iso_y1>\n\tThe fields "
-      "Field.1.img.1to2 and so on carry the later scans onto the first one.\n\tResults: ResImg.1 "
-      "grey before the step, .2 its time, .3 the drop, the last one grey after it.",
-      {{'X', "side of the slices, in voxels", &image_size},
-       {'f', "scans, at least 4", &t_size},
+      "<prefix of the scans: AE for AE01_qmv.img.iso_y1, AE02_qmv.img.iso_y1 and so on>\n\tThe "
+      "fields Field.1.img.1to2, Field.1.img.1to3 and so on map the first scan to the later "
+      "ones.\n\tResults: ResImg.1 is the intensity before the step, ResImg.2 its time (about the "
+      "number of scans before it), ResImg.3 the drop in intensity, and the last file the intensity "
+      "after the step.\n\tIf a lesion is new at the second scan, its drop comes out about a "
+      "quarter too small. To avoid this, give the first scan twice, as scans 1 and 2.",
+      {{'X', "width and height of the slices, in voxels", &image_size},
+       {'f', "number of scans, at least 4", &t_size},
        Option('D', &MdlDirtory),
        ignoredOption('O', false)});
   printf(" Model directory: %s\n image_size=%d\n t_size=%d\n\n", MdlDirtory.c_str(), image_size,
@@ -187,7 +190,7 @@ int main(int argc, char **argv) {
   printf("\n\n ************\n");
   puts(
       "The required image sequence should be histogram-corrected, spatially-aligned image sequenc");
-  if (t_size < 4) fail("option -f: %d scans are too few to find a step in time", t_size);
+  if (t_size < 4) fail("option -f: %d scans are too few, at least 4 are needed", t_size);
   WriteResultingImgs("ResImg", DetectingWMLs(readAlignedScans(argv[1], t_size, image_size)),
                      t_size);
 }

@@ -1,11 +1,11 @@
-// Smooths a binary mask: each voxel goes with the majority of the ball around it.
+// Smooths a binary mask: each voxel takes the value of most voxels in a ball around it.
 #include <vector>
 
 #include "lib/program/option_lines.h"
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/volume_files.h"
 
-// A ball is a bundle of lines along the columns.
+// A ball consists of lines of voxels within a row. `row` and `slice` are relative to its centre.
 struct Line {
   int row, slice, halfLength;
 };
@@ -22,8 +22,8 @@ std::vector<Line> linesOfBall(int radius) {
   return lines;
 }
 
-// MedianFilterBinImg of one row. before[k][i][j] is the number of foreground voxels in the row
-// ahead of column j.
+// MedianFilterBinImg for one row. before[k][i][j] is the number of foreground voxels in slice k,
+// row i, before column j.
 void smoothRow(const Volume<int> &before, const std::vector<Line> &ball, int slice, int row,
                float confidence, unsigned char *result) {
   const int columns = before.columns() - 1;
@@ -49,9 +49,13 @@ int main(int argc, char **argv) {
   int radius = 1;
   float confidence = 0.5;
   readOptionLines(
-      argc, argv, 2, "<input_file> <output_file>" + slicesOf256,
-      {{'s', "radius of the ball around a voxel, in voxels", &radius, 0},
-       {'c', "a voxel takes the value that at least this share of the ball has", &confidence}});
+      argc, argv, 2,
+      "<input_file> <output_file>" + slicesOf256 + " The mask must use 0 and 255, not 0 and 1.",
+      {{'s', "radius of the ball around each voxel, in voxels", &radius, 0},
+       {'c',
+        "a voxel takes the value that at least this fraction of the ball has, 0.5 to 1; if neither "
+        "value has it, the voxel is not changed",
+        &confidence}});
   const auto mask = ReadImg<unsigned char>(argv[1], 256, 256);
   if (radius > 2 * mask.rows())
     fail("option -s: a ball of radius %d is much larger than a slice", radius);

@@ -1,15 +1,24 @@
-// Two programs for binary masks: mask-gap-seal closes gaps and holes, mask-spur-trim removes spurs.
+// Compiled as two programs for binary masks: mask-gap-seal closes gaps and holes, mask-spur-trim
+// removes thin spurs.
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/mask.h"
 
 int main(int argc, char **argv) {
   int radius = 3, extension = 0;
-  OptionLine extend('T', "extend the result by so many voxels", &extension, 0);
-  // The other program only prints it, whatever it is.
+  OptionLine extend('T', "finally enlarge the mask by this number of voxels, along the axes",
+                    &extension, 0);
+  // mask-spur-trim accepts any value and only prints it.
   if (!SEALS) extend = Option('T', [&](const char *value) { readNumbers(value, &extension); });
-  readOptionLines(argc, argv, 2, "<input_file> <output_file>" + slicesOf256,
-                  {{'n', "dilate and erode by one voxel less than this", &radius, 1}, extend});
+  readOptionLines(
+      argc, argv, 2,
+      "<input_file> <output_file>" + slicesOf256 +
+          (SEALS ? "" : " The mask must use 0 and 255, not 0 and 1."),
+      {{'n',
+        SEALS ? "dilate and then erode along the axes, each by one voxel less than this"
+              : "erode and then dilate along the axes, each by one voxel less than this",
+        &radius, 1},
+       extend});
   printf("nbrSize=%d    OutExtend=%d\n", radius, extension);
 
   auto mask = ReadImg<unsigned char>(argv[1], 256, 256);

@@ -10,8 +10,9 @@
 
 namespace {
 
-// A cross, as far as it reaches within the mask; the library's routine of this name gives a cube.
-// Thick slices put several of its entries on one voxel, thin ones leave gaps.
+// Returns the offsets of a cross, cut to the size of the mask. The library's routine of the same
+// name returns a cube instead. Across slices, thick slices make several offsets equal, and thin
+// ones leave gaps between them.
 std::vector<Ivector3d> calculate_hood_byIncreasingRadius(const Mask &mask, int radius,
                                                          float sliceScale) {
   const double longest =
@@ -26,8 +27,8 @@ std::vector<Ivector3d> calculate_hood_byIncreasingRadius(const Mask &mask, int r
   return offsets;
 }
 
-// In the box, voxels from which any offset leads to something other than the background become
-// foreground; erosion takes the foreground for background. Outside the box the mask becomes 0.
+// Grows whatever is not `background` into the background, by the offsets: 0 dilates the mask, 255
+// erodes it. Voxels outside the box become 0.
 void spread(Mask &mask, const Extent &box, const std::vector<Ivector3d> &offsets,
             unsigned char background) {
   Mask result = Mask::like(mask);
@@ -47,8 +48,8 @@ void spread(Mask &mask, const Extent &box, const std::vector<Ivector3d> &offsets
   mask = std::move(result);
 }
 
-// Replaces n lines by the sums of those at most `reach` away. `width` numbers make a line, and the
-// next one begins `stride` behind it.
+// Computes running sums over n lines: line i of `sums` is the sum of lines i - reach to i + reach.
+// Each line has `width` numbers, and lines start `stride` numbers apart.
 void sumNeighbours(const int *lines, int *sums, int n, int reach, size_t stride, int width) {
   std::copy_n(lines, width, sums);
   for (int i = 1; i <= std::min(n - 1, reach); i++)
@@ -63,7 +64,7 @@ void sumNeighbours(const int *lines, int *sums, int n, int reach, size_t stride,
   }
 }
 
-// How many foreground voxels lie in the box of this reach around each voxel.
+// Counts the foreground voxels in a box around each voxel, which extends by `reach` to each side.
 Volume<int> countForeground(const Mask &mask, const Ivector3d &reach) {
   const int rows = mask.rows(), columns = mask.columns(), slices = mask.slices();
   const size_t plane = size_t(rows) * columns;
@@ -85,8 +86,8 @@ Volume<int> countForeground(const Mask &mask, const Ivector3d &reach) {
   return sums;
 }
 
-// Sets the voxels of the box for which becomesForeground(voxel, count) holds, and clears all
-// others.
+// Sets the voxels of `box` for which becomesForeground(voxel, count) is true to 255, and all others
+// to 0. `count` is the number of foreground voxels around the voxel, see countForeground.
 template <class Rule>
 void decideByCount(Mask &mask, const Extent &box, const Ivector3d &reach, Rule becomesForeground) {
   const Volume<int> counts = countForeground(mask, reach);

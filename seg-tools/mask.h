@@ -1,4 +1,4 @@
-// Binary masks, changed in place: 0 is background, 255 foreground.
+// Operations on binary masks, in place. 0 is background, 255 foreground.
 #pragma once
 
 #include <climits>
@@ -10,15 +10,16 @@
 using GreyVolume = Volume<unsigned char>;
 using Mask = Volume<unsigned char>;
 
-// The box of the voxels that are not 0; (0,0) on every axis when there are none.
+// Returns and prints the bounding box of the voxels that are not 0. If there are none, it is (0,0)
+// along every axis.
 Extent FindBoundingBox(const GreyVolume &volume);
 
 Extent wholeVolume(const Mask &mask);
 
-// Clears the volume where the mask is 0.
+// Sets voxels of the volume to 0 if the mask is 0 there.
 void clearOutside(GreyVolume &volume, const Mask &mask);
 
-// Writes the steps on the way to a result, unless that is switched off.
+// Writes intermediate results, unless the user has switched them off.
 struct TemporaryResults {
   bool areWritten = true;
   void write(const std::string &path, const Volume<unsigned char> &volume) const {
@@ -26,37 +27,42 @@ struct TemporaryResults {
   }
 };
 
+// Planes to which regions can be limited: those of constant row (X), column (Y) or slice (Z).
 enum PlaneCode { X_PLN = 11, Y_PLN = 22, Z_PLN = 33, ALLPLN = 1658 };
 
 struct MaskTools {
-  // All routines but region_growing examine only this box, grown by the reach of the radius, and
-  // clear the mask outside.
+  // All operations except region_growing are limited to this box plus a margin that depends on the
+  // radius. They clear the mask outside.
   Extent content;
-  // The distance of slices in pixels. Neighbourhoods take fewer slices in proportion.
+  // Slice spacing divided by voxel width. Thicker slices make neighbourhoods extend over fewer of
+  // them.
   float sliceScale = 1;
 
-  // How far region_growing looks for the next voxel, and the planes in which it stays.
+  // For region_growing: largest distance along an axis between neighbouring voxels of a region.
   int nbrSize = 1;
+  // For region_growing: a PlaneCode. ALLPLN and 0 don't limit regions.
   int GrowingOnPlan = 0;
-  // Foreground that is grown within slices joins them behind this one, and must be thrice as large
-  // there.
+  // With Z_PLN: after this slice, foreground regions extend over several slices all the same, and
+  // need three times the minimum size.
   int lastSingleSlice = INT_MAX;
 
-  // By a cross with arms of radius - 1 voxels. The printed lines call the first an opening and the
-  // second a closing, as the routines behind them do.
+  // Dilation and erosion by a cross with arms of radius - 1 voxels. The printed lines and the names
+  // of the private functions wrongly call them opening and closing.
   void dilate(Mask &mask, int radius) const { OpeningOperationOnBinary3DImage(mask, radius); }
   void erode(Mask &mask, int radius) const { ClosingOperationOnBinary3DImage(mask, radius); }
 
-  // Foreground stays where it fills at least this fraction of the box around it.
+  // Clears foreground voxels if less than this fraction of the box around them is foreground. The
+  // second function uses a square within the slice instead of the box.
   void RemovingNoisesInBinary3DImage(Mask &mask, int radius, float fraction) const;
   void RemovingNoisesInZPlanOfBinary3DImage(Mask &mask, int radius, float fraction) const;
 
-  // Background becomes foreground where foreground fills more than this fraction of the box around
-  // it, or of a square in the planes of one axis after the other.
+  // Fills background voxels if more than this fraction of the box around them is foreground. The
+  // second function uses squares instead, first in planes of constant slice, then of constant row,
+  // then of constant column.
   void FillConcaveRegionsInBinary3DImage(Mask &mask, int radius, float fraction) const;
   void FillConcaveRegionsInBinary3DImageBy2dViews(Mask &mask, int radius, float fraction) const;
 
-  // Regions of the grey value with fewer voxels than the minimum get its complement.
+  // Inverts connected regions of value `grey`, 0 or 255, that have fewer voxels than `minimum`.
   void region_growing(Mask &mask, unsigned char grey, int minimum) const;
 
  private:

@@ -1,4 +1,4 @@
-// Tells whether two volumes have a voxel that is not 0 in both.
+// Tests whether any voxel is non-zero in both of two volumes.
 #include "lib/program/option_lines.h"
 #include "lib/program/result_log.h"
 #include "lib/volume/volume_files.h"
@@ -15,7 +15,7 @@ int CompareTwoImgs(const char *name1, const char *name2, int side) {
 int main(int argc, char **argv) {
   int image_size = 256;
   readOptionLines(argc, argv, 3, "<image1> <image2> <result.txt>",
-                  {{'s', "side of the slices, in voxels", &image_size}});
+                  {{'s', "width and height of the slices, in voxels", &image_size}});
   printf(" image_size=%d\n", image_size);
   const int shared = CompareTwoImgs(argv[1], argv[2], image_size);
   printf("NumOfNonzeroVoxels=%d    %d\n", shared, shared > 0);

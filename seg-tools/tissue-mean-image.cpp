@@ -1,4 +1,4 @@
-// Gives every voxel the mean grey value of its tissue and enlarges the result about the head.
+// Replaces every voxel by the mean intensity of its tissue, and centres and enlarges the head.
 #include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
@@ -8,13 +8,14 @@ int main(int argc, char **argv) {
   float XY_Enlarge = 1.8, Z_THICKINK = 2;
   readOptionLines(
       argc, argv, 3,
-      "<Orig.img> <Seg.img> <AverageIntesity.img>\n\tThe tissues are 250, 150 and 50; "
-      "all else becomes 0." +
+      "<Orig.img> <Seg.img> <AverageIntesity.img>\n\tTissues in Seg.img are white matter (250), "
+      "grey matter (150) and ventricles (50); all other voxels become 0." +
           slicesOf256,
-      {partialLine('z',
-                   "enlarge so many times, within slices and across them; the head's centre moves "
-                   "into the middle",
-                   &XY_Enlarge, &Z_THICKINK)});
+      {partialLine(
+          'z',
+          "enlarge the head by these factors, within slices and across them; 1,1 keeps its "
+          "size, but still moves it to the middle of the volume",
+          &XY_Enlarge, &Z_THICKINK)});
   requirePositive('z', XY_Enlarge, Z_THICKINK);
   const auto grey = ReadImg<unsigned char>(argv[1], 256, 256);
   const auto tissues = ReadImg<unsigned char>(argv[2], 256, 256, grey.slices());

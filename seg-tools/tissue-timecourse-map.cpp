@@ -1,4 +1,4 @@
-// Maps how much the voxels of a series of volumes vary over time.
+// Maps how much each voxel of a series of volumes varies over time.
 #include <cmath>
 #include <string>
 #include <vector>
@@ -20,7 +20,7 @@ std::vector<Frame> readFrames(const std::string &name, int count, int side) {
     const int slices = frames.back().slices();
     printf("   image size: image_size=%d  z_size=%d\n", side, slices);
     if (slices != frames[0].slices())
-      fail("%s: %d slices, the first frame has %d", path.c_str(), slices, frames[0].slices());
+      fail("%s: %d slices, but the first frame has %d", path.c_str(), slices, frames[0].slices());
     printf("   %dth image reading finished!\n", t - 1);
   }
   return frames;
@@ -37,7 +37,8 @@ void Smoothing3DimageWithGuassian(Frame &frame, float sigma) {
                  [](float value) { return limitToVoxel<unsigned char>(value + 0.5); });
 }
 
-// The deviation of one voxel's values over their mean, where it is notable.
+// Returns 255 times the standard deviation of a voxel over time, divided by its mean. Returns 0 if
+// this ratio is at most 0.2.
 unsigned char variation(const std::vector<Frame> &frames, size_t voxel) {
   float sum = 0, squares = 0;
   for (const Frame &frame : frames) sum += frame.data()[voxel];
@@ -55,10 +56,11 @@ int main(int argc, char **argv) {
   Ivector3d point = {-1, -1, -1};
   readOptionLines(
       argc, argv, 1,
-      "<front part of image file name, Left.byte for Left.byte.1 and so on>\n\tThe result, "
-      "map.img, is 255 times the standard deviation by the mean; up to 0.2 it is 0.",
-      {{'v', "side of the slices, in voxels", &image_size},
-       {'t', "volumes", &times, 1},
+      "<prefix of the volumes: Left.byte for Left.byte.1, Left.byte.2 and so on>\n\tSmooths each "
+      "volume slightly, then writes map.img: 255 times the standard deviation over time, divided "
+      "by the mean; 0 if that ratio is at most 0.2.",
+      {{'v', "width and height of the slices, in voxels", &image_size},
+       {'t', "number of volumes", &times, 1},
        Option('p', [&](const char *value) { readNumbers(value, &point.x, &point.y, &point.z); })});
   printf("image_size=%d\n(sx,sy,sz)=(%d,%d,%d)\n", image_size, point.x, point.y, point.z);
 

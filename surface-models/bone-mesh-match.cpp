@@ -1,4 +1,4 @@
-// Deforms a model surface of a bone onto a patient's surface of the same bone.
+// Deforms a model surface of a bone to fit a patient's surface of the same bone.
 #include "lib/mesh/text_surface.h"
 #include "lib/program/waiting_threads.h"
 #include "surface-models/landmarks.h"
@@ -17,20 +17,26 @@ Settings readSettings(int argc, char **argv) {
   s.fit.max_nbr = -1;
   s.fit.Edge_threshold = 160;
   readOptionLines(
-      argc, argv, 1, "<patient_surf>",
+      argc, argv, 1,
+      "<patient_surf>\n\tUse -R 0.01 to be safe: the default can overshoot and flip triangles if "
+      "many neighbours move in the same direction.",
       joined(
           {without("rh", fitOptions(s.fit)),
-           {{'r', "most rings that move with a vertex (-v), fewer late in the run",
+           {{'r', "upper limit for the number of rings (-v); it falls during the run",
              &s.fit.search_resolution, 0},
-            {'h', "neighbours for which the model's mesh has room; below 0: as in Tulv.max_nbr.h",
+            {'h',
+             "maximum number of neighbours per vertex in the mesh file; a negative value reads it "
+             "from Tulv.max_nbr.h",
              &s.fit.max_nbr},
             smoothingOption(s.fit),
             {'Y',
-             "patient_surf begins with both numbers, of vertices and triangles; the model "
-             "isn't centred on it",
+             "patient_surf starts with both the number of vertices and the number of triangles; "
+             "also, the model is not centred on it first",
              &s.Brenhal_Form},
-            {'S', "at first only one of so many vertices counts", &s.STEPPNT_UserInput, 1},
-            {'O', "both surfaces are open: borders only match borders", &s.UseStatusOnVer},
+            {'S',
+             "use only every n-th vertex of both surfaces during the first 70 % of the iterations",
+             &s.STEPPNT_UserInput, 1},
+            {'O', "both surfaces are open: match borders only with borders", &s.UseStatusOnVer},
             Option('a', &s.fit.Affine_Degree),
             Option('b', &s.fit.Statistical_factor),
             Option('m', &s.fit.MatchingDegreeOfMdlOnImgEdge),
@@ -50,7 +56,8 @@ Settings readSettings(int argc, char **argv) {
 
 enum Status : unsigned char { onBorder = 0, within = 1 };
 
-// An edge of a single triangle is a border.
+// Marks the vertices on the border of an open surface. Edges on the border belong to one triangle
+// only.
 void DetermineOpeningOrClosingStatusOnVertex(std::vector<unsigned char> &status,
                                              const Faces &faces) {
   puts("test start");
@@ -67,7 +74,7 @@ void DetermineOpeningOrClosingStatusOnVertex(std::vector<unsigned char> &status,
   puts("test end");
 }
 
-// The patient's surface, its triangles only where borders matter.
+// The patient's surface. Triangles are only read if borders are matched (-O).
 struct Patient {
   Landmarks landmarks;
   Faces faces;
@@ -95,7 +102,7 @@ Patient Read3DlandmarksTO1D(const std::string &path, const Settings &settings) {
     face = {face.x - first, face.y - first, face.z - first};
     const int last = std::max({face.x, face.y, face.z});
     if (last >= landmarks)
-      fail("%s: a triangle has the corner %d, but there are %d vertices", path.c_str(),
+      fail("%s: a triangle refers to vertex %d, but there are only %d vertices", path.c_str(),
            last + first, landmarks);
   }
   return patient;
@@ -133,8 +140,13 @@ class BoneRules final : public FitRules {
   }
   Schedule schedule(const Step &step) const override {
     const int rings = maxLevel(step);
-    return {std::max(1, step.shift() / 10), rings, searchedNum(step, 2.5),
-            std::min(1, int(2 * step.ratio)), std::max(1, int((2 - step.ratio) * rings))};
+    Schedule schedule;
+    schedule.incre = std::max(1, step.shift() / 10);
+    schedule.maxLevel = rings;
+    schedule.searchedNum = searchedNum(step, 2.5);
+    schedule.t = std::min(1, int(2 * step.ratio));
+    schedule.STEPNBR = std::max(1, int((2 - step.ratio) * rings));
+    return schedule;
   }
   int sweepStep() const override { return STEPPNT_UserInput_; }
   bool visits(const Visit &visit, const Step &step, const Schedule &schedule) const override {
@@ -173,8 +185,8 @@ int main(int argc, char **argv) {
   Surface surface = readModel("", settings.fit.max_nbr);
   std::vector<Fvector3d> &positions = surface.mesh.positions;
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
-  const PartLinks links =
-      DetermineNewNeighborhoodsForCloseRegions(positions, surface.mesh.neighbours, parts, {3.8});
+  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
+      positions, surface.mesh.neighbours, parts, {/*distance*/ 3.8});
   Patient patient = Read3DlandmarksTO1D(argv[1], settings);
   Landmarks &landmarks = patient.landmarks;
   if (!settings.Brenhal_Form) MoveModel2CenterOfSubject(positions, landmarks);

@@ -1,4 +1,5 @@
-// Fits a model surface of the brain's ventricles to a subject: to edges that it finds itself.
+// Fits a model surface of the brain's ventricles to the edges that it detects in a subject's
+// volume.
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/plane_edges.h"
 #include "lib/volume/tissue_edges.h"
@@ -28,21 +29,27 @@ Settings readSettings(int argc, char **argv) {
     s.BinaryThreshold = limitToVoxel<int>(numberOrZero<double>('k', value));
   });
   readOptionLines(
-      argc, argv, 1, "<data_file>" + slicesOf256,
+      argc, argv, 1,
+      "<data_file>" + slicesOf256 +
+          "\n\tThe fitted surface is half a voxel of the enlarged volume too far along each axis. "
+          "With the default -g, that is 0.28 voxels of the scan within slices; correct it with "
+          "mesh-shift-rescale.",
       joined({without("e", searchOptions(s.fit)),
               shapeOptions(s.fit, s.StatisticsEmployedOrNot),
               {{'e',
-                "scale the model by 0.9 to 1.2 and shift it by up to 6 voxels first, so that its "
-                "part of 2646 vertices fits best; a mesh without that part is misplaced",
+                "first scale the model by 0.9 to 1.2 and shift it by up to 6 voxels to the best "
+                "fit of its part with 2646 vertices; a mesh without such a part is misplaced",
                 &s.fit.EstimateTransformOrNot},
-               {'S', "the volume is segmented: 50 marks the ventricles", &s.segmented},
-               {'D', "folder of the model, with a / at its end", &s.MdlDirtory},
-               {'g', "the fit works in a volume enlarged so many times", &s.enlargeRate},
-               {'u', "it is enlarged so many times more across the slices", &s.Z_THICKINK},
-               {'c', "width of the Gaussian with which edges are found there, in voxels",
+               {'S', "the volume is segmented, and the ventricles have the label 50", &s.segmented},
+               {'D', "folder of the model, ending in /", &s.MdlDirtory},
+               {'g', "enlarge the volume by this factor for the fit", &s.enlargeRate},
+               {'u', "additional factor for the enlargement across slices", &s.Z_THICKINK},
+               {'c', "sigma of the Gaussian for edge detection, in voxels of the enlarged volume",
                 &s.CannyGuassianSigma},
-               {threshold, "edges stronger than this count, 0 to 255", textOf(&s.BinaryThreshold)},
-               {'j', "share of its own movement that a vertex keeps at least", &s.LinearRate},
+               {threshold, "use edges that are stronger than this, 0 to 255",
+                textOf(&s.BinaryThreshold)},
+               {'j', "smallest fraction of its local displacement that a vertex keeps, 0 to 1",
+                &s.LinearRate},
                Option('w', &s.fit.Edge_threshold),
                Option('f', &s.display_flashNum),
                Option('s', &s.display_scale)},
@@ -60,7 +67,7 @@ Settings readSettings(int argc, char **argv) {
   return s;
 }
 
-// The model was made for 124 slices.
+// The model was made for 124 slices. Adapts it to a volume with about half as many.
 void halveModel(std::vector<Fvector3d> &positions, int slices) {
   BackProject3Dver(positions, positions, {side, 124, {128, 128, float(slices / 2.0 - 2)}, 1, 2});
   puts("model halved in z direction!");
@@ -75,6 +82,16 @@ Volume<unsigned char> findEdges(const Volume<unsigned char> &subject, const Zoom
       Cubic_edgeDetectionBy2DcannyMethod(zoomed, settings.CannyGuassianSigma);
   ThresholdingInput3DImage(edges, settings.BinaryThreshold);
   return edges;
+}
+
+RegionSettings regionSettings(const Settings &settings) {
+  RegionSettings region;
+  region.Ventricle_Vertices_Size = 2646;
+  region.iniPART = 0.5f;
+  region.linkedSmoothing = 0.08f;
+  region.LinearRate = settings.LinearRate;
+  region.linksFollowOthers = false;
+  return region;
 }
 
 void placeModel(Surface &surface, const RegionRules &rules) {
@@ -95,7 +112,7 @@ int main(int argc, char **argv) {
   const Settings settings = readSettings(argc, argv);
   const auto subject = ReadImg<unsigned char>(argv[1], side, side);
   if (settings.segmented && !std::count(subject.begin(), subject.end(), tissue::ventricle))
-    fprintf(stderr, "%s: no voxel has the value %d, which marks the ventricles\n", argv[1],
+    fprintf(stderr, "%s: no voxel has the value %d, the label of the ventricles\n", argv[1],
             tissue::ventricle);
   Surface surface = readModel(settings.MdlDirtory, settings.fit.max_nbr);
   std::vector<Fvector3d> &positions = surface.mesh.positions;
@@ -111,12 +128,11 @@ int main(int argc, char **argv) {
   surface.mesh.normals = reversed(std::move(surface.mesh.normals));
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
   const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
-      positions, surface.mesh.neighbours, parts, {3.3, 10, 2});
-  RegionRules rules(settings.fit, {2646, 0.5f, 0.08f, settings.LinearRate, false}, surface, parts,
-                    links, edges);
+      positions, surface.mesh.neighbours, parts, smoothLinks);
+  RegionRules rules(settings.fit, regionSettings(settings), surface, parts, links, edges);
   if (settings.StatisticsEmployedOrNot)
     rules.correction = {settings.fit.max_nbr, settings.fit.Statistical_factor, settings.MdlDirtory,
-                        true};
+                        /*showsPath*/ true};
   if (settings.fit.EstimateTransformOrNot) {
     placeModel(surface, rules);
     SaveResults(surface, positions, beforeIterations);

@@ -23,14 +23,20 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
                                  Option('f', &display_flashNum),
                                  Option('s', &display_scale)}});
   if (takesThreshold)
-    options = joined(
-        {without("e", options),
-         {{'e',
-           "scale the model by 0.85 to 1.35 first, so that its part of 2399 vertices fits best; a "
-           "mesh without that part only shrinks",
-           &fit.EstimateTransformOrNot},
-          {'w', "edge value that the smaller parts need, 0 to 255", &fit.Edge_threshold}}});
-  readOptionLines(argc, argv, 2, "<edge volume> <scan, which changes nothing>" + slicesOf256,
+    options = joined({without("e", options),
+                      {{'e',
+                        "first scale the model by 0.85 to 1.35 to the best fit of its part with "
+                        "2399 vertices; a mesh without such a part only shrinks",
+                        &fit.EstimateTransformOrNot},
+                       {'w',
+                        "smallest edge strength that attracts parts other than the one with 2399 "
+                        "vertices, 0 to 255; that one needs 250",
+                        &fit.Edge_threshold}}});
+  readOptionLines(argc, argv, 2,
+                  "<edge volume> <scan>" + slicesOf256 +
+                      " The scan must be as large as the edge volume, but does not affect the "
+                      "result.\n\tThe fitted surface is half a voxel too far along each axis: "
+                      "correct it with mesh-shift-rescale -s -0.5,-0.5,-0.5.",
                   joined({options, ignoredOptions("x:y:z:")}));
   if (!takesThreshold && fit.MaxNeighborSize == 0) failForOption('v', "0");
   char more[200];

@@ -1,5 +1,5 @@
-// What mesh-fit-gated and kolt3D share: they fit the model to an edge volume that the user
-// supplies.
+// The common part of mesh-fit-gated and kolt3D, which fit the model to an edge volume supplied by
+// the user.
 #pragma once
 
 #include "lib/volume/volume.h"
@@ -12,10 +12,12 @@ struct EdgeVolumeFit {
   Volume<unsigned char> edges;
   Surface surface;
 
-  // Reads the command line and the files. `size` tells what -v means.
+  // Reads the command line and the files, and prints the settings. `size` is the help text for -v,
+  // `sizeName` the name printed for its value, and `neighbourhood` its default. `takesThreshold`:
+  // whether there is an option -w.
   EdgeVolumeFit(int argc, char **argv, const char *size, const char *sizeName, int neighbourhood,
                 bool takesThreshold);
   ShapeCorrection correction() const { return {fit.max_nbr, fit.Statistical_factor}; }
-  // Also writes the curvature vertex file.
+  // Writes the surface and a curvature vertex file.
   void save(int number);
 };

@@ -1,4 +1,4 @@
-// What the fitting programs decide for themselves in a step of the fit.
+// The rules in which the fitting programs differ. SurfaceFit calls them in every iteration.
 #pragma once
 
 #include <algorithm>
@@ -12,39 +12,39 @@
 #include "surface-models/targets.h"
 
 struct Step {
-  int range;    // of the search, in voxels: twice the largest shift
-  float ratio;  // of the iterations that are done
+  int range;    // width of the search, in voxels: twice the largest shift
+  float ratio;  // fraction of the iterations that are done
   int shift() const { return range / 2; }
 };
 
 struct Schedule {
-  int incre;        // between two shifts that are tried
-  int maxLevel;     // rings around a vertex that move with it
-  int searchedNum;  // so many vertices are visited in any case
-  int t;            // the level of the ball in which suitable voxels are looked for
-  int STEPNBR = 0;  // every so many vertices of a neighbourhood count
+  int incre;        // step between the shifts that are tried, in voxels
+  int maxLevel;     // number of rings of neighbours that move along with a vertex
+  int searchedNum;  // number of vertices that are visited in any case
+  int t;            // level of the ball that is searched for matching voxels; determines its radius
+  int STEPNBR = 0;  // only every STEPNBR-th vertex of a neighbourhood is evaluated
 };
 
 struct Visit {
-  int vertex, place;  // and its place in the sweep
-  int mark;           // the last visited vertex in whose neighbourhood it was, or -1
-  int visited;        // vertices so far
+  int vertex, place;  // `place` is the position in the sweep
+  int mark;           // the last visited vertex whose neighbourhood contained this one, or -1
+  int visited;        // number of vertices visited so far
 };
 
-// The rules of a program are a final class, so that they are compiled into the loops.
+// Each program has a final class with its rules, so that the compiler can inline them.
 class FitRules {
  public:
-  // In which a movement is computed. rate(vertex, step), the share of it that is made, has this
-  // type.
+  // The type in which displacements are computed. Each final class also defines a function
+  // rate(vertex, step) of this type: the fraction of a displacement that is applied.
   using Real = float;
   static constexpr bool searches = false;
-  static constexpr bool fixedRings = false;   // weigh rings as if the mesh had all that were asked
-  static constexpr bool pullsAcross = false;  // a partner's neighbours pull, too
+  static constexpr bool fixedRings = false;   // weight rings as if all requested rings existed
+  static constexpr bool pullsAcross = false;  // a partner's neighbours also pull on a vertex
   static constexpr bool showsRatio = true;
-  static constexpr bool showsSampling = true;  // tell about neighbourhoods and their sampling
+  static constexpr bool showsSampling = true;  // print STEPNBR and the size of neighbourhoods
   static constexpr int reportEvery = 100;
 
-  // Without partners, neighbourhoods end at the border of a part.
+  // If `partners` is null, neighbourhoods end at the border of a part.
   FitRules(const FitSettings &settings, const Surface &surface, const std::vector<int> *partners)
       : settings(settings), surface(surface), partners(partners) {}
   virtual ~FitRules() = default;
@@ -52,7 +52,7 @@ class FitRules {
   virtual int range(int /*iteration*/, float ratio) const {
     return shrinkingRange(float(settings.search_resolution), ratio, 1);
   }
-  // Before anything moves in a step.
+  // Called in every iteration before the first vertex moves.
   virtual void prepare(const Step &) {}
   virtual Schedule schedule(const Step &step) const = 0;
   virtual int sweepStep() const { return 1; }
@@ -64,9 +64,10 @@ class FitRules {
     printf(" percent finished = %f\n", share);
   }
   virtual void reportRings(int /*rings*/, const Schedule &) const {}
-  // Whether the vertex follows a force, and does not search.
+  // Whether a force displaces the vertex, so that no search is needed. Sets `shift` if so.
   virtual bool force(int /*vertex*/, const Step &, Fvector3d & /*shift*/) const { return false; }
 
+  // Whether vertices move even if no position matches well enough.
   virtual bool movesAnyway(const Step &) const { return false; }
   virtual float smoothing(int /*vertex*/) const { return settings.smoothFactor; }
 
@@ -90,15 +91,18 @@ class FitRules {
   bool linked(int vertex) const { return partners && (*partners)[vertex] >= 0; }
 };
 
-// The rules of programs that search an image for places that suit the vertices.
+// The rules of programs that search an image for positions that match the vertices.
 class ImageFitRules : public FitRules {
  public:
   static constexpr bool searches = true;
-  static constexpr bool boundsCost = false;  // leave a shift once it is worse than the best one
-  static constexpr int keepHalfWidth = 1;    // how near a surface must be for voxels to keep it,
-  static constexpr float keepReach = 1;      // and the shifts along each axis that they allow
+  // Stop evaluating a shift once it is worse than the best one.
+  static constexpr bool boundsCost = false;
+  // Option -t: a voxel is taken if a vertex is at most keepHalfWidth away along each axis. Vertices
+  // can then only reach it by shifts of up to keepReach along each axis.
+  static constexpr int keepHalfWidth = 1;
+  static constexpr float keepReach = 1;
 
-  // The ball of level t has the radius t + smallestBall.
+  // A ball of level t has the radius t + smallestBall, in voxels.
   ImageFitRules(const FitSettings &settings, const Surface &surface,
                 const std::vector<int> *partners, Targets places, int smallestBall)
       : FitRules(settings, surface, partners),
@@ -118,23 +122,26 @@ class ImageFitRules : public FitRules {
   }
   virtual bool ownVoxelCountsMore() const { return false; }
 
-  // How well a vertex of this kind would lie there.
+  // How well the position matches a vertex of this kind.
   virtual float degree(const Fvector3d &point, int kind) { return (*degrees_)(point, kind); }
   virtual float score(float total, int count, int every) const { return total / count * every; }
 
-  // A shift across the normal can slide a vertex along an edge that is not its own.
+  // Whether a shift may be tried. A large shift must roughly follow the normal: otherwise the
+  // vertex could slide along an edge of another structure.
   virtual bool admits(const Fvector3d &shift, const Fvector3d &normal, int farthest) const {
     if (farthest < 6) return true;
     const float along = shift.x * normal.x + shift.y * normal.y + shift.z * normal.z;
     return along < farthest && Fvector3dmag(shift - normal * along) < farthest / 2.0;
   }
-  // A tetrahedron without volume counts as one of volume 1 when there is a heading to report it by.
+  // If this returns a text, a tetrahedron without volume is reported after that text and treated as
+  // having volume 1.
   virtual const char *headingWithoutVolume() const { return nullptr; }
   virtual double shapeChange(double before, double after) const {
     return std::fabs(after - before) / ((std::fabs(before) + std::fabs(after)) / 2);
   }
 
-  // After the sweep all that is not affine in the movement is reduced to this share.
+  // Whether the local (not affine) part of the displacements is reduced at the end of an iteration:
+  // multiplied by localShare and divided by localDivisor.
   virtual bool splits() const { return true; }
   virtual void reportLocalRatio(const Step &step) const {
     printf("\n\nLocalRatio=%f\n\n", localShare(0, step));
@@ -143,7 +150,7 @@ class ImageFitRules : public FitRules {
   virtual double localDivisor() const { return 1.2; }
 
   Targets targets;
-  std::vector<unsigned char> kinds;  // of the vertices
+  std::vector<unsigned char> kinds;  // the kind of each vertex
   std::optional<ShapeCorrection> correction;
 
  private:

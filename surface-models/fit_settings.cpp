@@ -4,38 +4,47 @@
 
 OptionLines fitOptions(FitSettings &s) {
   return {
-      {'R', "share of a movement that one step makes", &s.Deform_RATE},
-      {'l', "number of the first result", &s.last_order},
-      {'r', "search range at first, in voxels: half of it to each side", &s.search_resolution, 0},
-      {'i', "iterations", &s.iterations},
-      {'h', "neighbours for which the model's mesh has room", &s.max_nbr},
-      {'v', "rings of neighbours that move with a vertex at first", &s.MaxNeighborSize}};
+      {'R', "step size: fraction of each displacement found that is applied, 0 to 1",
+       &s.Deform_RATE},
+      {'l', "number of the first result file", &s.last_order},
+      {'r', "initial search range, in voxels: half of it to each side", &s.search_resolution, 0},
+      {'i', "number of iterations", &s.iterations},
+      {'h', "maximum number of neighbours per vertex in the mesh file", &s.max_nbr},
+      {'v', "number of rings of neighbours that move along with a vertex at the start",
+       &s.MaxNeighborSize}};
 }
 
 OptionLines searchOptions(FitSettings &s) {
   return joined(
       {fitOptions(s),
-       {{'a', "how much a movement may change the shape around it; small is stiff",
+       {{'a',
+         "how much a movement may change the local shape; smaller values keep the surface stiffer",
          &s.Affine_Degree},
-        {'m', "how well a place must suit to move a vertex, 0 to 1",
+        {'m', "how well a position must match before a vertex moves there, 0 to 1",
          &s.MatchingDegreeOfMdlOnImgEdge},
-        {'t', "a surface that has reached an edge stays near it", &s.AddMthdOfAvoidingContraction},
-        {'e', "scale and shift the model first so that it fits best", &s.EstimateTransformOrNot}}});
+        {'t', "keep the surface near an edge once it has reached one",
+         &s.AddMthdOfAvoidingContraction},
+        {'e', "first scale and shift the whole model to the best fit",
+         &s.EstimateTransformOrNot}}});
 }
 
 OptionLines shapeOptions(FitSettings &s, bool &StatisticsEmployedOrNot) {
-  return {{'d', "pull the surface towards the shapes of TraningResults.3D, beside the model",
-           &StatisticsEmployedOrNot},
-          {'b', "how much -d pulls, 0 to 1", &s.Statistical_factor}};
+  return {
+      {'d',
+       "keep the surface close to the shapes learnt in TraningResults.3D, in the model's folder",
+       &StatisticsEmployedOrNot},
+      {'b', "strength of -d, 0 to 1", &s.Statistical_factor}};
 }
 
 OptionLine pullOption(FitSettings &s) {
-  return {'b', "pull towards the shapes of TraningResults.3D, beside the model, 0 to 1",
+  return {'b',
+          "how strongly the surface is kept close to the shapes learnt in TraningResults.3D, in "
+          "the model's folder, 0 to 1",
           &s.Statistical_factor};
 }
 
 OptionLine smoothingOption(FitSettings &s) {
-  return {'c', "how much a vertex is drawn to its neighbours, 0 to 1", &s.smoothFactor};
+  return {'c', "how strongly a vertex is pulled towards its neighbours, 0 to 1", &s.smoothFactor};
 }
 
 OptionLines ignoredOptions(const std::string &letters) {

@@ -1,30 +1,32 @@
-// What the fitting programs can be told.
+// Settings and options that the fitting programs share.
 #pragma once
 
 #include "lib/program/option_lines.h"
 
 struct FitSettings {
-  float Deform_RATE = 0.05f;  // the share of a movement that one step makes
-  int last_order = 0;         // the number of the first result
+  float Deform_RATE = 0.05f;  // fraction of each displacement that is applied
+  int last_order = 0;         // number of the first result file
   int search_resolution = 36, iterations = 25, max_nbr = 9;
-  float Affine_Degree = 0.2f;  // how much a movement may change the shape of its surroundings
+  float Affine_Degree = 0.2f;  // largest change of the local shape that a movement may cause
   float Statistical_factor = 0;
-  float MatchingDegreeOfMdlOnImgEdge = 0.1f;  // a movement must promise more than this
+  float MatchingDegreeOfMdlOnImgEdge = 0.1f;  // a position must match better than this
   int MaxNeighborSize = 8;
   bool AddMthdOfAvoidingContraction = false, EstimateTransformOrNot = false;
   float Edge_threshold = 80, smoothFactor = 0.05f;
 };
 
-// Options of all fits, and of those that search an image.
+// The options of all fits, and the options of fits that search an image.
 OptionLines fitOptions(FitSettings &settings);
 OptionLines searchOptions(FitSettings &settings);
-// Of the pull towards trained shapes, in fits that do it on demand and in others.
+// Options of the correction towards learnt shapes. Some programs switch it on with -d, others with
+// a value for -b.
 OptionLines shapeOptions(FitSettings &settings, bool &StatisticsEmployedOrNot);
 OptionLine pullOption(FitSettings &settings);
 OptionLine smoothingOption(FitSettings &settings);
-// What getopt writes as "x:d": options that are accepted without effect, with a value and without.
+// Options that are accepted but ignored. `letters` is written as for getopt: "x:d" means -x with a
+// value and -d without one.
 OptionLines ignoredOptions(const std::string &letters);
 
-// The settings up to the contraction switch. `more` stands behind the search range.
+// Prints the settings up to AddMthdOfAvoidingContraction. `more` is printed after the search range.
 void printSettings(const FitSettings &settings, const std::string &more = "",
                    const char *sizeName = "MaxNeighborSize");

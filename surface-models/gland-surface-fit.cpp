@@ -1,4 +1,4 @@
-// Fits a model surface of two touching parts to an organ in which both parts have been painted.
+// Fits a model surface of two touching parts to an organ in which both parts are painted.
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
@@ -11,7 +11,7 @@ namespace {
 constexpr int side = 256;
 
 enum Paint : unsigned char { unpainted = 0, interface = 100, grey = 204, white = 255 };
-// The kinds of vertices, landmarks and boundary voxels that belong together.
+// The kinds of vertices, landmarks and boundary voxels. Only those of the same kind are matched.
 enum Kind : unsigned char { insideKind, greyKind, whiteKind };
 
 struct Settings {
@@ -24,13 +24,17 @@ Settings readSettings(int argc, char **argv) {
   Settings s;
   s.fit.Edge_threshold = 100;
   readOptionLines(
-      argc, argv, 1, "<PaintedImg>" + slicesOf256,
+      argc, argv, 1,
+      "<PaintedImg>" + slicesOf256 +
+          " The part with smaller row numbers must be painted with 204, the other one with 255.",
       joined({without("t", searchOptions(s.fit)),
               {pullOption(s.fit),
-               {'x', "side of a voxel within the slices", &s.xres},
-               {'z', "distance of the slices", &s.zres},
+               {'x', "width of a voxel; only the ratio of -z to -x matters", &s.xres},
+               {'z', "slice spacing", &s.zres},
                smoothingOption(s.fit),
-               {'n', "begin with the surface in Tulv.ver.norm.nbr999, or without it like -e",
+               {'n',
+                "start from the surface in Tulv.ver.norm.nbr999; if there is none, place the model "
+                "as -e does",
                 &s.DirectReadingEstimationOrNot},
                Option('t', &s.fit.AddMthdOfAvoidingContraction),
                Option('y', &s.yres),
@@ -38,17 +42,17 @@ Settings readSettings(int argc, char **argv) {
               ignoredOptions("f:s:dI")}));
   s.zScale = s.zres / s.xres;
   if (!(s.zScale > 0 && std::isfinite(s.zScale)))
-    fail("options -x and -z: %g and %g are no sizes of one voxel", s.xres, s.zres);
+    fail("options -x and -z: %g and %g are not valid sizes of a voxel", s.xres, s.zres);
   printSettings(s.fit);
   printf(" Edge_threshold=%f\n\nsmoothFactor=%f\n", s.fit.Edge_threshold, s.fit.smoothFactor);
   return s;
 }
 
-// Gives the slices the distance of the rows.
+// Repeats or drops slices until their spacing equals the width of a voxel.
 Volume<unsigned char> ResampleImg(const Volume<unsigned char> &image, float zScale) {
   printf("scale on z dimension: %f\n", zScale);
   const int slices = image.slices(), newSlices = limitToVoxel<int>(slices * zScale);
-  if (newSlices == 0) fail("options -x and -z: no slice is left of %d", slices);
+  if (newSlices == 0) fail("options -x and -z: none of the %d slices is left", slices);
   Volume<unsigned char> result(side, side, newSlices);
   const auto copy = [&](int from, int to) {
     std::copy(image[from][0], image[from][0] + side * side, result[to][0]);
@@ -73,10 +77,10 @@ Volume<unsigned char> GetEdgeFromPaintedImg(const Volume<unsigned char> &paintin
       });
 }
 
-// The size of the part that lies at the smallest rows.
+// Returns the number of vertices in the part with the smallest row numbers.
 int findGreyPart(const MeshParts &parts, const std::vector<Fvector3d> &positions) {
   if (parts.VerNumInRegion.size() < 2)
-    fail("%s: the model has no two parts with different numbers of vertices", modelVertexFile);
+    fail("%s: the model must have two parts with different numbers of vertices", modelVertexFile);
   int Grey_Vertices_Size = 0;
   float least = 100000;
   for (size_t part = 0; part < parts.VerNumInRegion.size(); part++) {
@@ -122,12 +126,15 @@ struct BoundaryLandmarks {
              : value == grey    ? outsideBoundaryNum_Grey
                                 : outsideBoundaryNum_White);
         }
-    for (int time = 0; time < 2; time++)
+  }
+
+  void print() const {
+    for (int time = 0; time < 2; time++)  // the log has this line twice
       printf("insideBoundaryNum=%d, outsideBoundaryNum_Grey=%d, outsideBoundaryNum_White=%d\n",
              insideBoundaryNum, outsideBoundaryNum_Grey, outsideBoundaryNum_White);
   }
 
-  // All of the interface, and every so many of the others.
+  // Returns all landmarks on the interface, and every n-th one of the others.
   Landmarks sampled(int every) const {
     Landmarks sample;
     int seen[3] = {};
@@ -172,8 +179,13 @@ class GlandRules final : public ImageFitRules {
   }
   Schedule schedule(const Step &step) const override {
     const int rings = maxLevel(step.ratio), level = step.range / 3;
-    return {std::max(1, step.shift() / 2), rings, searchedNum(step, 1), level > 3 ? 2 : level,
-            std::max(1, int((2 - step.ratio) * rings))};
+    Schedule schedule;
+    schedule.incre = std::max(1, step.shift() / 2);
+    schedule.maxLevel = rings;
+    schedule.searchedNum = searchedNum(step, 1);
+    schedule.t = level > 3 ? 2 : level;
+    schedule.STEPNBR = std::max(1, int((2 - step.ratio) * rings));
+    return schedule;
   }
   int sweepStep() const override { return 2; }
   bool reports(const Visit &visit) const override {
@@ -204,6 +216,26 @@ class GlandRules final : public ImageFitRules {
   LandmarkForces forces_;
 };
 
+LinkRules linkRules(float zScale) {
+  LinkRules rules;
+  rules.distance = 1.2;
+  rules.fillPasses = 3;
+  rules.zScale = zScale;
+  rules.summary = "Total num (new connections) ";
+  rules.gap = "confirming vertex: ";
+  return rules;
+}
+
+LandmarkPlacing placingOnBoundary() {
+  LandmarkPlacing placing;
+  placing.radius = 1;
+  placing.every = 3;
+  placing.scalings = scalingsPerAxis();
+  placing.edge = 0;
+  placing.landmark = 1;  // shifted by the kind of a vertex: its own boundary voxels
+  return placing;
+}
+
 }  // namespace
 
 int main(int argc, char **argv) {
@@ -220,10 +252,10 @@ int main(int argc, char **argv) {
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
   const int Grey_Vertices_Size = findGreyPart(parts, positions);
   const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
-      positions, surface.mesh.neighbours, parts,
-      {1.2, 3, 0, settings.zScale, "Total num (new connections) ", "confirming vertex: "});
+      positions, surface.mesh.neighbours, parts, linkRules(settings.zScale));
   const std::vector<unsigned char> kinds = kindsOfVertices(parts, links, Grey_Vertices_Size);
   const BoundaryLandmarks landmarks(boundary);
+  landmarks.print();
   Targets targets(side, side, boundary.slices(), [&](int k, int i, int j) {
     const unsigned char value = boundary[k][i][j];
     return (value == interface) << insideKind | (value == grey) << greyKind |
@@ -239,8 +271,7 @@ int main(int argc, char **argv) {
     SaveResults(surface, inInput, number);
   };
   if (settings.fit.EstimateTransformOrNot) {
-    EstimatingScalingAndShiftOf3DSurfaceFromImg(positions, targets, kinds,
-                                                {1, 3, scalingsPerAxis(), 0, 1});
+    EstimatingScalingAndShiftOf3DSurfaceFromImg(positions, targets, kinds, placingOnBoundary());
     save(beforeIterations);
   }
   GlandRules rules(settings.fit, surface, links, std::move(targets), kinds, landmarks);

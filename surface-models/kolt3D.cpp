@@ -1,4 +1,4 @@
-// Fits a model surface of any parts to an edge volume.
+// Fits any model surface to an edge volume.
 #include "lib/program/waiting_threads.h"
 #include "surface-models/edge_volume_fit.h"
 #include "surface-models/pose_search.h"
@@ -28,10 +28,15 @@ class KoltRules final : public ImageFitRules {
   Schedule schedule(const Step &step) const override {
     const long long CoverageSizeOnCurrentPoint = settings.MaxNeighborSize;
     const long long rings = 2LL * step.range / CoverageSizeOnCurrentPoint;
-    return {std::max(1, step.shift() / 5), int(std::clamp<long long>(rings, 1, step.range)),
-            searchedNum(step, 1), std::min(2, step.range / 10), 6};
+    Schedule schedule;
+    schedule.incre = std::max(1, step.shift() / 5);
+    schedule.maxLevel = std::clamp<long long>(rings, 1, step.range);
+    schedule.searchedNum = searchedNum(step, 1);
+    schedule.t = std::min(2, step.range / 10);
+    schedule.STEPNBR = 6;
+    return schedule;
   }
-  // A vertex that no walk has collected yet has the mark -1, and is visited.
+  // Vertices that are not in any neighbourhood yet have the mark -1, so they are always visited.
   bool visits(const Visit &visit, const Step &, const Schedule &schedule) const override {
     return visit.mark < schedule.searchedNum || visit.place < schedule.searchedNum;
   }
@@ -66,7 +71,9 @@ void placeModel(Surface &surface, const KoltRules &rules) {
 
 int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
-  EdgeVolumeFit run(argc, argv, "the smaller, the more rings of neighbours move with a vertex",
+  EdgeVolumeFit run(argc, argv,
+                    "the number of rings of neighbours that move along with a vertex is twice the "
+                    "search range divided by this",
                     "CoverageSizeOnCurrentPoint", 3, false);
   KoltRules rules(run.fit, run.surface, run.edges);
   if (run.StatisticsEmployedOrNot) {

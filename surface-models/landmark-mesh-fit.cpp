@@ -1,4 +1,5 @@
-// Fits a model surface to a segmented structure: to landmarks first, then to the edges, too.
+// Fits a model surface to a segmented structure: first to landmarks, then also to the structure's
+// boundary.
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
@@ -20,16 +21,24 @@ struct Settings {
 Settings readSettings(int argc, char **argv) {
   Settings s;
   readOptionLines(
-      argc, argv, 2, "<segmented_img> <manual_mark_img>" + slicesOf256,
-      joined({searchOptions(s.fit),
-              {pullOption(s.fit),
-               {'w', "marks from this value on are places for vertices, like edges",
-                &s.fit.Edge_threshold},
-               {'I', "-e looks at the marks only, not at edges", &s.NoImgEdgeForIntialization},
-               {'n', "centre the model on the marks first", &s.centred},
-               {'S', "share of the run in which the marks pull", &s.SwithchSinceIterationRatio},
-               {'D', "folder of the model, with a / at its end", &s.MdlDirtory}},
-              ignoredOptions("f:s:x:y:z:d")}));
+      argc, argv, 2,
+      "<segmented_img> <manual_mark_img>" + slicesOf256 +
+          " The structure must have the label 150; all non-zero voxels of the second volume are "
+          "landmarks.\n\tThe fitted surface is half a voxel too far along each axis: correct it "
+          "with mesh-shift-rescale -s -0.5,-0.5,-0.5.",
+      joined(
+          {searchOptions(s.fit),
+           {pullOption(s.fit),
+            {'w',
+             "in the iterations after -S, landmarks of at least this value attract vertices like "
+             "edges",
+             &s.fit.Edge_threshold},
+            {'I', "-e uses only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
+            {'n', "first move the centre of the model to that of the landmarks", &s.centred},
+            {'S', "fraction of the iterations in which the landmarks pull on the surface, 0 to 1",
+             &s.SwithchSinceIterationRatio},
+            {'D', "folder of the model, ending in /", &s.MdlDirtory}},
+           ignoredOptions("f:s:x:y:z:d")}));
   printSettings(s.fit);
   printf(" Edge_threshold=%f\n SwithchSinceIterationRatio=%f\n\n", s.fit.Edge_threshold,
          s.SwithchSinceIterationRatio);
@@ -37,7 +46,7 @@ Settings readSettings(int argc, char **argv) {
   return s;
 }
 
-// The boundary of the structure, as 255.
+// Returns a volume that is 255 on the boundary of the structure and 0 elsewhere.
 Volume<unsigned char> Get_EdgeFromTheSegmentedImg(const Volume<unsigned char> &labels) {
   return classifyByFaceNeighbours(
       labels, [](unsigned char label) { return label == tissue::greyMatter; },
@@ -68,8 +77,13 @@ class LandmarkMeshRules final : public ImageFitRules {
   }
   Schedule schedule(const Step &step) const override {
     const int rings = maxLevel(step);
-    return {std::max(1, step.shift() / 10), rings, searchedNum(step, 2.5),
-            std::min(1, step.range / 40), std::max(1, int((2 - step.ratio) * rings))};
+    Schedule schedule;
+    schedule.incre = std::max(1, step.shift() / 10);
+    schedule.maxLevel = rings;
+    schedule.searchedNum = searchedNum(step, 2.5);
+    schedule.t = std::min(1, step.range / 40);
+    schedule.STEPNBR = std::max(1, int((2 - step.ratio) * rings));
+    return schedule;
   }
   bool force(int s, const Step &step, Fvector3d &shift) const override {
     const Fvector3d &by = forces_.forceByLandmarks[s], &to = forces_.forceToLandmarks[s];
@@ -78,7 +92,7 @@ class LandmarkMeshRules final : public ImageFitRules {
     return true;
   }
   bool ownVoxelCountsMore() const override { return true; }
-  float score(float total, int count, int every) const { return every * total / count; }
+  float score(float total, int count, int every) const override { return every * total / count; }
 
   float smoothing(int) const override { return 0; }
   float rate(int, const Step &) const { return settings.Deform_RATE; }
@@ -107,22 +121,26 @@ int main(int argc, char **argv) {
   std::vector<Fvector3d> &positions = surface.mesh.positions;
   const auto save = [&](int number) { SaveResults(surface, positions, number); };
   if (settings.fit.EstimateTransformOrNot) {
-    const unsigned char edge = settings.NoImgEdgeForIntialization ? 0 : place::edge;
-    EstimatingScalingAndShiftOf3DSurfaceFromImg(positions, targets,
-                                                std::vector<unsigned char>(positions.size()),
-                                                {1, 3, scalingsPerAxis(), edge, place::landmark});
+    LandmarkPlacing placing;
+    placing.radius = 1;
+    placing.every = 3;
+    placing.scalings = scalingsPerAxis();
+    placing.edge = settings.NoImgEdgeForIntialization ? 0 : place::edge;
+    placing.landmark = place::landmark;
+    EstimatingScalingAndShiftOf3DSurfaceFromImg(
+        positions, targets, std::vector<unsigned char>(positions.size()), placing);
     save(beforeIterations);
   }
 
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
-  const PartLinks links =
-      DetermineNewNeighborhoodsForCloseRegions(positions, surface.mesh.neighbours, parts, {10.8});
+  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
+      positions, surface.mesh.neighbours, parts, {/*distance*/ 10.8});
   const Landmarks landmarks = Stack3DlandmarksTO1D(marks);
   if (settings.centred) MoveModel2CenterOfSubject(positions, landmarks);
   LandmarkMeshRules rules(settings, surface, links, std::move(targets), landmarks);
   if (settings.fit.Statistical_factor > 0)
     rules.correction = {settings.fit.max_nbr, settings.fit.Statistical_factor, settings.MdlDirtory,
-                        true, "cannot open file TraningResults.3D"};
+                        /*showsPath*/ true, "cannot open file TraningResults.3D"};
   SurfaceFit<LandmarkMeshRules>(surface, rules).run(save);
   return 0;
 }

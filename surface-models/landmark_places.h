@@ -1,26 +1,30 @@
-// Where vertices may come to lie in an image with edges and landmarks, and placing a model there.
+// The target voxels in an image with edges and landmarks, and the initial placement of a model
+// there.
 #pragma once
 
 #include "surface-models/pose_search.h"
 #include "surface-models/targets.h"
 
-// The bits of a voxel: an edge or a landmark, at the threshold or above it.
+// The bits of a voxel. The value of an edge or landmark is at least the threshold, that of a strong
+// one is above it. `suitable` means edge or landmark.
 namespace place {
 constexpr unsigned char suitable = 1, edge = 2, landmark = 4, strongEdge = 8, strongLandmark = 16;
 }
 
-// A surface stays near the voxels that have one of the `keeping` bits.
+// Edges and landmarks as targets. With option -t, a surface that has reached a voxel with one of
+// the `keeping` bits stays near it.
 Targets edgesAndLandmarks(const Volume<unsigned char> &edges,
                           const Volume<unsigned char> &landmarks, float threshold,
                           unsigned char keeping);
 
 struct LandmarkPlacing {
-  int radius;  // of the ball around a vertex in which edges and landmarks count
-  int every;   // so many vertices one is looked at
+  int radius;  // radius of the ball around a vertex in which edges and landmarks are counted
+  int every;   // only every n-th vertex is evaluated
   std::vector<Fvector3d> scalings;
-  unsigned char edge, landmark;  // the bits that tell them, for vertices of kind 0
+  unsigned char edge, landmark;  // their bits, for vertices of kind 0
 };
-// Scales and shifts the model so that it lies near landmarks above all, and on edges.
+// Scales and shifts the model so that its vertices are close to landmarks and edges. A landmark has
+// 30 times the weight of an edge voxel.
 void EstimatingScalingAndShiftOf3DSurfaceFromImg(std::vector<Fvector3d> &positions,
                                                  const Targets &targets,
                                                  const std::vector<unsigned char> &kinds,

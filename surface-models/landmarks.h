@@ -1,4 +1,4 @@
-// Landmarks pull on the vertices near them.
+// Forces with which landmarks pull on the vertices near them.
 #pragma once
 
 #include <map>
@@ -7,7 +7,7 @@
 #include "lib/mesh/nearest_point.h"
 #include "lib/volume/volume.h"
 
-// Landmarks and vertices are of a few kinds, and only those of one kind belong together.
+// Every landmark and every vertex has a kind. Landmarks only pull on vertices of the same kind.
 struct Landmarks {
   std::vector<Fvector3d> points;
   std::vector<unsigned char> kinds;
@@ -18,19 +18,20 @@ struct Landmarks {
   }
 };
 
-// A landmark for each voxel whose value is not 0, slice by slice and row by row.
+// Returns one landmark per non-zero voxel, slice by slice and row by row. Prints their number.
 Landmarks Stack3DlandmarksTO1D(const Volume<unsigned char> &image);
 
+// All values are per vertex.
 struct LandmarkForces {
   explicit LandmarkForces(int vertices)
       : forceByLandmarks(vertices), forceToLandmarks(vertices), multiple(vertices) {}
 
-  std::vector<Fvector3d> forceByLandmarks;  // the mean way to the landmarks nearest to which it is
-  std::vector<Fvector3d> forceToLandmarks;  // the way to its nearest landmark
-  std::vector<int> multiple;                // how many landmarks are behind the mean
+  std::vector<Fvector3d> forceByLandmarks;  // mean force of the landmarks that pull on it
+  std::vector<Fvector3d> forceToLandmarks;  // displacement to its nearest landmark
+  std::vector<int> multiple;                // number of landmarks in the mean
 };
 
-// Distances are squared, and rounded to single precision; of equally near ones the first one wins.
+// Distances are compared as squares in single precision. Ties go to the first point.
 inline float squaredLength(const Fvector3d &d) {
   return d.x * d.x + d.y * d.y + d.z * d.z;
 }
@@ -40,20 +41,21 @@ inline bool isZero(const Fvector3d &force) {
 }
 
 struct PairingRules {
-  float beyond;  // squared distances from here on do not count
-  int step = 1;  // only every step-th vertex takes part
+  float beyond;  // the squared distance of a pair must be smaller than this
+  int step = 1;  // only every step-th vertex is used
 };
 
-// Finds the nearest point of the same kind, for many points at a time.
+// Finds the nearest point of the same kind, for many points in parallel.
 class PointsByKind {
  public:
-  // Only every step-th point takes part.
+  // Uses only every step-th point.
   PointsByKind(const std::vector<Fvector3d> &points, const std::vector<unsigned char> &kinds,
                int step = 1);
   explicit PointsByKind(const Landmarks &landmarks)
       : PointsByKind(landmarks.points, landmarks.kinds) {}
 
-  // For every step-th of these points.
+  // Searches from every step-th point of `from`; the other entries stay empty. `beyond` is the
+  // squared distance up to which points are searched.
   std::vector<NearestPoints::Found> nearestTo(const std::vector<Fvector3d> &from,
                                               const std::vector<unsigned char> &kinds, int step,
                                               float beyond) const;
@@ -69,7 +71,8 @@ struct EqualWeights {
   float operator()(const Fvector3d &, unsigned char) const { return 1; }
 };
 
-// Every landmark pulls on its nearest vertex, by weight(way, kind) times the way to it.
+// Sets forceByLandmarks. Every landmark pulls on its nearest vertex with a force of weight(d, kind)
+// * d, where d is the displacement from the vertex to the landmark.
 template <class Weight = EqualWeights>
 void SearchTheNearestVertexForEachLandmark(LandmarkForces &forces,
                                            const std::vector<Fvector3d> &positions,
@@ -95,7 +98,8 @@ void SearchTheNearestVertexForEachLandmark(LandmarkForces &forces,
       forces.forceByLandmarks[v] = forces.forceByLandmarks[v] / float(forces.multiple[v]);
 }
 
-// Calls reportNone(vertex) for vertices without a landmark; their force is 0.
+// Sets forceToLandmarks. For vertices without a landmark in range it is 0, and reportNone(vertex)
+// is called.
 template <class ReportNone>
 void SearchTheNearestLandmarkForEachVertex(LandmarkForces &forces,
                                            const std::vector<Fvector3d> &positions,
@@ -113,5 +117,5 @@ void SearchTheNearestLandmarkForEachVertex(LandmarkForces &forces,
 }
 void printWithoutLandmark(int vertex);
 
-// Moves the model's centre onto that of the landmarks. Without landmarks it stays.
+// Moves the centre of the model to that of the landmarks. Does nothing if there are no landmarks.
 void MoveModel2CenterOfSubject(std::vector<Fvector3d> &positions, const Landmarks &landmarks);

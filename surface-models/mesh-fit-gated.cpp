@@ -1,8 +1,20 @@
-// Fits a model surface to an edge volume; the strength of an edge decides whom it attracts.
+// Fits a model surface to an edge volume. The strength of an edge determines which parts of the
+// surface it attracts.
 #include "lib/program/waiting_threads.h"
 #include "surface-models/edge_volume_fit.h"
 #include "surface-models/pose_search.h"
 #include "surface-models/region_rules.h"
+
+static RegionSettings regionSettings() {
+  RegionSettings region;
+  region.Ventricle_Vertices_Size = 2399;
+  region.iniPART = 0.3f;
+  region.linkedSmoothing = 0.15f;
+  region.LinearRate = 0.25f;
+  region.linksFollowOthers = true;
+  region.delta = " Delta=0.000000";
+  return region;
+}
 
 static void placeModel(Surface &surface, const RegionRules &rules) {
   BallDegrees degrees(rules.targets, 3);
@@ -16,14 +28,14 @@ static void placeModel(Surface &surface, const RegionRules &rules) {
 
 int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
-  EdgeVolumeFit run(argc, argv, "rings of neighbours that move with a vertex at first",
+  EdgeVolumeFit run(argc, argv,
+                    "number of rings of neighbours that move along with a vertex at the start",
                     "MaxNeighborSize", 8, true);
   Surface &surface = run.surface;
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
   const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
-      surface.mesh.positions, surface.mesh.neighbours, parts, {3.3, 10, 2});
-  RegionRules rules(run.fit, {2399, 0.3f, 0.15f, 0.25f, true, " Delta=0.000000"}, surface, parts,
-                    links, run.edges);
+      surface.mesh.positions, surface.mesh.neighbours, parts, smoothLinks);
+  RegionRules rules(run.fit, regionSettings(), surface, parts, links, run.edges);
   if (run.StatisticsEmployedOrNot) rules.correction = run.correction();
   if (run.fit.EstimateTransformOrNot) {
     placeModel(surface, rules);

@@ -27,26 +27,38 @@ Settings readSettings(int argc, char **argv) {
   Settings s;
   s.fit.Edge_threshold = 160;
   readOptionLines(
-      argc, argv, 2, "<segmented_img> <manual_mark_img>" + slicesOf256,
+      argc, argv, 2,
+      "<segmented_img> <manual_mark_img>" + slicesOf256 +
+          " The structure must have the label 150; all non-zero voxels of the second volume are "
+          "landmarks.\n\tThe fitted surface is about 0.3 voxels too far along each axis; correct "
+          "it with mesh-shift-rescale.",
       joined(
           {without("r", searchOptions(s.fit)),
            {
-               {'r', "search range at first, in voxels to each side", &s.fit.search_resolution, 0},
+               {'r',
+                "initial search range to each side, in voxels of the volume that is enlarged 2 x 2 "
+                "x 3 times for the fit",
+                &s.fit.search_resolution, 0},
                pullOption(s.fit),
-               {'w', "edges and marks from this value on count; edges have 160, next to fluid 255",
+               {'w',
+                "smallest value of edges and landmarks that are used; edges have the value 160, or "
+                "255 next to ventricles and CSF",
                 &s.fit.Edge_threshold},
                smoothingOption(s.fit),
-               {'L', "how strongly the marks pull", &s.LandmarkForceStrongness},
-               {'I', "-e looks at the marks only, not at edges", &s.NoImgEdgeForIntialization},
+               {'L', "how strongly the landmarks pull on the surface", &s.LandmarkForceStrongness},
+               {'I', "-e uses only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
                {Option('T',
                        numbersFor<'_'>('T', 3, &s.testShift.x, &s.testShift.y, &s.testShift.z)),
-                "move the model by so many voxels after -e: rows, columns, slices",
+                "shift the model after -e by this many rows, columns and slices",
                 {"<float_float_float>", "0_0_0"}},
-               {'n', "begin with the surface in Tulv.ver.norm.nbr999, or without it like -e",
+               {'n',
+                "start from the surface in Tulv.ver.norm.nbr999; if there is none, place the model "
+                "as -e does",
                 &s.DirectReadingEstimationOrNot},
-               {'x', "rows in Tulv.ver.norm.nbr999, which -e writes, are divided by this", &s.xres},
-               {'y', "columns there are divided by this", &s.yres},
-               {'z', "slices there are divided by this", &s.zres},
+               {'x', "divide the row positions in Tulv.ver.norm.nbr999, which -e writes, by this",
+                &s.xres},
+               {'y', "divide the column positions there by this", &s.yres},
+               {'z', "divide the slice positions there by this", &s.zres},
            },
            ignoredOptions("f:s:d")}));
   printSettings(s.fit);
@@ -65,7 +77,7 @@ Volume<unsigned char> Get_EdgeFromTheSegmentedImg(const Volume<unsigned char> &l
         if (label != tissue::greyMatter) return outside;
         return neighbours.count(tissue::greyMatter) == 6 ? inside : boundaryToFluid;
       });
-  // A boundary voxel with nothing behind it is none.
+  // A boundary voxel that has no inner voxel next to it becomes an inner voxel itself.
   const auto thick = classifyByFaceNeighbours(
       structure, itself, [](unsigned char place, const FaceNeighbours &neighbours) {
         return place == boundaryToFluid && neighbours.count(inside) == 0 ? inside : Place(place);
@@ -87,7 +99,7 @@ Volume<unsigned char> Get_EdgeFromTheSegmentedImg(const Volume<unsigned char> &l
       });
 }
 
-// The part of the volume in which the fit works, enlarged by the resolutions.
+// The cropped part of the volume in which the fit works, enlarged by xres, yres and zres.
 struct Crop {
   Fvector3d minVer, maxVer;
   float xres, yres, zres;
@@ -100,7 +112,7 @@ struct Crop {
   }
 };
 
-// The box around the model and the landmarks, with a margin.
+// Returns the box around the model and the landmarks, with a margin of 10 voxels.
 Crop findCrop(const std::vector<Fvector3d> &positions, const Landmarks &landmarks, int slices) {
   Crop crop = {{100000, 100000, 100000}, {-1, -1, -1}, 2, 2, 3};
   Fvector3d &min = crop.minVer, &max = crop.maxVer;
@@ -140,7 +152,7 @@ CroppedImages CropZoomEdgeMapLandmark(const Crop &crop, const Volume<unsigned ch
   printf("original size of the region to crop: %f %f %f\n", Dcrop.x, Dcrop.y, Dcrop.z);
   printf("scale on x,y, z dimension: %f %f %f\n", crop.xres, crop.yres, crop.zres);
   if (!(Dcrop.x > 0 && Dcrop.y > 0 && Dcrop.z > 0))
-    fail("the model and the landmarks lie outside the volume");
+    fail("the model and the landmarks are outside the volume");
   const int zoomed = int(Dcrop.x < Dcrop.y ? crop.yres * Dcrop.y : crop.xres * Dcrop.x),
             slices = int(crop.zres * Dcrop.z);
   printf("zoomed size of the region to crop: %d %d %d\n\n", zoomed, zoomed, slices);
@@ -153,7 +165,7 @@ CroppedImages CropZoomEdgeMapLandmark(const Crop &crop, const Volume<unsigned ch
         if (const unsigned char *edge =
                 truncatedVoxel(edges, crop.toInput({float(i), float(j), float(k)})))
           result.edges[k][i][j] = *edge;
-  // Enlarged boundaries are thick. What is surrounded belongs to the inside.
+  // Boundaries become thicker when they are enlarged. Keep only the voxels that touch the outside.
   const auto surrounded = classifyByFaceNeighbours(
       result.edges, [](unsigned char place) { return place; },
       [](unsigned char place, const FaceNeighbours &neighbours) {
@@ -168,7 +180,8 @@ CroppedImages CropZoomEdgeMapLandmark(const Crop &crop, const Volume<unsigned ch
     for (int i = int(min.x); i <= crop.maxVer.x; i++)
       for (int j = int(min.y); j <= crop.maxVer.y; j++) {
         if (!marks[k][i][j]) continue;
-        // On the far side of a box that ends with the volume there is no room for a landmark.
+        // If the box ends at the border of the volume, landmarks in its last row, column or slice
+        // are outside the enlarged volume.
         const Fvector3d p = crop.toCrop({float(i), float(j), float(k)});
         if (!result.landmarks.contains(int(p.z), int(p.x), int(p.y))) continue;
         result.landmarks[int(p.z)][int(p.x)][int(p.y)] = marks[k][i][j];
@@ -199,8 +212,13 @@ class MesialRules final : public ImageFitRules {
   }
   Schedule schedule(const Step &step) const override {
     const int rings = maxLevel(step);
-    return {std::max(1, step.shift() / 5), rings, searchedNum(step, 2.5),
-            std::min(1, int((1 - step.ratio) * 2)), std::max(1, int((1 - step.ratio) * rings))};
+    Schedule schedule;
+    schedule.incre = std::max(1, step.shift() / 5);
+    schedule.maxLevel = rings;
+    schedule.searchedNum = searchedNum(step, 2.5);
+    schedule.t = std::min(1, int((1 - step.ratio) * 2));
+    schedule.STEPNBR = std::max(1, int((1 - step.ratio) * rings));
+    return schedule;
   }
   bool visits(const Visit &visit, const Step &step, const Schedule &schedule) const override {
     return FitRules::visits(visit, step, schedule) ||
@@ -216,7 +234,7 @@ class MesialRules final : public ImageFitRules {
     radius_ = level + 1;
     ball_ = calculate_hood_special(radius_, {0.973f, 0.973f, 1.5f});
   }
-  // In a ball that is round in millimetres, and better on an edge or a landmark itself.
+  // Searches a ball that is round in millimetres. Positions on an edge or a landmark match better.
   float degree(const Fvector3d &point, int) override {
     const unsigned char own = targets.at(point);
     float weight = 1;
@@ -279,17 +297,22 @@ int main(int argc, char **argv) {
     std::vector<Fvector3d> scalings;
     for (float scaling : valuesFrom(0.95f, 0.01f, 1.05f))
       scalings.push_back({scaling, scaling, scaling});
-    const unsigned char edge = settings.NoImgEdgeForIntialization ? 0 : place::edge;
+    LandmarkPlacing placing;
+    placing.radius = 2;
+    placing.every = 2;
+    placing.scalings = scalings;
+    placing.edge = settings.NoImgEdgeForIntialization ? 0 : place::edge;
+    placing.landmark = place::landmark;
     EstimatingScalingAndShiftOf3DSurfaceFromImg(
         positions, edgesAndLandmarks(edges, marks, settings.fit.Edge_threshold, 0),
-        std::vector<unsigned char>(positions.size()), {2, 2, scalings, edge, place::landmark});
+        std::vector<unsigned char>(positions.size()), placing);
     for (Fvector3d &p : positions) p = p + settings.testShift;
     save(beforeIterations);
   }
 
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
-  const PartLinks links =
-      DetermineNewNeighborhoodsForCloseRegions(positions, surface.mesh.neighbours, parts, {3.8});
+  const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
+      positions, surface.mesh.neighbours, parts, {/*distance*/ 3.8});
   Landmarks landmarks = Stack3DlandmarksTO1D(marks);
   crop = findCrop(positions, landmarks, labels.slices());
   const CroppedImages images = CropZoomEdgeMapLandmark(crop, edges, marks);

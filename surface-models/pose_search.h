@@ -1,4 +1,5 @@
-// Places a surface as a whole: tries scalings about its centre and shifts, and keeps the best.
+// Initial placement of a whole surface: tries scalings about its centre and shifts, and applies the
+// best.
 #pragma once
 
 #include <cstdio>
@@ -6,19 +7,21 @@
 
 #include "lib/numeric/vectors.h"
 
-// From the first number in equal steps, added up in single precision as long as they are below.
+// Returns first, first + step, first + 2 * step ..., up to but not including `below`. The sums are
+// in single precision, which can add or remove the last value.
 std::vector<float> valuesFrom(float first, float step, float below);
-// All combinations, x outermost.
+// Returns all combinations (x, y, z); z changes fastest.
 std::vector<Fvector3d> combinations(const std::vector<float> &x, const std::vector<float> &y,
                                     const std::vector<float> &z);
 
 struct PoseGrid {
   std::vector<Fvector3d> scalings, shifts;
-  bool showsShift = false;  // in the log, with the best score so far
+  bool showsShift = false;  // print the best shift along with the best score
 };
 
-// score(vertex, point) tells how well a vertex would lie there. The best sum over the sampled
-// vertices wins, the first of equal ones. The calls come from several threads.
+// score(vertex, point) returns how well the point matches the vertex. It is called by several
+// threads. The pose with the highest sum over the sampled vertices is applied; ties go to the first
+// one.
 template <class Score>
 void EstimatingScalingAndShiftOf3DSurfaceFromImg(std::vector<Fvector3d> &positions,
                                                  const PoseGrid &grid,

@@ -1,15 +1,15 @@
-// The fit of a surface with a main region and others, which follow it later.
+// The rules for a surface with a main region and others, which start to search later.
 #pragma once
 
 #include "surface-models/surface_fit.h"
 
 struct RegionSettings {
-  int Ventricle_Vertices_Size;  // of the main region
-  float iniPART;                // the others search from this share of the iterations on
+  int Ventricle_Vertices_Size;  // number of vertices in the main region
+  float iniPART;                // the others search after this fraction of the iterations
   float linkedSmoothing;
-  float LinearRate;        // the least that stays of a local movement
-  bool linksFollowOthers;  // linked vertices of the main region have the others' threshold
-  const char *delta = "";  // behind the ratio in the log
+  float LinearRate;        // smallest fraction of a local displacement that is kept
+  bool linksFollowOthers;  // linked vertices of the main region use the others' threshold
+  const char *delta = "";  // printed after the local ratio
 };
 
 class RegionRules final : public ImageFitRules {
@@ -18,7 +18,7 @@ class RegionRules final : public ImageFitRules {
   static constexpr int keepHalfWidth = 5;
   static constexpr float keepReach = 5;
 
-  // The edges are strengths from 0 to 255.
+  // `edges` contains edge strengths from 0 to 255.
   RegionRules(const FitSettings &settings, const RegionSettings &region, const Surface &surface,
               const MeshParts &parts, const PartLinks &links, const Volume<unsigned char> &edges)
       : ImageFitRules(settings, surface, &links.New_nbr_BetweenRegions,
@@ -37,7 +37,7 @@ class RegionRules final : public ImageFitRules {
   }
 
   bool isMain(int vertex) const { return sizes_[vertex] == region_.Ventricle_Vertices_Size; }
-  // Every so many vertices of the main region, for placing the model.
+  // Returns every n-th vertex of the mesh that is in the main region, for placing the model.
   std::vector<int> sampleOfMain(int every) const {
     std::vector<int> sample;
     for (int v = 0; v < surface.mesh.count(); v += every)
@@ -46,8 +46,13 @@ class RegionRules final : public ImageFitRules {
   }
 
   Schedule schedule(const Step &step) const override {
-    return {std::max(1, step.shift() / 10), maxLevel(step), searchedNum(step, 2.5),
-            std::min(2, step.range / 40), 6};
+    Schedule schedule;
+    schedule.incre = std::max(1, step.shift() / 10);
+    schedule.maxLevel = maxLevel(step);
+    schedule.searchedNum = searchedNum(step, 2.5);
+    schedule.t = std::min(2, step.range / 40);
+    schedule.STEPNBR = 6;
+    return schedule;
   }
   bool visits(const Visit &visit, const Step &step, const Schedule &schedule) const override {
     return FitRules::visits(visit, step, schedule) &&

@@ -1,4 +1,4 @@
-// Learns the typical shapes of a surface from samples, and corrects surfaces by them.
+// Learns the typical shapes of a surface from samples, and corrects surfaces with them.
 #include <iostream>
 
 #include "lib/numeric/alignment.h"
@@ -10,13 +10,13 @@ namespace {
 
 const char usage[] =
     R"(USAGE: shape-mode-trainer
-	 -h <int>               : neighbours for which the meshes have room; default: 9
-	 -n <int>               : align so many samples with MDL.ver.norm.nbr, in place; their mean is average.sample
-	 -t <int,float>         : learn the shapes of so many samples: TraningResults.3D; parts without 2399 vertices weigh so much, default: 1
-	 -c                     : correct a surface, whose name is asked for
-	 -p <int>               : correct so many samples as a test, which writes nothing
-	 -e <float>             : vary the shape model by up to this as a test, which writes nothing
-Samples are named sample.ver.norm.nbr0 and so on.
+	 -h <int>               : maximum number of neighbours per vertex in the mesh files; default: 9
+	 -n <int>               : align this many samples with MDL.ver.norm.nbr and overwrite their files; also write their mean to average.sample
+	 -t <int,float>         : learn the shapes of this many samples and write them to TraningResults.3D; the second number is the weight of every part other than the one with 2399 vertices, default: 1
+	 -c                     : correct a surface with the shapes learnt; the program asks for its name, and writes NAME.Corrected
+	 -p <int>               : test: correct this many samples without writing them
+	 -e <float>             : test: vary the shapes learnt by up to this value without writing anything
+The samples must be named sample.ver.norm.nbr0, sample.ver.norm.nbr1 ...
 )";
 
 struct Settings {
@@ -61,7 +61,7 @@ void NormalizingAllSamples(const Settings &settings) {
 
 void train(const Settings &settings) {
   const int n = settings.SampleNum;
-  if (n < 3) fail("option -t: %d samples are too few for three modes", n);
+  if (n < 3) fail("option -t: %d samples are too few; at least 3 are needed", n);
   printf("\n\nTraining procedure: %d samples used!\nfile name: %s\n", n, modelVertexFile);
   const NeighbourRows rows = readMeshVertices(modelVertexFile, settings.max_nbr).neighbours;
   printf("\n\nGet the structure of the model!\n");

@@ -7,7 +7,8 @@ namespace {
 
 constexpr int modes = 3;
 
-// Coordinate by coordinate: the weighted samples' mean, and how each differs from it.
+// The mean of the weighted samples, and in `Delt` the deviations from it: one row per coordinate,
+// one column per sample.
 struct Deviations {
   std::vector<float> mean;
   DenseMatrix Delt;
@@ -29,8 +30,8 @@ Deviations findDeviations(const std::vector<Shape> &samples, const std::vector<f
   return deviations;
 }
 
-// The eigenvectors of the samples' small covariance matrix lead to those of the coordinates' large
-// one, which need not be made.
+// Derives the modes from the eigenvectors of the small covariance matrix (samples x samples), so
+// that the large one (coordinates x coordinates) is not needed.
 DenseMatrix findModes(const DenseMatrix &Delt) {
   const int coordinates = Delt.rows, n = Delt.cols;
   DenseMatrix covariance(n, n), vectors(n, n), result(coordinates, modes);
@@ -53,7 +54,8 @@ DenseMatrix findModes(const DenseMatrix &Delt) {
     }
     const double length = std::sqrt(squares);
     if (q == 0) first = length;
-    // Few or equal samples have fewer modes. What is left then is rounding noise.
+    // If there are few samples, or some are equal, there are fewer modes. The remaining vectors
+    // only contain rounding errors.
     const bool isNoise = length == 0 || length < 1e-4 * first;
     for (int k = 0; k < coordinates; k++) result[k][q] = isNoise ? 0 : result[k][q] / length;
   }

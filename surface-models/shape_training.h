@@ -5,7 +5,7 @@
 
 using Shape = std::vector<Fvector3d>;
 
-// Each vertex has a weight: the heavier it is, the more its movements decide what is typical.
-// Tells how far it is. Needs three samples at least.
+// Needs at least three samples and prints its progress. `weights` contains one weight per vertex:
+// the larger it is, the more the vertex influences the modes.
 ShapeModel Training_3D_BasedOnEigenVector_ImprovedAgain(const std::vector<Shape> &samples,
                                                         const std::vector<float> &weights);

@@ -1,4 +1,4 @@
-// The shift that puts a vertex and its neighbourhood best onto the voxels that suit them.
+// Finds the shift with which a vertex and its neighbourhood best match the target voxels.
 #pragma once
 
 #include "lib/numeric/vector_geometry.h"
@@ -15,8 +15,7 @@ class ShiftSearch {
   ShiftSearch(Rules &rules, const Step &step, const Schedule &schedule)
       : rules_(rules), step_(step), schedule_(schedule) {}
 
-  // Of equally good shifts the first one wins: the order in which they are tried is part of the
-  // result.
+  // Ties go to the first shift, so the result depends on the order in which shifts are tried.
   Found find(const RingWalk &walk, int rings) {
     const int vertex = walk.vertices()[0], bit = 1 << rules_.kinds[vertex];
     const Fvector3d &position = rules_.surface.mesh.positions[vertex];
@@ -50,12 +49,13 @@ class ShiftSearch {
   }
 
  private:
-  // Where a shift along one axis leads.
+  // A shift along one axis and the index of the voxel that it leads to.
   struct Place {
     float shift;
     int index;
   };
-  // The vertex and three others of one ring span a tetrahedron.
+  // The tetrahedron formed by the vertex and three vertices of one ring. Changes of its volume
+  // measure how much a shift changes the local shape.
   struct Level {
     int ring;
     Fvector3d corners[3];
@@ -112,7 +112,7 @@ class ShiftSearch {
            std::fabs(shift.z) <= Rules::keepReach;
   }
 
-  // False also when the change is not a number, as it is of flat surroundings.
+  // Also false if the change is not a number, as in a flat neighbourhood.
   bool keepsShape(const Fvector3d &position) const {
     const float most = rules_.settings.Affine_Degree;
     const Fvector3d centre = position + ringShifts_[0];

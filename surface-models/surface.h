@@ -1,6 +1,7 @@
-// The surface that a program fits: the model's mesh, moved vertex by vertex.
+// The surface that the fitting programs deform: the model's mesh.
 //
-// Coordinates are voxel indices of the volume in work, x the row, y the column, z the slice.
+// Coordinates are in voxels of the volume in which the fit works: x is the row, y the column, z the
+// slice.
 #pragma once
 
 #include <string>
@@ -13,34 +14,36 @@ struct Surface {
   Faces faces;
 };
 
-// Reads the model's two files; prints their names and what they hold.
+// Reads the model's two files. Prints their names and the numbers of faces and vertices.
 Surface readModel(const std::string &folder, int max_nbr);
 
-// Writes the surface with these positions and the number at the end of both file names. The normals
-// in memory change their signs, and so do those of the next file unless they are computed anew.
+// Writes the surface with these positions to two files whose names end in `number`. Reverses the
+// normals in memory, so they must be recomputed before the next call, or the next file contains
+// them reversed.
 void SaveResults(Surface &surface, const std::vector<Fvector3d> &positions, int number);
-constexpr int beforeIterations = 999;  // the number of a surface that has only been placed
+constexpr int beforeIterations = 999;  // number of the surface after the initial placement
 
-// Takes the positions from the file that an earlier run has left with that number. Without it the
-// program is to place the model itself.
+// Reads the positions from the file that an earlier run wrote with that number. Sets
+// EstimateTransformOrNot to true if there is no such file, because the program must then place the
+// model itself, and to false otherwise.
 void readPlacement(Surface &surface, bool &EstimateTransformOrNot);
 
-// The larger principal curvature at every vertex, between 0 and 0.2.
+// Returns the larger principal curvature at every vertex, limited to 0 ... 0.2.
 std::vector<float> calculate_curvature(const std::vector<Fvector3d> &positions,
                                        const NeighbourRows &neighbours);
 
-// False, after a message, when the file is missing or was made for a mesh of another size.
+// Returns false and prints a message if the file is missing or was made for a mesh of another size.
 bool Open_TrainingResults(const std::string &path, ShapeModel &model,
                           const char *complaint = "cannot open file");
 
-// Pulls a fitted surface towards the shapes that the trained model knows.
+// How a fitted surface is corrected towards the learnt shapes.
 struct ShapeCorrection {
   int max_nbr;
   float factor;
-  std::string folder = "";  // of the model's mesh and the shape model
+  std::string folder = "";  // folder of the model's mesh and of the shape model
   bool showsPath = false;
   const char *complaint = "cannot open file";
-  bool refit = true;  // false: what an affine map can undo of the correction stays, too
+  bool refit = true;  // remove the affine part of the correction
 };
-// Without a shape model the positions stay, and the result is false.
+// Corrects the positions. If there is no shape model, leaves them unchanged and returns false.
 bool StatisticalMapping(std::vector<Fvector3d> &positions, const ShapeCorrection &correction);

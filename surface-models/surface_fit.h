@@ -1,4 +1,4 @@
-// The fit of a surface, for all programs: their rules say what differs.
+// The surface fit that all fitting programs share. Each of them passes its own rules.
 //
 //   CavityRules rules(...);
 //   SurfaceFit<CavityRules>(surface, rules).run([&](int number) { ... });
@@ -36,7 +36,8 @@ class SurfaceFit {
  private:
   using Real = typename Rules::Real;
 
-  // Vertices move one after the other, and each sees where those before it have gone.
+  // Moves the vertices one after another. Each one already sees the new positions of those before
+  // it.
   void AffinDeform3D(const Step &step) {
     const std::vector<Fvector3d> before = positions_;
     const int n = int(positions_.size());
@@ -142,7 +143,7 @@ class SurfaceFit {
     const bool corrected = rules_.correction && StatisticalMapping(positions_, *rules_.correction);
     if (rules_.correction && !corrected && !std::exchange(toldMissingModel_, true))
       fprintf(stderr,
-              "%s%s: missing, or no shape model of this mesh; the fit goes on without one\n",
+              "%s%s: is missing or not a shape model of this mesh; the fit continues without one\n",
               rules_.correction->folder.c_str(), shapeModelFile);
     printf("statistics information %sadded!\n\n\n", corrected ? "" : "not ");
   }

@@ -1,4 +1,4 @@
-// Where the vertices of a surface may come to lie, and how well they would lie there.
+// The voxels that attract the vertices of a surface, and how well a position matches them.
 #pragma once
 
 #include <cmath>
@@ -8,15 +8,16 @@
 #include "lib/volume/neighbourhood.h"
 #include "lib/volume/trilinear.h"
 
-// Vertices are of a few kinds, and bit k of a voxel tells whether it suits those of kind k. The
-// voxels stand in the order in which searches try them: slices innermost.
+// Every vertex has a kind. Bit k of a voxel is set if the voxel attracts vertices of kind k. The
+// voxels are stored in the order in which they are searched: the slice index changes fastest.
 class Targets {
  public:
   static constexpr int mostKinds = 3;
-  // Voxels that keep their surface near once one lies there, and those where one lies.
+  // `keeping`: the surface stays near this voxel once it has reached it. `taken`: it has reached
+  // it.
   static constexpr unsigned char keeping = 64, taken = 128;
 
-  // bitsOf(slice, row, column)
+  // bitsOf(slice, row, column) returns the bits of a voxel.
   template <class BitsOf>
   Targets(int rows, int columns, int slices, BitsOf bitsOf) : bits_(columns, slices, rows) {
 #pragma omp parallel for
@@ -37,7 +38,8 @@ class Targets {
   const unsigned char *line(int row, int column) const {
     return bits_[row][column];
   }
-  // 0 outside.
+  // The bits of the voxel below a position, whose coordinates are truncated, or of the nearest
+  // voxel. 0 outside the volume.
   unsigned char at(const Fvector3d &p) const {
     const unsigned char *bits = truncatedVoxel(bits_, p.y, p.z, p.x);
     return bits ? *bits : 0;
@@ -47,25 +49,25 @@ class Targets {
     return bits ? *bits : 0;
   }
 
-  // Marks as taken what keeps its surface and lies in a cube of this half width around a vertex.
+  // Marks `keeping` voxels as taken if they are in a cube of this half width around a vertex.
   void DetermineSurfaceLocatingOnImageEdges(const std::vector<Fvector3d> &positions, int halfWidth);
 
  private:
   Volume<unsigned char> bits_;
 };
 
-// Scores of points that depend on nothing but the voxel beneath them, each computed once. It serves
-// several threads.
+// Stores scores that only depend on the voxel below a point, so that each is computed once. Several
+// threads can use it at the same time.
 class ScoresByVoxel {
  public:
-  // For points whose surroundings within the radius count.
+  // `radius` is the radius of the neighbourhood on which the scores depend.
   ScoresByVoxel(const Targets &targets, int radius) : radius_(radius) {
     for (int kind = 0; kind < Targets::mostKinds; kind++)
       tables_.emplace_back(targets.columns(), targets.slices(), targets.rows());
   }
 
-  // score(point) is asked for the point itself where the rounding of point + offset could lead to
-  // another voxel than that of voxel + offset.
+  // Returns the score of p. It is computed for p itself, and not stored, if rounding could make p +
+  // offset fall into a different voxel from voxel + offset.
   template <class Score>
   float get(const Fvector3d &p, int kind, Score score) {
     Volume<float> &table = tables_[kind];
@@ -87,7 +89,7 @@ class ScoresByVoxel {
   }
 
  private:
-  static constexpr float zero = -1;  // 0 stands for what is not known yet
+  static constexpr float zero = -1;  // stored for a score of 0, because 0 means not computed yet
 
   bool regular(float coordinate, int n) const {
     return coordinate >= radius_ && coordinate < std::min(n, 1000) &&
@@ -98,10 +100,11 @@ class ScoresByVoxel {
   std::vector<Volume<float>> tables_;
 };
 
-// How evenly the voxels that suit a vertex lie around a point: 1 when they balance, 0 without any.
+// How evenly the voxels that match a vertex are distributed around a point: 1 if they are balanced,
+// 0 if there are none.
 class BallDegrees {
  public:
-  // `ownVoxelCountsMore`: as much as a third of the ball, found in its middle.
+  // `ownVoxelCountsMore`: the voxel of the point itself has the weight of a third of the ball.
   BallDegrees(const Targets &targets, int radius, bool ownVoxelCountsMore = false)
       : targets_(targets),
         radius_(radius),

@@ -30,8 +30,8 @@ Fvector3d brightCentre(const char *path, const Volume<unsigned char> &volume) {
 
 Volume<unsigned char> Scale3DImageByLinearInterpolation(const Volume<unsigned char> &volume,
                                                         const Zoom &zoom) {
-  return interpolatedFrom(volume, [&](int i, int j, int k) {
-    return zoom.toInput({float(i), float(j), float(k)});
+  return interpolatedFrom(volume, [&](const Ivector3d &p) {
+    return zoom.toInput({float(p.x), float(p.y), float(p.z)});
   });
 }
 

@@ -1,16 +1,16 @@
-// The edge volume to which the ventricles' surface is fitted: the subject zoomed about its centre,
-// edges found slice by slice.
+// Enlarges a subject's volume about its centre, for the detection of edges to which the surface of
+// the ventricles is fitted.
 #pragma once
 
 #include <vector>
 
 #include "lib/volume/volume.h"
 
-// The zoomed space. Its middle is the centre in the input.
+// The enlarged volume. Its middle corresponds to `center` in the input.
 struct Zoom {
   int side, slices;
   Fvector3d center;
-  float rate, Z_THICKINK;  // along the slices both count
+  float rate, Z_THICKINK;  // enlargement within slices, and additional factor across them
 
   Fvector3d toInput(const Fvector3d &p) const;
 };
@@ -18,14 +18,14 @@ struct Zoom {
 void BackProject3Dver(const std::vector<Fvector3d> &from, std::vector<Fvector3d> &to,
                       const Zoom &zoom);
 
-// The centre of the voxels above 10. Ends the program when there is none.
+// Returns the centre of the voxels above 10. Ends the program if there are none.
 Fvector3d brightCentre(const char *path, const Volume<unsigned char> &volume);
 
 Volume<unsigned char> Scale3DImageByLinearInterpolation(const Volume<unsigned char> &volume,
                                                         const Zoom &zoom);
-// The ventricles as 255, zoomed.
+// Enlarges a mask that is 255 in the ventricles.
 Volume<unsigned char> Scale3DSegmentedImageAndGetEdgeMapOfVentricle(
     const Volume<unsigned char> &labels, const Zoom &zoom);
 
-// 255 above the threshold, else 0.
+// Sets voxels above the threshold to 255 and all others to 0.
 void ThresholdingInput3DImage(Volume<unsigned char> &volume, int threshold);

@@ -1,8 +1,8 @@
-// The global affine file: an affine map of voxel positions (row, column, slice) between two
-// volumes.
+// The global affine file stores an affine map between the voxel positions (row, column, slice) of
+// two volumes.
 //
-// It holds nine doubles, the matrix M row by row, and two centres of three floats each. It stands
-// for the map q -> center2 + M^-1 (q - center1). Its inverse is p -> center1 + M (p - center2).
+// It contains the matrix M, row by row, as nine doubles, and two centres of three floats each. The
+// map is q -> center2 + M^-1 (q - center1), and its inverse p -> center1 + M (p - center2).
 #pragma once
 
 #include <string>
@@ -10,7 +10,7 @@
 #include "lib/numeric/matrix_numeric.h"
 #include "lib/volume/trilinear.h"
 
-// Where programs leave the file for each other, in the working folder.
+// The file name that programs use to pass the map to each other, in the current folder.
 constexpr char globalTransformation[] = "GlobalTransformation.Affine";
 
 struct AffineFile {
@@ -18,25 +18,25 @@ struct AffineFile {
   Fvector3d center1 = {}, center2 = {};
 };
 
-// Ends the program when the file cannot be written; when it cannot even be created, the message
-// tells first.
+// Ends the program if the file cannot be written. If it cannot even be created, `message` is
+// printed first.
 void Write_Transformation(const std::string &path, const AffineFile &affine,
                           const char *message = "cannot open file");
 
-// False when the file cannot be opened or is shorter than it must be; the message then tells.
+// Prints `message` and returns false if the file cannot be opened or is too short.
 bool Open_Transformation(const std::string &path, AffineFile &affine,
                          const char *message = "cannot open file");
 
-// The same, but ends the program.
+// The same, but such a file ends the program.
 AffineFile RequireTransformation(const std::string &path, const char *message = "cannot open file");
 
-// The text matrix that flirt writes: the first rows of a map in millimetres.
+// Reads the first rows of a text matrix written by flirt, a map in millimetres.
 DenseMatrix readFlirtMatrix(const std::string &path, int rows,
                             const char *message = "cannot open file");
 
 void printTransformation(const AffineFile &affine);
 
-// to + matrix (p - from), with the point and the result in single precision.
+// Maps p to `to` + `matrix` (p - `from`). Offsets and results are rounded to single precision.
 struct AffineMap {
   DenseMatrix matrix;
   Fvector3d from, to;
@@ -49,11 +49,11 @@ struct AffineMap {
   }
 };
 
-// The map that the file stands for, and its inverse.
+// The map stored in the file, and its inverse.
 AffineMap fileMap(const AffineFile &affine);
 AffineMap inverseFileMap(const AffineFile &affine);
 
-// Each of the result's voxels takes the source's value at its mapped position.
+// Fills `result`: each voxel takes the value of `source` at its mapped position.
 template <class T>
 void resample(const Volume<T> &source, const AffineMap &map, bool interpolate, Volume<T> &result) {
 #pragma omp parallel for

@@ -7,7 +7,7 @@
 
 namespace {
 
-// A field with this header in front must fit into the file.
+// Ends the program unless the file is long enough for a header and a field of this size.
 void requireField(const InputFile &file, int side, int slices, long long header) {
   if (side < 1 || slices < 1)
     fail(
@@ -20,7 +20,8 @@ void requireField(const InputFile &file, int side, int slices, long long header)
          file.path().c_str(), side, side, slices);
 }
 
-// Vectors have bytes that no text has, and hardly ever the one that ends its lines.
+// Ends the program if the file is a text file, that is, if its first bytes are all printable and
+// include a line end. Vectors practically never look like that.
 void refuseText(InputFile &file) {
   char start[1000];
   const size_t bytes = file.read(start, sizeof start);
@@ -129,11 +130,12 @@ Volume<Fvector3d> fieldOnGrid(Volume<Fvector3d> field, int side, int slices) {
   return field;
 }
 
-void OpenDeformationField(const Volume<Fvector3d> &previous, float unscaledShare,
+void OpenDeformationField(const Volume<Fvector3d> &previous, float confidence,
                           Volume<Fvector3d> &field) {
   printf("Last_image_size=%d Last_z_size=%d\n", previous.rows(), previous.slices());
-  const float ratio = float(previous.slices()) / field.slices();
-  carryField(previous, ratio, unscaledShare + (1.0 - unscaledShare) * (1 / ratio), field);
+  // 1.0 - unscaled is not always `confidence`, as `unscaled` is rounded. Results depend on it.
+  const float ratio = float(previous.slices()) / field.slices(), unscaled = 1 - confidence;
+  carryField(previous, ratio, unscaled + (1.0 - unscaled) * (1 / ratio), field);
   clampToVolume(field);
 }
 
@@ -184,5 +186,5 @@ void clampToVolume(Volume<Fvector3d> &field) {
   for (int k = 0; k < field.slices(); k++)
     for (int i = 0; i < field.rows(); i++)
       for (int j = 0; j < field.columns(); j++)
-        clampToVolume(field[k][i][j], i, j, k, field.rows(), field.columns(), field.slices());
+        clampToVolume(field[k][i][j], {i, j, k}, field.rows(), field.columns(), field.slices());
 }

@@ -1,7 +1,8 @@
-// Deformation fields in files and on other grids.
+// Reads and writes deformation fields, and transfers them to other grids.
 //
-// A bare field file is a raw volume of Fvector3d, which WriteImg writes. A sized field file has two
-// integers in front, slice side and slice count; a sequence field file a third, its frames.
+// A bare field file is a raw volume of Fvector3d, as written by WriteImg. A sized field file starts
+// with two integers: the width of its slices and their number. A sequence field file has a third
+// one, the number of frames.
 #pragma once
 
 #include <string>
@@ -11,10 +12,11 @@
 
 constexpr long long sizedFieldHeader = 2 * sizeof(int), sequenceFieldHeader = 3 * sizeof(int);
 
-// Ends the program when the size words are below 1 or announce more than the file holds.
+// Ends the program if a size in the header is below 1, or too large for the length of the file.
 Volume<Fvector3d> ReadSizedField(const std::string &path);
 
-// Reads a sized field file, or a bare one when its side is given, and prints its size.
+// Reads a sized field file if `bareSide` is 0, or else a bare one whose slices have this width and
+// height. Prints the size.
 Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide);
 
 // Moves to the first vector of a field file and returns the length of the header before it.
@@ -23,8 +25,8 @@ Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide);
 // program if they name another slice size, or if the file is a text.
 long long findFirstVector(InputFile &file, int rows, int columns);
 
-// For programs that know the size of a field's slices from elsewhere. With `header` the file is
-// said to be a sized one. Vectors that the file lacks are 0.
+// Reads a field whose slices have a known width and height, `side`. With `header`, the file is read
+// as a sized one in any case. If the file is too short, the missing vectors are 0.
 Volume<Fvector3d> ReadField(const std::string &path, int side, int slices = slicesByLength,
                             bool header = false);
 // The same for slices that need not be square.
@@ -32,26 +34,26 @@ Volume<Fvector3d> ReadOblongField(const std::string &path, int rows, int columns
                                   int slices = slicesByLength);
 void printSizeWords(const std::string &path);
 
-// Reads a bare field file into the first slices of a field, as many as both have, and prints how
-// many the file holds. The field's other slices stay as they are.
+// Reads a bare field file into an existing field, and prints the number of slices in the file. If
+// the file has fewer slices than the field, the last ones of the field are not changed.
 void Open3dDeformationField(const std::string &path, Volume<Fvector3d> &field);
 
 // Writes a sized field file.
 void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &field);
 
-// Fills the field from one on another grid: the voxel at index p takes `factor` times what the old
-// field holds at ratio * p. Voxels for which the old field has no value keep theirs.
+// Transfers a field to another grid: the vector of voxel p becomes `factor` times that of the old
+// field at position `ratio` * p. Voxels keep their vectors if the old field has no value there.
 void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<Fvector3d> &field);
 
-// The field with another number of rows, columns and slices: what it has there, as it is, and 0
-// elsewhere. On the edges where two last planes meet it is 0, too.
+// Returns the field cropped or zero-padded to another size, without resampling. Voxels with two or
+// more last indices (row, column, slice) become 0.
 Volume<Fvector3d> fieldOnGrid(Volume<Fvector3d> field, int side, int slices);
 
-// The fields of a sequence of volumes, wherever they are kept. All have one size.
+// Pointers to the fields of a sequence of volumes, one per frame. All fields have the same size.
 using FieldFrames = std::vector<Volume<Fvector3d> *>;
 
-// A sequence field file, whose frames are read one at a time. Ends the program when the size words
-// are below 1 or announce more than the file holds.
+// A sequence field file, whose frames are read one at a time. Ends the program if a number in the
+// header is below 1, or too large for the length of the file.
 class SequenceFieldFile {
  public:
   explicit SequenceFieldFile(const std::string &path);
@@ -67,33 +69,30 @@ class SequenceFieldFile {
 };
 
 void WriteDeformationField_AsAwhole(const std::string &path, const FieldFrames &fields);
-// One sized field file for each frame, its number from 0 behind the prefix.
+// Writes one sized field file per frame: PREFIX.t0, PREFIX.t1 and so on.
 void WriteDeformationField_AsSeparate(const std::string &prefix, const FieldFrames &fields);
 
-// Takes over the fields of a coarser run, scaled by their number of slices. `confidence` is the
-// share of a displacement that is converted to the new, smaller voxels. Frames that only one of the
-// runs has are left out.
-void OpenDeformationField(SequenceFieldFile &previous, float confidence, const FieldFrames &fields);
-
-// Takes over the field of a coarser run, scaled by its number of slices. Of its displacements,
-// `unscaledShare` keeps the length that it has in the old voxels, the rest that in the new ones.
-void OpenDeformationField(const Volume<Fvector3d> &previous, float unscaledShare,
+// Fills the field from that of a coarser run, enlarged by the ratio of their slice counts.
+// `confidence`, 0 to 1: how much of each displacement is rescaled from old to new voxels.
+void OpenDeformationField(const Volume<Fvector3d> &previous, float confidence,
                           Volume<Fvector3d> &field);
 
-// Shortens displacements that lead out of the volume to its border.
-inline void clampToVolume(Fvector3d &v, int row, int column, int slice, int rows, int columns,
-                          int slices) {
-  if (row + v.x < 0) v.x = -row;
-  if (column + v.y < 0) v.y = -column;
-  if (slice + v.z < 0) v.z = -slice;
-  if (row + v.x >= rows - 1) v.x = rows - 1 - row;
-  if (column + v.y >= columns - 1) v.y = columns - 1 - column;
-  if (slice + v.z >= slices - 1) v.z = slices - 1 - slice;
+// The same for a sequence. Frames that only one of the runs has are left out.
+void OpenDeformationField(SequenceFieldFile &previous, float confidence, const FieldFrames &fields);
+
+// Shortens the displacement of voxel p to the border if it leads out of the volume.
+inline void clampToVolume(Fvector3d &v, const Ivector3d &p, int rows, int columns, int slices) {
+  if (p.x + v.x < 0) v.x = -p.x;
+  if (p.y + v.y < 0) v.y = -p.y;
+  if (p.z + v.z < 0) v.z = -p.z;
+  if (p.x + v.x >= rows - 1) v.x = rows - 1 - p.x;
+  if (p.y + v.y >= columns - 1) v.y = columns - 1 - p.y;
+  if (p.z + v.z >= slices - 1) v.z = slices - 1 - p.z;
 }
-// Whether that would change nothing.
-inline bool staysInVolume(const Fvector3d &v, int row, int column, int slice, int rows, int columns,
+void clampToVolume(Volume<Fvector3d> &field);  // for all voxels
+// Whether clampToVolume would leave the displacement as it is.
+inline bool staysInVolume(const Fvector3d &v, const Ivector3d &p, int rows, int columns,
                           int slices) {
-  return row + v.x >= 0 && column + v.y >= 0 && slice + v.z >= 0 && row + v.x < rows - 1 &&
-         column + v.y < columns - 1 && slice + v.z < slices - 1;
+  return p.x + v.x >= 0 && p.y + v.y >= 0 && p.z + v.z >= 0 && p.x + v.x < rows - 1 &&
+         p.y + v.y < columns - 1 && p.z + v.z < slices - 1;
 }
-void clampToVolume(Volume<Fvector3d> &field);

@@ -1,5 +1,5 @@
-// Smoothing of a displacement field in place: every vector is pulled towards the mean of its 26
-// neighbours, of which those before it in the volume have their new values already.
+// Smooths a displacement field in place: every vector is pulled towards the mean of its 26
+// neighbours. Those that come before it in the volume have already been smoothed.
 #pragma once
 
 #include <vector>
@@ -10,21 +10,21 @@
 #include "lib/program/ordered_pipeline.h"
 #include "lib/volume/neighbourhood.h"
 
-// What a smoothing rule states. `voxel` is an index into the volume's data.
+// The members that every smoothing rule needs. `voxel` is an index into the volume's data.
 struct PlainSmoothing {
   float factor;
 
-  // Voxels that are left alone still count as neighbours.
+  // Whether this voxel is smoothed. If not, it still counts as a neighbour of others.
   bool changes(size_t) const { return true; }
-  // What is added to a vector, given the way from it to the mean.
+  // Returns what is added to a vector. `toMean` is the mean of its neighbours minus the vector.
   Lanes step(size_t, Lanes toMean) const { return toMean * factor; }
 
-  // Whether some neighbours do not count once, and how often each does.
+  // Whether neighbours have different weights, and the weight of each: a whole number, 0 or more.
   static constexpr bool weighted = false;
   int timesCounted(size_t) const { return 1; }
 };
 
-// The mean of the vectors around a voxel, with tests for the border.
+// Returns the weighted mean of the vectors around a voxel, which may be at the border of the field.
 template <class Rule>
 Lanes meanOfNeighbours(const Volume<Fvector3d> &field, int k, int i, int j,
                        const std::vector<Ivector3d> &offsets, const Rule &rule) {
@@ -39,9 +39,9 @@ Lanes meanOfNeighbours(const Volume<Fvector3d> &field, int k, int i, int j,
   return weight ? sum / float(weight) : sum;
 }
 
-// For every number of the columns from `first` to before `last`, which lie inside, the sum of its
-// 24 neighbours in other rows, added in the order of the offset table. They do not change while the
-// row is smoothed, so that the whole row can be summed at once.
+// For columns `first` to `last` - 1 of a row, sums the 24 neighbouring vectors in other rows, in
+// the order of the offset table. These don't change while the row is smoothed, so the whole row can
+// be summed at once. The row and these columns must not be at the border of the field.
 inline void sumOtherRows(const Volume<Fvector3d> &field, int k, int i, int first, int last,
                          float *__restrict sums) {
   auto row = [&](int slice, int r) { return &field[slice][r][0].x; };
@@ -54,7 +54,7 @@ inline void sumOtherRows(const Volume<Fvector3d> &field, int k, int i, int first
               f[n + 3] + g[n - 3] + g[n] + g[n + 3] + h[n - 3] + h[n] + h[n + 3];
 }
 
-// Smooths one row after another and keeps the displaced positions inside the volume.
+// Smooths one row per call, and keeps displaced positions inside the volume.
 template <class Rule>
 class RowSmoother {
  public:
@@ -83,8 +83,8 @@ class RowSmoother {
     pull(k, i, j, meanOfNeighbours(field_, k, i, j, offsets_, rule_));
   }
 
-  // Returns the vector's new value: waiting for it to come back from memory would take longer than
-  // all the rest.
+  // Returns the vector's new value, so that the next voxel need not read it back from memory: that
+  // would take longer than everything else.
   Lanes pull(int k, int i, int j, Lanes mean) {
     Fvector3d &v = field_[k][i][j];
     const size_t voxel = &v - field_.data();
@@ -93,8 +93,8 @@ class RowSmoother {
     const Lanes pulled = old + rule_.step(voxel, mean - old);
     v = toVector(pulled);
     const int rows = field_.rows(), columns = field_.columns(), slices = field_.slices();
-    if (staysInVolume(v, i, j, k, rows, columns, slices)) return pulled;
-    clampToVolume(v, i, j, k, rows, columns, slices);
+    if (staysInVolume(v, {i, j, k}, rows, columns, slices)) return pulled;
+    clampToVolume(v, {i, j, k}, rows, columns, slices);
     return toLanes(v);
   }
 
@@ -104,8 +104,8 @@ class RowSmoother {
   std::vector<Fvector3d> sums_;
 };
 
-// One pass over each of several fields of one size, the n-th with the n-th rule. The offsets are
-// those of a cube of side 3.
+// Smooths several fields of the same size once, the n-th one with the n-th rule. `offsets` must be
+// those of a 3 x 3 x 3 cube.
 template <class Rule>
 void smoothInPlace(const FieldFrames &fields, const std::vector<Ivector3d> &offsets,
                    const std::vector<Rule> &rules) {
@@ -125,5 +125,5 @@ void smoothInPlace(Volume<Fvector3d> &field, const std::vector<Ivector3d> &offse
   smoothInPlace(FieldFrames{&field}, offsets, std::vector<Rule>{rule});
 }
 
-// One plain pass with the factor 0.5.
+// Smooths the field once, and moves each vector halfway to the mean of its neighbours.
 void SmoothDeformationField(Volume<Fvector3d> &field);

@@ -1,4 +1,4 @@
-// A filter for short sequences of vectors, one for each frame of a series.
+// Filters short sequences of vectors, which have one vector per frame of a series.
 #pragma once
 
 #include <vector>
@@ -7,18 +7,17 @@
 
 using FrameVectors = std::vector<Lanes>;
 
-// Whether a sequence is cut off at its ends, or closes to a cycle in which the first frame follows
-// the last.
+// In a cyclic sequence, such as a heartbeat, the first frame follows the last one.
 enum class Ends { open, cyclic };
 
-// The Gaussian mean over the frames at most `reach` away.
+// Gaussian smoothing over time, with frames up to `reach` away. `sigma` is in frames.
 class GuassianSmooth {
  public:
   GuassianSmooth(int frames, int reach, double sigma, Ends ends);
 
   int frames() const { return taps_.size(); }
   void operator()(Lanes *sequence, FrameVectors &scratch) const;
-  // One line for every distance from -reach on.
+  // Prints one line per distance, from -reach to reach.
   void printWeights() const;
 
  private:
@@ -28,6 +27,6 @@ class GuassianSmooth {
   };
   int reach_;
   std::vector<float> weights_;
-  std::vector<std::vector<Tap>> taps_;  // for each frame the ones that it takes the mean of,
-  std::vector<float> sums_;             // and the sum of their weights
+  std::vector<std::vector<Tap>> taps_;  // the frames that are averaged for each frame
+  std::vector<float> sums_;             // the sum of their weights, for each frame
 };

@@ -1,12 +1,12 @@
-// How a field changes volumes around a voxel.
+// Measures how a deformation field changes the local volume.
 #pragma once
 
 #include <cstdio>
 
 #include "lib/volume/volume.h"
 
-// The determinant of the Jacobian of position plus displacement, from the voxel to its next
-// neighbours, which must lie in the field.
+// Returns the Jacobian determinant of the map from a voxel to its displaced position: above 1, the
+// volume grows. Uses the next row, column and slice, which must exist.
 inline float volumeChange(const Volume<Fvector3d> &field, int slice, int row, int column) {
   const Fvector3d &d = field[slice][row][column], &r = field[slice][row + 1][column],
                   &c = field[slice][row][column + 1], &s = field[slice + 1][row][column];
@@ -17,8 +17,9 @@ inline float volumeChange(const Volume<Fvector3d> &field, int slice, int row, in
                m20 * (m01 * m12 - m02 * m11));
 }
 
-// Calls use(slice, row, column, volume change) for the chosen voxels that have next neighbours, and
-// prints the extremes. The calls come from several threads.
+// Calls use(slice, row, column, volume change) for all voxels for which chosen(slice, row, column)
+// is true, except those in the last row, column or slice. Prints the largest and smallest change.
+// The calls come from several threads.
 template <class Chosen, class Use>
 void Jacobians(const Volume<Fvector3d> &field, Chosen chosen, Use use) {
   float largest = 0, smallest = 10000;

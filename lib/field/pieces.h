@@ -1,8 +1,8 @@
-// Voxels cut into pieces that a field moves one by one.
+// Splits voxels into pieces and moves each piece along a displacement field.
 //
-// What carries content along a field cuts every voxel into (2s + 1)^3 equal pieces and moves each
-// by the field at its own centre. Results depend on the order of the pieces, so it is fixed:
-// slices, rows, columns, and within a voxel the same again.
+// To carry volumes along a field, every voxel is split into (2s + 1)^3 equal pieces. Each piece is
+// moved by the field at its own centre. Results depend on the order of the pieces, so it is fixed:
+// by slice, row and column, and in the same way within a voxel.
 #pragma once
 
 #include <vector>
@@ -10,8 +10,8 @@
 #include "lib/numeric/lanes.h"
 #include "lib/volume/trilinear.h"
 
-// The pieces of one voxel, each coordinate in a row of its own, so that a loop over them works on
-// several at a time. Entries from `count` to `padded` fill the last group up.
+// The pieces of one voxel. Each coordinate has its own array, so that loops can process four pieces
+// at a time. `padded` is `count` rounded up to a multiple of four.
 struct Pieces {
   explicit Pieces(int count)
       : count(count),
@@ -28,7 +28,7 @@ struct Pieces {
   std::vector<float> x, y, z;             // displacements
 };
 
-// The distance between the centres of a voxel's pieces.
+// The distance between the centres of adjacent pieces, in voxels.
 float pieceInterval(int s);
 
 class PieceWalk {
@@ -37,9 +37,9 @@ class PieceWalk {
 
   int paddedPieces() const { return pieces_.padded; }
 
-  // Calls visit(row, column, pieces) for every voxel of the slice for which chosen(row, column)
-  // holds. Slices must be visited in order: where the field has no value a piece moves like the one
-  // before it.
+  // Calls visit(row, column, pieces) for every voxel of the slice for which chosen(row, column) is
+  // true. Slices must be visited in order: if the field cannot be interpolated at a piece, this
+  // piece moves like the one before it.
   template <class Chosen, class Visit>
   void slice(int slice, Chosen chosen, Visit visit) {
     bool loaded = false;
@@ -54,7 +54,7 @@ class PieceWalk {
   }
 
  private:
-  // A piece's place along one axis, the same for all voxels with that index.
+  // The position of a piece along one axis. It is the same for all voxels with the same index.
   struct Place {
     float coordinate, fraction;
     int index;
@@ -65,22 +65,24 @@ class PieceWalk {
   void movePieces(int slice, int row, int column);
 
   const Volume<Fvector3d> &field_;
-  Volume<Lanes> slicesAround_;  // the current slice in the middle
-  const int side_;              // pieces along an axis
+  Volume<Lanes> slicesAround_;  // the slices before, at and after the current one
+  const int side_;              // number of pieces along each axis of a voxel
   const std::vector<Place> rows_, columns_, slices_;
   Pieces pieces_;
   Lanes displacement_ = {};
 };
 
-// Spreads what the pieces carry over the eight voxels around the position that each moves to.
+// Distributes the content of each piece among the eight voxels around its new position.
 template <class T>
 class PieceScatter {
  public:
-  // `margin` voxels of the grid lie in front of the field's first voxel on every axis. On the
-  // grid's last planes a piece goes whole to one voxel or, without `lastPlanes`, is dropped.
+  // The field's first voxel is at index `margin` of the grid, along every axis. With `lastPlanes`,
+  // a piece that lands on the grid's last row, column or slice is added to a single voxel. On two
+  // of them, or without `lastPlanes`, it is left out.
   PieceScatter(Volume<T> &grid, int margin, bool lastPlanes, int paddedPieces)
       : PieceScatter(grid, margin, lastPlanes, paddedPieces, 0, grid.slices()) {}
-  // The same where the grid in memory is a part of one with more slices, from `firstSlice` on.
+  // The same, but only part of the grid is in memory: it has `slices` slices in total, and `part`
+  // starts at `firstSlice`.
   PieceScatter(Volume<T> &part, int margin, bool lastPlanes, int paddedPieces, int firstSlice,
                int slices)
       : grid_(part),
@@ -94,8 +96,8 @@ class PieceScatter {
     for (std::vector<float> &share : shares_) share.resize(row_.size());
   }
 
-  // A voxel with the weights r, c and s along the axes takes the share weigh(r, c, s) of
-  // content(piece).
+  // Adds content(piece) for each piece. weigh(r, c, s) returns the share of a voxel whose weights
+  // along the axes are r, c and s.
   template <class Weigh, class Content>
   void add(const Pieces &pieces, Weigh weigh, Content content) {
     land(pieces, weigh);
@@ -103,7 +105,7 @@ class PieceScatter {
                    lastSlice = grid_.slices() - 1;
     const size_t nextRow = grid_.columns(), nextSlice = nextRow * grid_.rows();
     for (int p = 0; p < pieces.count; p++) {
-      // Negative indices are large as unsigned ones.
+      // Unsigned, so that negative indices become large and fail the same test.
       const unsigned i = row_[p], j = column_[p], k = slice_[p];
       if (i > lastRow || j > lastColumn || k > lastSlice) continue;
       T *const below = &grid_[k][i][j], *const above = below + nextSlice;
@@ -125,7 +127,8 @@ class PieceScatter {
   }
 
  private:
-  // Finds each piece's cell, and the shares of its voxels in CellWeights' order.
+  // Finds the eight voxels around each piece's new position, and the share of each, in the order of
+  // CellWeights.
   template <class Weigh>
   void land(const Pieces &pieces, Weigh weigh) {
     const float rows = grid_.rows(), columns = grid_.columns(), slices = slices_;
@@ -155,7 +158,7 @@ class PieceScatter {
     }
   }
 
-  // Keeps the conversion to an index defined; what lay outside stays outside.
+  // Limits coordinates so that they can be converted to int. Those outside the grid stay outside.
   static float within(float coordinate, float n) {
     coordinate = coordinate > -2 ? coordinate : -2;
     return coordinate < n ? coordinate : n;
@@ -164,6 +167,6 @@ class PieceScatter {
   Volume<T> &grid_;
   const int margin_, firstSlice_, slices_;
   const bool lastPlanes_;
-  std::vector<int> row_, column_, slice_;  // each piece's cell
-  std::vector<float> shares_[8];           // of the cell's voxels
+  std::vector<int> row_, column_, slice_;  // for each piece, the first of its eight voxels
+  std::vector<float> shares_[8];           // the share of each of these voxels
 };

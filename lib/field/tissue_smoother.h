@@ -1,18 +1,18 @@
-// Smoothing of a field within labelled tissue, in passes. All voxels move at once: none sees
-// another's new vector before the next pass.
+// Smooths a field within labelled tissue, in passes. Each pass only uses the vectors from before
+// the pass.
 #pragma once
 
 #include <algorithm>
 
 #include "lib/field/field_smoothing.h"
 
-// 100 on voxels with more than 9 others around them, 0 elsewhere.
+// Returns 100 for voxels with more than 9 neighbours that have another label, and 0 for all others.
 Volume<unsigned char> findTissueEdges(const Volume<unsigned char> &labels);
 
-// Makes passes over the labelled voxels, given a rule with
-//   timesCounted(voxel)      1 for neighbours that take part in the mean, 0 for others
-//   changes(voxel)           and
-//   pull(voxel, old, mean)   the new vector of a voxel that changes
+// Runs the passes. The rule needs these members, where `voxel` is an index into the field's data:
+//   timesCounted(voxel)      1 for neighbours that are included in the mean, 0 for others
+//   changes(voxel)           whether the voxel is smoothed
+//   pull(voxel, old, mean)   the new vector of such a voxel
 class TissueSmoother {
  public:
   template <class Rule>
@@ -40,7 +40,8 @@ class TissueSmoother {
       }
   }
 
-  // `next` must hold the field's vectors or those of the pass before.
+  // Smooths `field` into `next`, but writes only to labelled tissue. `next` must already contain
+  // the vectors of the field or of the pass before.
   template <class Rule>
   void pass(const Volume<Fvector3d> &field, Volume<Fvector3d> &next, const Rule &rule) const {
 #pragma omp parallel
@@ -54,7 +55,7 @@ class TissueSmoother {
 
  private:
   struct Span {
-    int first, last;  // the labelled columns of a row lie from first to before last
+    int first, last;  // all labelled voxels of a row are in columns first to last - 1
   };
 
   template <class Rule>
@@ -62,7 +63,7 @@ class TissueSmoother {
                  const Rule &rule, std::vector<Fvector3d> &sums) const {
     const Span &span = spans_[k][i][0];
     const int rows = field.rows(), columns = field.columns(), slices = field.slices();
-    // Where all neighbours count, most of the sum is made for the whole row at once.
+    // For voxels with 26 included neighbours, the sums over other rows are computed in one go.
     if (k > 0 && k < slices - 1 && i > 0 && i < rows - 1)
       sumOtherRows(field, k, i, std::max(span.first, 1), std::min(span.last, columns - 1),
                    &sums[0].x);
@@ -77,7 +78,7 @@ class TissueSmoother {
               ? (toLanes(sums[j]) + toLanes(row[j - 1]) + toLanes(row[j + 1])) / 26.0f
               : meanOfNeighbours(field, k, i, j, offsets_, rule);
       v = toVector(rule.pull(voxel, toLanes(row[j]), mean));
-      clampToVolume(v, i, j, k, rows, columns, slices);
+      clampToVolume(v, {i, j, k}, rows, columns, slices);
     }
   }
 

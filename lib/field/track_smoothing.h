@@ -1,52 +1,52 @@
-// Smoothing of a series' fields over time. Every voxel of the first frame begins a track, which
-// passes one voxel in each of the frames. The vectors along it are filtered, and each is pulled
-// towards its filtered value.
+// Smooths the fields of a series over time. A track starts at every voxel of the first frame, and
+// continues with one voxel per frame. The vectors along the track are filtered, and each vector is
+// pulled towards its filtered value.
 #pragma once
 
 #include "lib/field/field_files.h"
 #include "lib/field/frame_filters.h"
 #include "lib/program/ordered_pipeline.h"
 
-// What a rule states. This one's tracks stay at their voxel.
+// The members that every rule needs. Here, a track stays at the same voxel in all frames.
 struct TrackRule {
   float factor;
-  int firstPulled = 0;  // frames before this one keep their vectors
+  int firstPulled = 0;  // the vectors of frames before this one are not changed
 
-  // The voxel at which the track from `start` passes frame t, given the one in the frame before.
+  // Returns the voxel in frame t of the track from `start`. `before` is its voxel in frame t - 1.
   Ivector3d voxel(int /*t*/, const Ivector3d & /*start*/, const Ivector3d &before) const {
     return before;
   }
   // Replaces some of the track's vectors before they are filtered.
   void adjust(const std::vector<Ivector3d> & /*track*/, FrameVectors & /*vectors*/) const {}
-  // How far the vector is pulled; `voxel` is an index into the frame's data.
+  // How far the vector is pulled, 0 to 1. `voxel` is an index into the frame's data.
   float share(int /*t*/, size_t /*voxel*/) const { return factor; }
-  // Whether the positions to which the vectors lead are filtered, instead of the vectors.
+  // Whether displaced positions are filtered instead of displacements.
   static constexpr bool positions = false;
 };
 
-// For tracks that stay at their voxel: none meets another.
+// Value for `reach` below if no two tracks share a voxel, because each stays at its own.
 constexpr int separateTracks = -1;
 
-// The index nearest to a coordinate among the first n.
+// Returns the index nearest to a coordinate, from 0 to n - 1.
 inline int nearestOf(float coordinate, int n) {
   const double rounded = coordinate + 0.5;
   return rounded > 0 ? int(std::min<double>(rounded, n - 1)) : 0;
 }
 
-// For fields that each lead to the next frame: a track follows them.
+// Tracks that follow the motion. Each field must map its frame to the next one.
 struct AlongMotion : TrackRule {
   const FieldFrames &fields;
 
   Ivector3d voxel(int t, const Ivector3d &, const Ivector3d &p) const {
     const Volume<Fvector3d> &field = *fields[t - 1];
-    const Fvector3d &u = field[p.z][p.x][p.y];
+    const Fvector3d &u = field[p];
     return {nearestOf(p.x + u.x, field.rows()), nearestOf(p.y + u.y, field.columns()),
             nearestOf(p.z + u.z, field.slices())};
   }
 };
 
-// `reach` is the greatest distance in rows between a voxel of a track and its start. A filter for
-// fewer frames than there are leaves the first ones out.
+// `reach` is the largest distance, in rows, between a track's voxels and its start. If the filter
+// is for fewer frames than there are, the first frames are left out.
 template <class Rule>
 void smoothAlongTracks(const FieldFrames &fields, const GuassianSmooth &filter, int reach,
                        const Rule &rule) {
@@ -62,18 +62,20 @@ void smoothAlongTracks(const FieldFrames &fields, const GuassianSmooth &filter, 
       };
       for (int column = 0; column < columns; column++) {
         const Ivector3d start = {row, column, slice};
+        Ivector3d p = start;  // kept in registers: reading track[t - 1] back takes longer
         for (int t = 0; t < frames; t++) {
-          const Ivector3d p = track[t] = t == 0 ? start : rule.voxel(t, start, track[t - 1]);
-          vectors[t] = origin(t) + toLanes((*fields[t])[p.z][p.x][p.y]);
+          if (t > 0) p = rule.voxel(t, start, p);
+          track[t] = p;
+          vectors[t] = origin(t) + toLanes((*fields[t])[p]);
         }
         rule.adjust(track, vectors);
         filter(vectors.data() + leftOut, scratch);
         for (int t = rule.firstPulled; t < frames; t++) {
           const Ivector3d &p = track[t];
-          Fvector3d &v = (*fields[t])[p.z][p.x][p.y];
+          Fvector3d &v = (*fields[t])[p];
           const Lanes old = toLanes(v), filtered = vectors[t] - origin(t);
           v = toVector(old + (filtered - old) * rule.share(t, &v - fields[t]->data()));
-          clampToVolume(v, p.x, p.y, p.z, rows, columns, slices);
+          clampToVolume(v, p, rows, columns, slices);
         }
       }
     };

@@ -1,11 +1,13 @@
-// Image files as plain arrays, for programs that need nothing else of ITK and compile without it.
-// Voxels of any stored type arrive as floats. What goes wrong throws; see guard.h.
+// Reads and writes image files as plain float arrays, for programs that don't need ITK's own
+// classes: these compile without ITK's headers. Voxels of all other types are converted to float.
+// Errors throw exceptions; see guard.h.
 #pragma once
 
 #include <array>
 #include <string>
 #include <vector>
 
+// Axes are in ITK's order: columns, rows, slices. Spacing and origin are in mm.
 template <int D>
 struct ImageGrid {
   std::array<int, D> size{};
@@ -20,7 +22,7 @@ struct ImageGrid {
 
 template <int D>
 struct FloatImage : ImageGrid<D> {
-  std::vector<float> voxels;  // the first index fastest
+  std::vector<float> voxels;  // the first index varies fastest
 
   FloatImage() = default;
   explicit FloatImage(const ImageGrid<D> &grid) : ImageGrid<D>(grid) {
@@ -30,10 +32,11 @@ struct FloatImage : ImageGrid<D> {
   }
 };
 
-// For 2 and 3 dimensions.
+// D is 2 or 3.
 template <int D>
 FloatImage<D> readFloatImage(const std::string &name);
-// An image to be walked together with another one: its sizes must be the same.
+// The same for an image that must have the size of another one. `otherName` is for the error
+// message.
 template <int D>
 FloatImage<D> readFloatImageLike(const std::string &name, const std::string &otherName,
                                  const ImageGrid<D> &other);

@@ -21,7 +21,7 @@ void complain(const Complaint &complaint, const std::exception &error) {
   fflush(stdout);
   if (*complaint.heading) fprintf(complaint.stream, "%s\n", complaint.heading);
   fprintf(complaint.stream, "%s\n", describe(error, complaint.withPlace).c_str());
-  // Who sends the standard output to a log must see it all the same.
+  // If standard output is redirected to a log, users must still see the error.
   if (complaint.stream == stdout && !isatty(STDOUT_FILENO))
     fprintf(stderr, "%s\n", describe(error, false).c_str());
   exit(complaint.status);

@@ -1,20 +1,21 @@
-// The one guard around what libraries may throw, usable without ITK's headers.
+// Catches exceptions from ITK and other libraries, and reports them. Does not need ITK's headers.
 #pragma once
 
 #include <cstdio>
 #include <exception>
 
-// What a program says when a library throws, and how it ends.
+// How a program reports an exception, and its exit status.
 struct Complaint {
-  const char *heading = "ExceptionObject caught !";  // a line of its own, unless empty
+  const char *heading = "ExceptionObject caught !";  // printed on a separate line, unless empty
   FILE *stream = stderr;
   int status = 1;
-  bool withPlace = false;  // also where in the library it was thrown
+  bool withPlace = false;  // also print where in the library the exception was thrown
 };
 
+// Prints the message and ends the program.
 [[noreturn]] void complain(const Complaint &complaint, const std::exception &error);
 
-// Runs a step of a program and hands on its result.
+// Runs a step of a program and returns its result. If it throws, the program ends with a message.
 template <class Step>
 auto guarded(const Complaint &complaint, Step step) {
   try {

@@ -19,10 +19,12 @@
 
 namespace fs = std::filesystem;
 
+// Most functions in this file guard against a fault of ITK 5.2, which their comments name.
+
 namespace {
 
-// ITK itself writes .hdr and .img as NIfTI pairs, which Analyze programs misread, and warns about
-// every Analyze file it reads.
+// ITK fault: it writes .hdr and .img as NIfTI pairs, which Analyze programs misread, and warns
+// about every Analyze file that it reads.
 class AnalyzeImageIO : public itk::NiftiImageIO {
  public:
   using Self = AnalyzeImageIO;
@@ -34,21 +36,22 @@ class AnalyzeImageIO : public itk::NiftiImageIO {
   bool GetUseLegacyModeForTwoFileWriting() const override { return true; }
 };
 
-// The files of a pair may be packed: a.hdr.gz and a.img.gz.
+// The files of a pair may be compressed: a.hdr.gz and a.img.gz.
 bool isPair(const fs::path &name) {
   const fs::path extension = (name.extension() == ".gz" ? name.stem() : name).extension();
   return extension == ".hdr" || extension == ".img";
 }
 
-// The header or the voxels' file of a pair. Any other image has one name for both.
+// The header or the voxel file of a pair. Any other image has one name for both.
 fs::path pairFile(fs::path name, const char *extension) {
   if (!isPair(name)) return name;
   if (name.extension() != ".gz") return name.replace_extension(extension);
   return name.replace_extension().replace_extension(extension) += ".gz";
 }
 
-// Beside scan.nii the NIfTI library takes its voxels for those of scan.nii.gz, and so with pairs.
-// Links in a folder of their own leave it no choice.
+// Fault of ITK's NIfTI library: if scan.nii and scan.nii.gz are in one folder, it reads the header
+// of scan.nii.gz and the voxels of scan.nii. Pairs are mixed up in the same way. So the compressed
+// image is read through a symbolic link in an otherwise empty folder.
 std::string withoutNeighbour(const fs::path &name, std::optional<ScratchFolder> &folder) {
   const fs::path voxels = pairFile(name, ".img");
   if (voxels.extension() != ".gz" || !canOpen(voxels) ||
@@ -60,7 +63,7 @@ std::string withoutNeighbour(const fs::path &name, std::optional<ScratchFolder> 
   return folder->path() / name.filename();
 }
 
-// Analyze pairs know no vectors: those become NIfTI pairs.
+// Analyze pairs cannot store vectors, which are therefore written as NIfTI pairs.
 itk::ImageIOBase::Pointer chooseForm(const std::string &name, itk::IOFileModeEnum mode,
                                      unsigned components = 1) {
   const auto pair = AnalyzeImageIO::New();
@@ -70,10 +73,11 @@ itk::ImageIOBase::Pointer chooseForm(const std::string &name, itk::IOFileModeEnu
   return itk::ImageIOFactory::CreateImageIO(name.c_str(), mode);
 }
 
-// ITK's readers and writers of MetaImage and NIfTI grumble when a file ends early or the disk is
-// full, and report success. What the header promises against the length on disk tells the truth.
+// ITK fault: when a MetaImage or NIfTI file is too short, or the disk is full, its readers and
+// writers may print a message, but they report success. requireComplete() therefore compares the
+// length of the file with the length that follows from the header.
 
-// The entries of a MetaImage header, up to the one behind which the voxels may stand.
+// The entries of a MetaImage header, up to the last one, after which the voxels may begin.
 struct MetaHeader {
   explicit MetaHeader(const fs::path &name) {
     std::ifstream file(name, std::ios::binary);
@@ -93,7 +97,7 @@ struct MetaHeader {
   long long length;
 };
 
-// The file that holds the voxels, and where they end in it.
+// The file with the voxels, and the position in it where they end.
 using VoxelsEnd = std::pair<fs::path, long long>;
 
 VoxelsEnd endOfMetaImage(const fs::path &name, long long bytes) {
@@ -105,7 +109,8 @@ VoxelsEnd endOfMetaImage(const fs::path &name, long long bytes) {
   return {name.parent_path() / place, std::max(0LL, header.number("HeaderSize")) + bytes};
 }
 
-// ITK makes lists of as many sizes as the header announces before it looks at the number.
+// ITK fault: it does not check the number of dimensions in a MetaImage header. It crashes if that
+// is 0, and tries to store billions of sizes if it is negative.
 void requireDimensions(const std::string &name, const itk::ImageIOBase &form) {
   if (!dynamic_cast<const itk::MetaImageIO *>(&form)) return;
   const long long dimensions = MetaHeader(name).number("NDims");
@@ -113,7 +118,7 @@ void requireDimensions(const std::string &name, const itk::ImageIOBase &form) {
     itkGenericExceptionMacro(<< name << ": " << dimensions << " dimensions are not possible");
 }
 
-// Whether a file, which may be compressed as a whole, has so many bytes.
+// Whether a file has at least `count` bytes, after decompression if it is compressed.
 bool hasBytes(const fs::path &name, long long count) {
   znzFile file = znzopen(name.c_str(), "rb", nifti_is_gzfile(name.c_str()));
   char last;
@@ -122,7 +127,7 @@ bool hasBytes(const fs::path &name, long long count) {
   return found;
 }
 
-// The library knows how files may be named and packed.
+// Asks the NIfTI library, which knows how the files may be named and compressed.
 VoxelsEnd endOfNifti(const std::string &name) {
   nifti_image *const image = nifti_image_read(name.c_str(), 0);
   if (!image) return {};
@@ -134,8 +139,8 @@ VoxelsEnd endOfNifti(const std::string &name) {
   return end;
 }
 
-// Sizes come from outside: none may be 0, and their product must fit. Of several volumes in one
-// file ITK would read the first.
+// ITK faults: it reads only the first of several volumes in a file, and reports success for sizes
+// of 0 and for sizes whose product overflows.
 void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigned dimensions) {
   for (unsigned d = dimensions; d < form.GetNumberOfDimensions(); d++)
     if (form.GetDimensions(d) > 1)
@@ -148,7 +153,7 @@ void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigne
   if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": impossible sizes");
 }
 
-// Returns the voxels' file, if the form tells it. Of missing old ones the library complains itself.
+// Returns the voxel file if the format names it. ITK itself reports a missing input file.
 fs::path requireComplete(const std::string &name, const itk::ImageIOBase &form,
                          bool isNew = false) {
   const auto [file, end] = dynamic_cast<const itk::MetaImageIO *>(&form)
@@ -162,11 +167,11 @@ fs::path requireComplete(const std::string &name, const itk::ImageIOBase &form,
   return end > 0 ? file : "";
 }
 
-// The writers of the other forms report success, too, when the disk is full or the form has no room
-// for such voxels. So what they have written is read again.
+// ITK fault: writers of other formats, too, may report success when the disk is full, or when the
+// format cannot store such voxels. Their files are read again and compared.
 void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
   const itk::ImageIOBase::Pointer form = readImageHeader(name);
-  // ITK does not read .nia files, in which a text stands before the voxels.
+  // ITK writes .nia files, which begin with a text, but cannot read them.
   if (form ? !requireComplete(name, *form, true).empty() : fs::file_size(name) > bytes) return;
   std::vector<char> found(bytes);
   const bool isWhole = form && size_t(form->GetImageSizeInBytes()) == bytes;
@@ -181,7 +186,8 @@ void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
     itkGenericExceptionMacro(<< name << ": the file does not hold what was written");
 }
 
-// Two forms name their files in a text, and the folder in which they were made.
+// ITK fault: .spr and .nia files contain the path of the folder they were written to, here a
+// temporary one.
 void forgetFolder(const std::string &name) {
   const fs::path extension = fs::path(name).extension();
   if (extension != ".spr" && extension != ".nia") return;
@@ -191,7 +197,8 @@ void forgetFolder(const std::string &name) {
   OutputFile(name).write(text.data(), text.size());
 }
 
-// Grey values may come from colours; a vector's components must all be there and mean the same.
+// ITK fault: it reads vectors even from images with another number of components, and invents their
+// values. Converting colours to grey values is fine.
 template <class Image>
 void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
   using Pixel = typename Image::PixelType;
@@ -201,13 +208,14 @@ void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
                              << " components a voxel in place of " << wanted);
 }
 
-// The headers that this run has read, and the files of their voxels, which no other image takes.
+// The headers that this run has read, with their voxel files. No other image may overwrite these.
 std::map<fs::path, fs::path> inputs;
 
 }  // namespace
 
 itk::ImageIOBase::Pointer readImageHeader(const std::string &name) {
   const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::ReadMode);
+  // ITK fault: if only the voxel file of a pair exists, its message does not mention the header.
   if (!form && fs::exists(name) && !fs::exists(pairFile(name, ".hdr")))
     itkGenericExceptionMacro(<< name << ": there is no header " << pairFile(name, ".hdr").string());
   if (form) {
@@ -227,7 +235,7 @@ typename Image::Pointer readImage(const std::string &name) {
   if (const itk::ImageIOBase::Pointer form = readImageHeader(file)) {
     requireSizes(name, *form, Image::ImageDimension);
     fs::path voxels = requireComplete(name, *form);
-    // The library does not tell where a .nhdr has its own: as a rule beside it.
+    // ITK does not say where the voxels of a .nhdr are. Normally they are beside it.
     if (fs::path(name).extension() == ".nhdr") voxels = fs::path(name).replace_extension(".raw");
 #pragma omp critical
     inputs[fs::weakly_canonical(pairFile(name, ".hdr"))] = fs::weakly_canonical(voxels);
@@ -248,18 +256,19 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   writer->SetImageIO(
       chooseForm(name, itk::IOFileModeEnum::WriteMode, image.GetNumberOfComponentsPerPixel()));
   if (!writer->GetImageIO() || (fs::exists(name) && !fs::is_regular_file(name))) {
-    // A pipe or a device, or a name with which ITK finds fault.
+    // A pipe, a device, or a name that ITK refuses.
     writer->SetFileName(name);
     return writer->Update();
   }
+  // ITK fault: it takes the % for a pattern, and writes a file per slice.
   if (fs::path(name).extension() == ".mhd" && name.find('%') != name.npos)
     itkGenericExceptionMacro(<< name << ": ITK would take the % for a pattern");
-  // There the files have the names that they will have: headers name the file of their voxels.
+  // The files already have their final names in this folder, since headers name their voxel file.
   PartFolder part(name);
   writer->SetFileName(part.newFile());
   writer->Update();
   const size_t bytes = writer->GetImageIO()->GetImageSizeInBytes();
-  writer = nullptr;  // some forms are written to the end only now
+  writer = nullptr;  // ITK fault: some formats are only completed when the writer is destroyed
   requireWritten(part.newFile(), image.GetBufferPointer(), bytes);
   forgetFolder(part.newFile());
   std::map<fs::path, fs::path> others;
@@ -269,7 +278,7 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   part.handOver(others);
 }
 
-// Compiled here once, since that takes seconds each. A new image type gets a line of its own.
+// Compiled here once, as each takes seconds. A new image type needs a line here.
 #define READ(...) template __VA_ARGS__::Pointer readImage<__VA_ARGS__>(const std::string &)
 #define WRITE(...) template void writeImageFile(const std::string &, const __VA_ARGS__ &, Voxels)
 

@@ -1,5 +1,6 @@
-// Image files through ITK. The name's ending chooses the form: MetaImage, NIfTI and others; .hdr
-// and .img are Analyze 7.5 pairs. What goes wrong throws; see guard.h.
+// Reads and writes image files through ITK. The ending of the name selects the file format:
+// MetaImage, NIfTI and others; .hdr and .img are Analyze 7.5 pairs. Errors throw exceptions; see
+// guard.h.
 #pragma once
 
 #include <itkImage.h>
@@ -10,13 +11,14 @@
 #include <string>
 #include <type_traits>
 
-// Reads a whole image; stored values are converted to the pixel type. A file with another number of
-// components than the pixel's is refused, except that colours become grey values. The image types
-// are listed at the end of image_files.cpp.
+// Reads a whole image and converts its values to the pixel type. If the file has a different number
+// of components per voxel, this is an error; only colours are converted to grey levels. The
+// possible image types are listed at the end of image_files.cpp.
 template <class Image>
 typename Image::Pointer readImage(const std::string &name);
 
-// What a header tells: dimensions, component type, components. Null when no form takes the file.
+// Reads only the header: sizes, component type, number of components. Returns null if the file has
+// no known format.
 itk::ImageIOBase::Pointer readImageHeader(const std::string &name);
 
 enum class Voxels { plain, compressed };
@@ -24,9 +26,9 @@ enum class Voxels { plain, compressed };
 template <class Image>
 void writeImageFile(const std::string &name, const Image &image, Voxels voxels);
 
-// Writes an image, given by any pointer to it. Compression takes most of the time and saves little,
-// and other programs take plain voxels out of MetaImage files. Names that end in .gz ask for it
-// themselves. Until all is written, and after a failure, an old image stays.
+// Writes an image, given by a pointer of any kind. By default, voxels are only compressed if the
+// name ends in .gz: compression is slow and saves little, and some programs read the voxels of
+// MetaImage files directly. An existing image is only replaced once the new one is complete.
 template <class Pointer>
 void writeImage(const std::string &name, const Pointer &image, Voxels voxels = Voxels::plain) {
   writeImageFile<std::remove_const_t<std::remove_reference_t<decltype(*image)>>>(name, *image,

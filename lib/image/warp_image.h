@@ -1,10 +1,10 @@
-// Carrying an image along a displacement field.
+// Warps an image with a displacement field.
 #pragma once
 
 #include <itkWarpImageFilter.h>
 
-// Every voxel of the field takes the image's value where its vector leads, 0 outside; interpolated
-// linearly unless another interpolator is given. The result lies on the field's grid.
+// Returns an image on the field's grid. Each voxel takes the value of `image` at its displaced
+// position, or 0 outside the image. Interpolation is linear by default.
 template <class Image, class Field>
 typename Image::Pointer warpImage(const Image &image, const Field &field,
                                   itk::InterpolateImageFunction<Image> *interpolator = nullptr) {

@@ -7,7 +7,7 @@
 namespace {
 
 std::string askForSlots(char option) {
-  return std::string("; is option -") + option + " the number that this mesh was written with?";
+  return std::string("; is option -") + option + " right for this mesh?";
 }
 
 }  // namespace
@@ -28,7 +28,8 @@ MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option)
   InputFile file(path);
   const int vertices = int(file.length() / (2 * sizeof(Fvector3d) + (max_nbr + 1LL) * sizeof(int)));
   if (vertices == 0)
-    fail("%s: too short for a vertex with %d neighbours%s", path.c_str(), max_nbr, advice.c_str());
+    fail("%s: is too short for a vertex with %d neighbours%s", path.c_str(), max_nbr,
+         advice.c_str());
   MeshVertices mesh{std::vector<Fvector3d>(vertices), std::vector<Fvector3d>(vertices),
                     NeighbourRows(vertices, max_nbr)};
   file.readAll(mesh.positions.data(), vertices);
@@ -42,7 +43,7 @@ MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option)
     for (int slot = 0; sound && slot <= last; slot++)
       sound = rows[row + slot] >= 0 && rows[row + slot] < vertices;
     if (!sound)
-      fail("%s: vertex %d has no row of at most %d neighbours%s", path.c_str(),
+      fail("%s: vertex %d has no valid list of up to %d neighbours%s", path.c_str(),
            int(row / (max_nbr + 1)), max_nbr, advice.c_str());
   }
   checkPositions(path, mesh.positions, advice.c_str());
@@ -51,12 +52,12 @@ MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option)
 
 Faces readFaces(const std::string &path, int vertices) {
   Faces faces = readItems<Ivector3d>(path);
-  if (faces.empty()) fail("%s: holds no triangle", path.c_str());
+  if (faces.empty()) fail("%s: contains no triangles", path.c_str());
   for (const Ivector3d &face : faces)
     for (int corner : {face.x, face.y, face.z})
       if (corner < 0 || corner >= vertices)
-        fail("%s: triangle %d has the corner %d, but the mesh has %d vertices%s", path.c_str(),
-             int(&face - faces.data()), corner, vertices, askForSlots('h').c_str());
+        fail("%s: triangle %d refers to vertex %d, but the mesh has only %d vertices%s",
+             path.c_str(), int(&face - faces.data()), corner, vertices, askForSlots('h').c_str());
   return faces;
 }
 
@@ -90,8 +91,8 @@ void checkPositions(const std::string &path, const std::vector<Fvector3d> &posit
   for (const Fvector3d &p : positions)
     for (float coordinate : {p.x, p.y, p.z})
       if (!(std::fabs(coordinate) <= farthest))
-        fail("%s: vertex %d has the coordinate %g%s", path.c_str(), int(&p - positions.data()),
-             coordinate, advice);
+        fail("%s: vertex %d has the invalid coordinate %g%s", path.c_str(),
+             int(&p - positions.data()), coordinate, advice);
 }
 
 Fvector3d meanPosition(const std::vector<Fvector3d> &positions) {
@@ -110,6 +111,6 @@ int readMaxNbrSize(const std::string &path) {
   InputFile file(path);
   int max_nbr;
   if (fscanf(file.stream(), "%d", &max_nbr) != 1 || max_nbr < 1)
-    fail("%s: does not hold a number of neighbours", path.c_str());
+    fail("%s: does not contain a number of neighbours", path.c_str());
   return max_nbr;
 }

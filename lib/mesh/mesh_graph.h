@@ -75,6 +75,8 @@ struct LinkRules {
   // Printed before a vertex without a partner if all but one of its neighbours have one.
   const char *gap = "";
 };
+// Links over up to 3.3 voxels, in 10 passes that fill gaps and 2 that drop stray links.
+constexpr LinkRules smoothLinks = {3.3, 10, 2};
 PartLinks DetermineNewNeighborhoodsForCloseRegions(const std::vector<Fvector3d> &positions,
                                                    const NeighbourRows &neighbours,
                                                    const MeshParts &parts, const LinkRules &rules);

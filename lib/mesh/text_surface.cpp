@@ -14,7 +14,9 @@ class TextReader {
   int count() {
     int number;
     require(fscanf(file_.stream(), "%d", &number) == 1);
-    if (number < 0) fail("%s: %d is neither a count nor a corner", file_.path().c_str(), number);
+    if (number < 0)
+      fail("%s: contains %d, but counts and corners cannot be negative", file_.path().c_str(),
+           number);
     return number;
   }
   Fvector3d point() {
@@ -45,8 +47,8 @@ class TextReader {
   void require(bool read) {
     if (!read)
       fail("%s: %s", file_.path().c_str(),
-           feof(file_.stream()) ? "the text ends before the surface does"
-                                : "something else stands where the surface's next number should");
+           feof(file_.stream()) ? "the file ends before the surface is complete"
+                                : "contains other text where a number is expected");
   }
 
   InputFile file_;

@@ -15,9 +15,10 @@ void write(const std::vector<T> &items) {
 void warnOfAnotherMesh(const InputFile &file, int vertices, int each) {
   const long long values = file.length() / (long long)sizeof(float);
   if (values != (long long)each * vertices)
-    fprintf(stderr,
-            "%s: holds %lld values, but the mesh has %d vertices. Was it made for another mesh?\n",
-            vertexColourFile, values, vertices);
+    fprintf(
+        stderr,
+        "%s: contains %lld values, but the mesh has %d vertices. Was it made for another mesh?\n",
+        vertexColourFile, values, vertices);
 }
 
 bool holdsColours(const InputFile &file, int vertices) {
@@ -37,7 +38,7 @@ void writeVertexColours(const std::vector<Fvector3d> &colours) {
 std::vector<float> readVertexValues(int vertices) {
   InputFile file(vertexColourFile);
   if (file.length() == (long long)sizeof(Fvector3d) * vertices)
-    fprintf(stderr, "%s: holds red, green and blue; they are read as single values\n",
+    fprintf(stderr, "%s: contains red, green and blue; they are read as single values\n",
             vertexColourFile);
   else
     warnOfAnotherMesh(file, vertices, 1);

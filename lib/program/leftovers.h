@@ -1,5 +1,5 @@
 // Removes files and folders that must not outlive the program, whether it ends normally, after a
-// failure or by a signal.
+// failure or by a signal. program_start.h describes the order of events.
 #pragma once
 
 #include <sys/types.h>

@@ -1,4 +1,4 @@
-// Linked into every program: what runs before main and at exit.
+// Linked into every program: what runs before main and at exit. The header describes the order.
 #include "lib/program/program_start.h"
 
 #include <fcntl.h>

@@ -1,4 +1,5 @@
-// Starts other programs without a shell: every word is passed on unchanged.
+// Starts other programs without a shell: every word is passed on unchanged. program_start.h
+// describes how signals are handled meanwhile.
 #pragma once
 
 #include <set>

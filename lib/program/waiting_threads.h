@@ -1,3 +1,4 @@
+// See program_start.h for what happens before and after.
 #pragma once
 
 // Lets threads sleep while they wait for each other. By default they spin, which makes programs

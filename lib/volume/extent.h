@@ -46,10 +46,10 @@ struct Centroid {
   Lvector3d sum = {0, 0, 0};
   long weight = 0;  // number of voxels, if all have weight 1
 
-  void add(int row, int column, int slice, int voxelWeight = 1) {
-    sum.x += long(voxelWeight) * row;
-    sum.y += long(voxelWeight) * column;
-    sum.z += long(voxelWeight) * slice;
+  void add(const Ivector3d &p, int voxelWeight = 1) {
+    sum.x += long(voxelWeight) * p.x;
+    sum.y += long(voxelWeight) * p.y;
+    sum.z += long(voxelWeight) * p.z;
     weight += voxelWeight;
   }
   bool empty() const { return weight == 0; }
@@ -67,7 +67,7 @@ Centroid contentCentroid(const Volume<T> &volume, int threshold) {
   for (int k = 0; k < volume.slices(); k++)
     for (int i = 0; i < volume.rows(); i++)
       for (int j = 0; j < volume.columns(); j++)
-        if (volume[k][i][j] > threshold) centroid.add(i, j, k);
+        if (volume[k][i][j] > threshold) centroid.add({i, j, k});
   return centroid;
 }
 

@@ -6,8 +6,13 @@
 #include <utility>
 
 #include "lib/numeric/arrays.h"
+#include "lib/numeric/vectors.h"
 
-// Voxels are accessed as v[slice][row][column], or through data() in the order of raw files.
+// Voxels are accessed as v[slice][row][column], as v[p] with p = {row, column, slice}, or through
+// data() in the order of raw files.
+//
+// Functions also take an index either as three ints (slice, row, column) or as an Ivector3d, whose
+// x is the row, y the column and z the slice.
 template <class T>
 class Volume {
  public:
@@ -47,9 +52,12 @@ class Volume {
     return slice >= 0 && slice < slices_ && row >= 0 && row < rows_ && column >= 0 &&
            column < columns_;
   }
+  bool contains(const Ivector3d &p) const { return contains(p.z, p.x, p.y); }
 
   T **operator[](int slice) { return table_[slice]; }
   const T *const *operator[](int slice) const { return table_[slice]; }
+  T &operator[](const Ivector3d &p) { return table_[p.z][p.x][p.y]; }
+  const T &operator[](const Ivector3d &p) const { return table_[p.z][p.x][p.y]; }
   T *data() { return size() ? table_[0][0] : nullptr; }
   const T *data() const { return size() ? table_[0][0] : nullptr; }
   T *begin() { return data(); }

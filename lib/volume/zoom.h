@@ -33,7 +33,7 @@ Volume<T> Scale3DImageByResampling(const Volume<T> &volume, const Fvector3d &cen
   return result;
 }
 
-// Sets each voxel to the interpolated value of the input at position source(row, column, slice).
+// Sets each voxel to the interpolated value of the input at position source(voxel).
 template <class T, class Source>
 Volume<T> interpolatedFrom(const Volume<T> &volume, Source source) {
   auto result = Volume<T>::like(volume);
@@ -41,7 +41,7 @@ Volume<T> interpolatedFrom(const Volume<T> &volume, Source source) {
   for (int k = 0; k < volume.slices(); k++)
     for (int i = 0; i < volume.rows(); i++)
       for (int j = 0; j < volume.columns(); j++) {
-        const Fvector3d p = source(i, j, k);
+        const Fvector3d p = source(Ivector3d{i, j, k});
         result[k][i][j] = InterpolatedIntensity(volume, p.x, p.y, p.z);
       }
   return result;
@@ -53,9 +53,9 @@ Volume<T> Scale3DImageByLinearInterpolation(const Volume<T> &volume, const Fvect
                                             float XY_Enlarge, float Z_Enlarge) {
   printf("XY_Enlarge=%f  Z_Enlarge=%f\n", XY_Enlarge, Z_Enlarge);
   printf("center.x=%f center.y=%f center.z=%f\n", center.x, center.y, center.z);
-  return interpolatedFrom(volume, [&](int i, int j, int k) {
-    return Fvector3d{center.x + (i - volume.rows() / 2) / XY_Enlarge,
-                     center.y + (j - volume.columns() / 2) / XY_Enlarge,
-                     center.z + (k - volume.slices() / 2) / Z_Enlarge};
+  return interpolatedFrom(volume, [&](const Ivector3d &p) {
+    return Fvector3d{center.x + (p.x - volume.rows() / 2) / XY_Enlarge,
+                     center.y + (p.y - volume.columns() / 2) / XY_Enlarge,
+                     center.z + (p.z - volume.slices() / 2) / Z_Enlarge};
   });
 }

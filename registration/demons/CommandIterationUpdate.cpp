@@ -21,7 +21,7 @@ typename ScalarImage<D>::Pointer jacobianDeterminant(const DisplacementField<D> 
 
 namespace {
 
-// Root mean square distances between two fields and between their derivatives.
+// The root mean square differences between two fields and between their derivatives.
 template <unsigned D>
 std::pair<double, double> distances(const DisplacementField<D> &field,
                                     const DisplacementField<D> &other) {

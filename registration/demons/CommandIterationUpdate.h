@@ -1,18 +1,19 @@
-// Statistics of a running registration, on standard output and in "metricvalues.csv".
+// Prints statistics of a running registration, and writes them to metricvalues.csv.
 #pragma once
 
 #include <fstream>
 
 #include "registration/demons/DisplacementField.h"
 
-// How much the displacement stretches every voxel; 0 or less where it folds.
+// The local volume change of every voxel: 1 means none, 0 or less means that the field folds.
 template <unsigned D>
 typename ScalarImage<D>::Pointer jacobianDeterminant(const DisplacementField<D> &field);
 
 template <unsigned D>
 class CommandIterationUpdate {
  public:
-  // The reports then also tell how far the field is from this one, which covers the same region.
+  // Adds the distance from this field to the statistics. The field must cover the whole fixed
+  // image.
   void SetTrueField(typename DisplacementField<D>::Pointer field) { trueField_ = field; }
 
   void ReportIteration(unsigned iteration, double metric, const DisplacementField<D> &field);

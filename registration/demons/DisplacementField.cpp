@@ -27,7 +27,7 @@ std::vector<Source<D>> findSources(const itk::ImageBase<D> &image, const itk::Im
     for (unsigned d = 0; d < D; d++) {
       const double low = region.GetIndex(d), high = low + region.GetSize(d) - 1;
       source.inside = source.inside && index[d] >= low - 0.5 && index[d] < high + 0.5;
-      // In this order of arguments not-a-number becomes the lowest place.
+      // With this order of arguments, a position that is not a number becomes `low`.
       const double place = std::max(low, std::min(index[d], high));
       const double corner = std::floor(place);
       source.corner += ptrdiff_t(corner - low) * image.GetOffsetTable()[d];
@@ -40,8 +40,8 @@ std::vector<Source<D>> findSources(const itk::ImageBase<D> &image, const itk::Im
 
 namespace {
 
-// The field at every voxel of a grid, or where a displacement moves it; the displacement is then
-// added.
+// Samples the field at every voxel of a grid. With a displacement, samples it at the displaced
+// positions and adds the displacement to the result.
 template <unsigned D>
 typename DisplacementField<D>::Pointer sampleField(const DisplacementField<D> &field,
                                                    const itk::ImageBase<D> &grid,
@@ -79,7 +79,7 @@ typename DisplacementField<D>::Pointer exponentiateField(const DisplacementField
                                                          double longestStep) {
   const itk::Vector<float, D> *vectors = update.GetBufferPointer();
   const size_t count = update.GetLargestPossibleRegion().GetNumberOfPixels();
-  // Enough halvings that no step is longer than a quarter of a voxel.
+  // Halve the update until no step is longer than a quarter of a voxel.
   double halvings;
   if (longestStep > 0) {
     halvings = std::ceil(2 + std::log(longestStep) / std::log(2.0));
@@ -111,7 +111,8 @@ typename DisplacementField<D>::Pointer alongGrid(const DisplacementField<D> &fie
 template <class Real>
 std::vector<Real> gaussianKernel(double sigma, unsigned widest) {
   itk::GaussianOperator<Real, 3> kernel;
-  // The weights of a wider kernel overflow. Cut off at its widest, it is nearly flat already.
+  // The weights of wider kernels overflow. With the limited kernel width, this one is already
+  // nearly flat.
   kernel.SetVariance(std::min(sigma * sigma, 700.0));
   kernel.SetMaximumError(0.1);
   kernel.SetMaximumKernelWidth(widest);
@@ -135,7 +136,7 @@ typename DisplacementField<D>::Pointer smoothField(const DisplacementField<D> &f
     const auto result = allocateLike<DisplacementField<D>>(field);
     forEachRow(region, [&](size_t, const itk::Index<D> &first) {
       const Vector *row = from.GetBufferPointer() + from.ComputeOffset(first);
-      // Beyond the border the last voxel goes on.
+      // Beyond the border, the value of the last voxel is repeated.
       std::vector<Vector> padded;
       if (axis == 0) {
         padded.assign(radius, row[0]);

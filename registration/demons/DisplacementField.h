@@ -1,5 +1,5 @@
-// Displacement fields, which move a point p to p + u(p) in physical units, and what samples and
-// smooths them and other images.
+// Displacement fields, which move a point p to p + u(p) in physical units. Functions to sample,
+// compose and smooth them.
 #pragma once
 
 #include <itkImage.h>
@@ -21,9 +21,9 @@ using ScalarImage = itk::Image<float, D>;
 template <unsigned D>
 using DisplacementField = itk::Image<itk::Vector<float, D>, D>;
 
-// Calls work(i) for i from 0 to count - 1, in threads that each take the next free one. The first
-// exception ends the work and comes out here, when all threads have stopped. Work that calls this
-// again stays in its thread: the processors are taken.
+// Calls work(i) for i from 0 to count - 1 in parallel. After an exception no further calls are
+// started, and the first exception is thrown again when all threads have stopped. A nested call
+// runs in its own thread only, because all processors are already busy.
 inline thread_local bool withinForEach = false;
 template <class Work>
 void forEach(size_t count, Work work) {
@@ -51,7 +51,7 @@ void forEach(size_t count, Work work) {
   if (failure) std::rethrow_exception(failure);
 }
 
-// Calls work(row, index of its first voxel) for all rows of a region, in threads.
+// Calls work(number of the row, index of its first voxel) for all rows of a region, in parallel.
 template <unsigned D, class Work>
 void forEachRow(const itk::ImageRegion<D> &region, Work work) {
   forEach(region.GetNumberOfPixels() / region.GetSize(0), [&](size_t row) {
@@ -65,7 +65,7 @@ void forEachRow(const itk::ImageRegion<D> &region, Work work) {
   });
 }
 
-// A new image on the grid of another.
+// Creates an image on the same grid.
 template <class Image, class Grid>
 typename Image::Pointer allocateLike(const Grid &grid) {
   const auto image = Image::New();
@@ -75,8 +75,8 @@ typename Image::Pointer allocateLike(const Grid &grid) {
   return image;
 }
 
-// Reads an image whose values must all be numbers: a single one that is not would spread over the
-// whole displacement field.
+// Reads an image and checks that all its values are finite numbers. A single invalid one
+// would spread over the whole displacement field.
 template <class Image>
 typename Image::Pointer readNumbers(const std::string &name) {
   const auto image = readImage<Image>(name);
@@ -87,24 +87,24 @@ typename Image::Pointer readNumbers(const std::string &name) {
   return image;
 }
 
-// Where a sample between voxels comes from: the corner of its cell, the steps to the neighbouring
-// corners (0 at the border), and how far it lies towards them. Samples beyond the border take the
-// nearest place on it; half a voxel around the outermost voxels still counts as inside.
+// A position between voxels, prepared for linear interpolation. Positions beyond the border are
+// moved to the nearest point on it.
 template <unsigned D>
 struct Source {
-  bool inside;
-  ptrdiff_t corner;
-  std::array<ptrdiff_t, D> step;
-  std::array<double, D> share;
+  bool inside;                    // true up to half a voxel beyond the outermost voxels
+  ptrdiff_t corner;               // index of the voxel below the position
+  std::array<ptrdiff_t, D> step;  // distance to the next voxel along each axis; 0 at the border
+  std::array<double, D> share;    // fraction of the way to that voxel
 };
 
-// The places in an image of a row of voxels of a grid, moved by a displacement if there is one.
+// The positions in `image` of a row of grid voxels. `first` is the index of the row's first voxel.
+// If `displacement` is not null, it is added to the positions.
 template <unsigned D>
 std::vector<Source<D>> findSources(const itk::ImageBase<D> &image, const itk::ImageBase<D> &grid,
                                    itk::Index<D> first, const DisplacementField<D> *displacement);
 
-// Linear along the first axis, then the second, then the third. `values` points to the image's
-// first voxel, or to one component of it when a voxel has several.
+// Interpolates linearly along the first axis, then the second, then the third. `values` points to
+// the image's first voxel. If voxels have several components, it points to one of them.
 template <unsigned Axes, unsigned D>
 double interpolate(const float *values, const Source<D> &source, unsigned components = 1) {
   if constexpr (Axes == 0) {
@@ -117,7 +117,7 @@ double interpolate(const float *values, const Source<D> &source, unsigned compon
   }
 }
 
-// The field on another grid. Beyond its own grid a field has its nearest value.
+// Resamples the field to another grid. Beyond the field's own grid, the nearest value is used.
 template <unsigned D>
 typename DisplacementField<D>::Pointer resampleField(const DisplacementField<D> &field,
                                                      const itk::ImageBase<D> &grid);
@@ -127,18 +127,20 @@ template <unsigned D>
 typename DisplacementField<D>::Pointer composeFields(const DisplacementField<D> &s,
                                                      const DisplacementField<D> &v);
 
-// The exponential of an update by repeated composition with itself. The number of steps follows
-// from the longest possible update in voxels, or from the update itself when there is no such
-// limit.
+// The exponential of an update, computed by repeated composition with itself. The number of
+// compositions depends on `longestStep`, the maximum length of an update in voxels. If that is 0,
+// there is no such limit, and the number depends on the update itself.
 template <unsigned D>
 typename DisplacementField<D>::Pointer exponentiateField(const DisplacementField<D> &update,
                                                          double longestStep);
 
-// The field with its vectors along the axes of its grid, as ITK's measures of fields take them.
+// Converts the vectors from physical axes to the axes of the grid, as required by ITK's filters
+// that measure fields.
 template <unsigned D>
 typename DisplacementField<D>::Pointer alongGrid(const DisplacementField<D> &field);
 
-// The weights of Gaussian smoothing, sigma in voxels: as many on either side of the middle one.
+// The weights for Gaussian smoothing. Their number is odd and at most about `widest`; the weight of
+// the voxel itself is in the middle. `sigma` is in voxels.
 template <class Real>
 std::vector<Real> gaussianKernel(double sigma, unsigned widest);
 

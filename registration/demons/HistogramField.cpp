@@ -89,7 +89,7 @@ void MultiChannelImage<D>::PendChannels(const std::vector<typename Channel::Poin
 template <unsigned D>
 void MultiChannelImage<D>::LoadFromList(const std::string &listFile) {
   const std::vector<std::string> names = ReadFileList(listFile);
-  // As many at a time as there are threads to read them: all together would fill the memory.
+  // Read as many images at a time as there are threads. All at once could fill the memory.
   const size_t group = itk::MultiThreaderBase::GetGlobalDefaultNumberOfThreads();
   for (size_t start = 0; start < names.size(); start += group) {
     const size_t count = std::min(group, names.size() - start);
@@ -102,7 +102,7 @@ void MultiChannelImage<D>::LoadFromList(const std::string &listFile) {
         failures[n] = std::current_exception();
       }
     });
-    // Reported in the order of the list: the last line names the file at fault.
+    // Print the names in the order of the list, so that the last one is the file that failed.
     for (size_t n = 0; n < count; n++) {
       std::cout << "loading file:" << names[start + n] << "..." << std::endl;
       if (failures[n]) std::rethrow_exception(failures[n]);
@@ -132,8 +132,8 @@ void MultiChannelImage<D>::PlaceLike(const Grid &image) {
 
 namespace {
 
-// Linear along the first axis, then the second, then the third. The bits of a corner's number tell
-// along which axes it lies further.
+// Interpolates a channel linearly along the first axis, then the second, then the third. In the
+// number of a corner, bit a is set if the corner is the farther one along axis a.
 template <unsigned Axes, unsigned D>
 double blend(const std::vector<OpenRun<float>> &corners, unsigned corner, int channel,
              const std::array<double, D> &share) {

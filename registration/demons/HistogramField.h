@@ -1,4 +1,5 @@
-// Histogram fields: for every voxel a soft histogram, one channel for each bin.
+// Histogram fields: images with one channel per histogram bin, so that every voxel has a soft
+// histogram.
 #pragma once
 
 #include <limits>
@@ -7,19 +8,19 @@
 
 #include "registration/demons/DisplacementField.h"
 
-// The value of a warped voxel that came from outside.
+// The value of warped voxels that came from outside the image.
 constexpr float outsideValue = std::numeric_limits<float>::max();
 
-// A voxel's channels from the first to the last that is not 0. The others are 0.
+// A voxel's channels from the first to the last one that is not 0. All others are 0.
 struct ChannelRun {
-  int first, end;
-  const float *values;  // that of channel n is values[n - first]
+  int first, end;       // `end` is one past the last channel
+  const float *values;  // channel n has values[n - first]
 
   bool isOutside() const { return first < 0; }
 };
 
-// The runs of a row of voxels. A histogram fills few of its bins: so they take a tenth of the
-// memory of all channels, and of the time to work on them.
+// The channel runs of a row of voxels. Most bins of a histogram are empty, so that runs need about
+// a tenth of the memory and time that all channels would need.
 class RowOfRuns {
  public:
   ChannelRun operator[](size_t voxel) const {
@@ -29,7 +30,7 @@ class RowOfRuns {
   }
 
   void clear();
-  // The next voxel, from its channels `first` to before `end`.
+  // Appends a voxel with the given values for the channels from `first` to end - 1.
   void add(int first, int end, const float *values);
   void addOutside();
 
@@ -42,7 +43,8 @@ class RowOfRuns {
   std::vector<float> values_;
 };
 
-// Channels of a voxel while it is worked on, 0 where nothing has been written.
+// A buffer for the channels of one voxel during computations. Channels that have not been written
+// are 0.
 template <class Real>
 class OpenRun {
  public:
@@ -53,7 +55,7 @@ class OpenRun {
   const Real *begin() const { return values_.data() + first_; }
   const Real &operator[](int channel) const { return values_[channel]; }
 
-  // Calls change(value, the run's value) for the run's channels.
+  // Calls change(own value, value in `run`) for every channel of the run.
   template <class Change>
   void combine(const ChannelRun &run, Change change) {
     if (run.first >= run.end) return;
@@ -62,7 +64,7 @@ class OpenRun {
     Real *to = values_.data() + run.first;
     for (int n = 0; n < run.end - run.first; n++) change(to[n], run.values[n]);
   }
-  // Adds scale(the other's value) for its channels.
+  // Adds scale(value in `other`) to every channel of `other`.
   template <class Scale>
   void addScaled(const OpenRun &other, Scale scale) {
     first_ = std::min(first_, other.first_);
@@ -87,14 +89,14 @@ class MultiChannelImage {
   using Grid = itk::ImageBase<D>;
 
   MultiChannelImage() = default;
-  // All channels are 0.
+  // Creates an image whose channels are all 0.
   MultiChannelImage(const Grid &grid, size_t channels);
 
   size_t GetNumberOfChannels() const { return channels_; }
   const Grid &GetGrid() const { return *grid_; }
   typename Channel::Pointer GetNthChannel(size_t n) const;
 
-  // The row that begins at a voxel of the grid's first column.
+  // The row whose first voxel has this index.
   const RowOfRuns &GetRow(const itk::Index<D> &first) const {
     return rows_[grid_->ComputeOffset(first) / grid_->GetLargestPossibleRegion().GetSize(0)];
   }
@@ -102,11 +104,11 @@ class MultiChannelImage {
     return GetRow(voxel)[voxel[0] - grid_->GetLargestPossibleRegion().GetIndex(0)];
   }
 
-  // Makes all rows anew, in threads: makeRow(index of its first voxel, row).
+  // Replaces all rows, in parallel. makeRow(index of the first voxel, row) fills an empty row.
   template <class MakeRow>
   void MakeRows(MakeRow makeRow) {
     forEachRow(grid_->GetLargestPossibleRegion(), [&](size_t number, const itk::Index<D> &first) {
-      // The row itself takes no more memory than it needs.
+      // The copy in rows_ allocates only as much memory as it needs.
       thread_local RowOfRuns row;
       row.clear();
       makeRow(first, row);
@@ -114,26 +116,26 @@ class MultiChannelImage {
     });
   }
 
-  // Further channels. They share one spacing.
+  // Appends channels, which must all have the same spacing.
   void PendChannels(const std::vector<typename Channel::Pointer> &channels);
 
-  // Reads the images that a list file names, one a channel.
+  // Appends the images named in a list file, one per channel.
   void LoadFromList(const std::string &listFile);
 
-  // One compressed file a channel: base0000.mha, base0001.mha and so on.
+  // Writes one compressed file per channel: base0000.mha, base0001.mha and so on.
   void WriteToFiles(const std::string &base) const;
 
-  // Whether all channels had one region.
+  // Whether all appended channels had the same region.
   bool ConsistencyCheck() const { return consistent_; }
 
-  // Takes the spacing, origin and direction of an image.
+  // Copies the spacing, origin and direction of an image.
   void PlaceLike(const Grid &image);
 
-  // The channels at a row of places in the grid, interpolated linearly.
+  // Appends the channels at the given positions to a row, interpolated linearly.
   void SampleRow(const std::vector<Source<D>> &sources, RowOfRuns &row) const;
 
-  // Makes `warped` hold, at every voxel p of the displacement's grid, the channels at p + u(p). A
-  // `warped` from an earlier call for the same grid is written over.
+  // Sets `warped` to the channels at p + u(p), for every voxel p of the displacement field u. If
+  // `warped` comes from an earlier call for the same grid, its memory is reused.
   void WarpHistogramField(const DisplacementField<D> &displacement,
                           MultiChannelImage &warped) const;
 

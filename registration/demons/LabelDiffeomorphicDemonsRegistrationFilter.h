@@ -1,5 +1,5 @@
-// Demons registration at one resolution: every iteration composes the displacement field with the
-// force's update.
+// Demons registration at one resolution. Every iteration composes the displacement field with the
+// update that the force computes.
 #pragma once
 
 #include "registration/demons/CommandIterationUpdate.h"
@@ -10,8 +10,9 @@ class LabelDiffeomorphicDemonsRegistrationFilter {
  public:
   LabelESMDemonsRegistrationFunction<D> Force;
   bool UseFirstOrderExp = false;  // compose with the update itself, not with its exponential
-  double StandardDeviation = 0, UpdateFieldStandardDeviation = 0;  // in voxels; 0: no smoothing
-  CommandIterationUpdate<D> *Observer = nullptr;                   // told after every iteration
+  // Sigmas for smoothing the displacement field and the update, in voxels. 0: no smoothing.
+  double StandardDeviation = 0, UpdateFieldStandardDeviation = 0;
+  CommandIterationUpdate<D> *Observer = nullptr;  // called after every iteration, if not null
 
   typename DisplacementField<D>::Pointer Register(typename DisplacementField<D>::Pointer field,
                                                   unsigned iterations);

@@ -35,15 +35,15 @@ void LabelESMDemonsRegistrationFunction<D>::InitializeIteration(const Displaceme
 
 namespace {
 
-// Below this the channels count as flat: rounding may leave them a tiny steepness.
+// Channels with a lower steepness are treated as flat: it can be due to rounding.
 constexpr double DenominatorThreshold = 1e-9;
 
-// The step for one voxel: along each axis of the gradient tensor twice the weighted force, divided
-// by how steep the channels are there.
+// Returns the step for one voxel. Along each principal axis of the gradient tensor it is twice the
+// weighted force, divided by the steepness of the channels along that axis.
 template <unsigned D>
 itk::Vector<float, D> solveStep(double (&tensor)[D][D], const double (&force)[D],
                                 double differences, double normalizer) {
-  // The routine behind vnl_symmetric_eigensystem, without its allocations.
+  // vnl_symmetric_eigensystem calls this routine, too, but allocates memory each time.
   long size = D, wantAxes = 1, error;
   double steepness[D], axes[D][D], work1[D], work2[D];
   v3p_netlib_rs_(&size, &size, tensor[0], steepness, &wantAxes, axes[0], work1, work2, &error);
@@ -67,7 +67,7 @@ struct LabelESMDemonsRegistrationFunction<D>::Scratch {
   explicit Scratch(int channels)
       : difference(channels), slope(channels), gradient(D, OpenRun<double>(channels)) {}
 
-  // Adds scale(difference of the channels ahead and behind) to the gradient along an axis.
+  // Adds scale(ahead - behind) to the gradient along an axis, for every channel.
   template <class Scale>
   void addSlope(unsigned axis, const ChannelRun &ahead, const ChannelRun &behind, Scale scale) {
     slope.clear();
@@ -80,8 +80,10 @@ struct LabelESMDemonsRegistrationFunction<D>::Scratch {
   std::vector<OpenRun<double>> gradient;
 };
 
-// The gradients of both sides are added: central differences, where a neighbour is missing, beyond
-// the border or come from outside, 0 for the fixed side and one-sided for the moving one.
+// The gradient is the sum of those of the fixed and the warped moving image, by central
+// differences. A neighbour may be missing, because it is outside the grid or came from outside the
+// moving image. Then the gradient of the fixed image is 0, and that of the moving image a one-sided
+// difference.
 template <unsigned D>
 itk::Vector<float, D> LabelESMDemonsRegistrationFunction<D>::ComputeStep(const itk::Index<D> &voxel,
                                                                          Scratch &scratch) const {

@@ -1,31 +1,34 @@
-// The force that drives the registration: for every voxel a step that makes the warped moving
-// histogram more like the fixed one.
+// Computes the force that drives the registration: for every voxel, a step that makes the histogram
+// of the warped moving image more similar to that of the fixed image.
 #pragma once
 
 #include <limits>
 
 #include "registration/demons/HistogramField.h"
 
-// Which gradient drives the force. Histogram fields have only the symmetrized one.
+// The gradient from which the force is computed. For histogram fields, only `symmetrized` is
+// available.
 enum class enGradientType { symmetrized, fixedImage, warpedMovingImage, mappedMovingImage };
 
 template <unsigned D>
 class LabelESMDemonsRegistrationFunction {
  public:
-  double MaximumUpdateStepLength = 0.5;  // in voxels; 0 or less sets no limit
+  double MaximumUpdateStepLength = 0.5;  // in voxels; 0 or less: no limit
+  // If no channel differs by as much as this, the step is 0.
   double IntensityDifferenceThreshold = 0.001;
   enGradientType UseGradientType = enGradientType::symmetrized;
-  bool ReportChannels = false;  // a line on standard output for every counted voxel
+  bool ReportChannels = false;  // print a line for every voxel that is compared
 
-  // The two histogram fields to compare. Voxels that come from outside the moving image's grid do
-  // not count.
+  // Sets the two histogram fields to compare. Voxels that the displacement takes from outside
+  // `movingGrid` are not compared.
   void SetInputs(MultiChannelImage<D> fixed, MultiChannelImage<D> moving,
                  typename itk::ImageBase<D>::Pointer movingGrid);
 
-  // The step of every voxel, for the displacement that the registration has reached.
+  // Returns the step of every voxel. `field` is the current displacement field.
   typename DisplacementField<D>::Pointer ComputeUpdate(const DisplacementField<D> &field);
 
-  // The sum of the squared channel differences, as its mean over the voxels counted last.
+  // The sum of the squared differences over all channels, averaged over the voxels compared in the
+  // last call of ComputeUpdate.
   double GetMetric() const { return metric_; }
 
  private:
@@ -33,7 +36,7 @@ class LabelESMDemonsRegistrationFunction {
     double squaredDifference = 0;
     size_t voxels = 0;
   };
-  // Memory for the work on one voxel.
+  // Buffers for the computation at one voxel.
   struct Scratch;
 
   void InitializeIteration(const DisplacementField<D> &field);

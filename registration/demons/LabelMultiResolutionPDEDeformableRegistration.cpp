@@ -17,8 +17,7 @@ MultiChannelPyramid<D> histogramPyramid(const char *side, MultiChannelImage<D> f
   return pyramid;
 }
 
-// A field that was made for the full resolution holds more detail than the coarsest level can
-// follow.
+// Smooths the initial field, which can have more detail than the coarsest level can represent.
 template <unsigned D>
 typename DisplacementField<D>::Pointer smoothForLevel(typename DisplacementField<D>::Pointer field,
                                                       const ScalarImage<D> &fixedImage,

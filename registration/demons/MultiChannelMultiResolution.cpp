@@ -4,7 +4,7 @@
 
 template <unsigned D>
 std::vector<LevelGrid<D>> levelGrids(const itk::ImageBase<D> &full, unsigned levels) {
-  // ITK tells the grids of the levels; it needs an image for that, but no voxels.
+  // ITK computes the grids of the levels. It needs an image for that, but without allocated voxels.
   using Image = ScalarImage<D>;
   const auto image = Image::New();
   image->CopyInformation(&full);
@@ -25,8 +25,8 @@ std::vector<LevelGrid<D>> levelGrids(const itk::ImageBase<D> &full, unsigned lev
 
 namespace {
 
-// The levels are those that ITK makes of every channel, to the last bit, but most channels of a
-// voxel are 0 and left out.
+// Smooths all channels along an axis. After all axes, the result equals that of ITK's pyramid
+// filter for each channel, to the last bit. It is faster because channels that are 0 are skipped.
 template <unsigned D>
 MultiChannelImage<D> smoothAlong(unsigned axis, const MultiChannelImage<D> &image, double sigma) {
   const std::vector<double> kernel = gaussianKernel<double>(sigma, 32);
@@ -35,7 +35,7 @@ MultiChannelImage<D> smoothAlong(unsigned axis, const MultiChannelImage<D> &imag
   const int width = int(region.GetSize(0));
   MultiChannelImage<D> result(image.GetGrid(), channels);
   result.MakeRows([&](const itk::Index<D> &first, RowOfRuns &row) {
-    // Beyond the border the last voxel goes on.
+    // Beyond the border, the value of the last voxel is repeated.
     std::vector<const RowOfRuns *> rows;
     for (int k = -radius; k <= radius; k++) {
       auto from = first;

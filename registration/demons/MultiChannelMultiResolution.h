@@ -1,16 +1,17 @@
-// The resolution levels of an image or histogram field, from the coarsest (0) to the full grid.
+// The resolution levels of an image or histogram field. Level 0 is the coarsest, the last level has
+// the full grid.
 #pragma once
 
 #include <vector>
 
 #include "registration/demons/HistogramField.h"
 
-// The grids of the levels, and how many voxels of the full grid lie along the first axis of theirs.
 template <unsigned D>
 struct LevelGrid {
   typename itk::ImageBase<D>::Pointer grid;
-  unsigned shrinkFactor;
+  unsigned shrinkFactor;  // how many times coarser than the full grid, along the first axis
 };
+// The grids of all levels.
 template <unsigned D>
 std::vector<LevelGrid<D>> levelGrids(const itk::ImageBase<D> &full, unsigned levels);
 
@@ -19,7 +20,7 @@ class MultiChannelPyramid {
  public:
   MultiChannelPyramid(const MultiChannelImage<D> &base, unsigned levels);
 
-  // Hands a level over: its memory is given back when the caller is done with it.
+  // Moves a level out of the pyramid, so that the caller decides when its memory is released.
   MultiChannelImage<D> RetrieveLevel(unsigned level) { return std::move(levels_[level]); }
 
  private:

@@ -1,4 +1,4 @@
-// Options with a short and a long tag and one value each, for programs that read them with MetaIO.
+// Reads command lines with MetaIO. Each option has a short tag, a long tag and one value.
 #pragma once
 
 #include <metaCommand.h>
@@ -13,14 +13,15 @@
 
 struct OptionRow {
   std::string name, tag, longTag, description, field;
-  std::variant<std::string *, float *, int *, bool *> target;  // its type is the option's type
+  std::variant<std::string *, float *, int *, bool *> target;  // also sets the type of the value
   std::string initial = "";
   bool required = false, valueRequired = true;
   std::string low = "", high = "";
 };
 
-// Declares the options, reads the command line and fills the targets. A command line that does not
-// fit ends the program with status 1, as `help` must do after a listing of the options.
+// Declares the options, reads the command line and sets the targets. An invalid command line ends
+// the program with status 1. `help` is called after a listing of the options and must end the
+// program with status 1 as well.
 inline void parseOptions(MetaCommand &command, int argc, char **argv, void (*help)(),
                          std::initializer_list<OptionRow> rows) {
   const MetaCommand::TypeEnumType types[] = {MetaCommand::STRING, MetaCommand::FLOAT,
@@ -49,7 +50,7 @@ inline void parseOptions(MetaCommand &command, int argc, char **argv, void (*hel
     } else {
       std::istringstream text(value);
       std::visit([&](auto *target) { text >> *target; }, row.target);
-      // The parser itself would take any text for a number.
+      // The parser itself accepts any text as a number.
       if (text.fail() || !(text >> std::ws).eof()) {
         std::cout << row.name << "." << row.field << " : Value (" << value << ") is not a number"
                   << std::endl;

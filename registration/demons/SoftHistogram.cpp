@@ -12,7 +12,8 @@ namespace {
 
 using Image = ScalarImage<3>;
 
-// The bins around a value and their weights. All steps are single precision but the exponential.
+// Finds the bins around a value and their weights. Only the exponential is computed in double
+// precision.
 class Window {
  public:
   explicit Window(const HistogramPara &para)
@@ -25,7 +26,8 @@ class Window {
 
   float binWidth() const { return binWidth_; }
 
-  // The first and last bin whose centre lies in the window; they may lie outside the range.
+  // The first and last bin whose centre is inside the window around a value. They can be outside
+  // the histogram.
   double lowest(float value) const {
     return std::ceil((value - radius_ - minimum_ - halfBin_) / binWidth_);
   }
@@ -33,7 +35,7 @@ class Window {
     return std::floor((value + radius_ - minimum_ - halfBin_) / binWidth_);
   }
 
-  // Returns the first bin and sets the weights from there on.
+  // Returns the first bin, and sets `weights` to the weights of this bin and the following ones.
   int weigh(float value, std::vector<float> &weights) const {
     const int first = int(std::max(lowest(value), 0.0));
     const int last = int(std::min(highest(value), bins_ - 1.0));
@@ -49,7 +51,7 @@ class Window {
   float binWidth_, halfBin_, minimum_, radius_, variance_;
 };
 
-// A row holds few different values: their weights are kept from voxel to voxel.
+// Caches the weights for recent values, because a row of voxels contains few different values.
 class WeightCache {
  public:
   explicit WeightCache(const Window &window) : window_(window), entries_(256) {}
@@ -75,7 +77,8 @@ class WeightCache {
   std::vector<Entry> entries_;
 };
 
-// Prints an image's mean and extremes; every voxel must have a bin in its window.
+// Prints the mean, minimum and maximum of an image. Ends the program if a voxel is not a number or
+// belongs to no bin.
 void checkValues(const std::string &name, const Image &image, const Window &window,
                  const HistogramPara &para) {
   const float *voxels = image.GetBufferPointer();
@@ -90,13 +93,14 @@ void checkValues(const std::string &name, const Image &image, const Window &wind
   }
   const auto refuse = [&](float value, const char *place) {
     if (value < para.rangeMinimum || value > para.rangeMaximum)
-      fail("%s: the value %g lies %s", name.c_str(), value, place);
-    fail("%s: no bin counts the value %g: a window width of %g is too narrow for bins %g wide",
+      fail("%s: the value %g is %s", name.c_str(), value, place);
+    fail("%s: the value %g belongs to no bin: a window width of %g is too narrow for bins %g wide",
          name.c_str(), value, para.windowWidth, window.binWidth());
   };
   if (!(window.lowest(highest) < para.nBins))
-    refuse(highest, "above the histogram (lower_idx<para.nBins)");
-  if (!(window.highest(lowest) >= 0)) refuse(lowest, "below the histogram (upper_idx>=0)");
+    refuse(highest, "above the range of the histogram (lower_idx<para.nBins)");
+  if (!(window.highest(lowest) >= 0))
+    refuse(lowest, "below the range of the histogram (upper_idx>=0)");
   std::cout << "index overflowed, current index" << image.GetLargestPossibleRegion().GetIndex()
             << "\nmean:" << float(sum / count) << ", max:" << highest << ", min:" << lowest
             << "\ntotal pixel numbers:" << count << std::endl;
@@ -106,8 +110,9 @@ void checkValues(const std::string &name, const Image &image, const Window &wind
 
 MultiChannelImage<3> HistogramBuilder(const std::vector<std::string> &imageNames,
                                       const HistogramPara &para) {
-  if (para.nBins < 1) fail("A histogram of %d bins is not possible", para.nBins);
-  if (!(para.windowWidth > 0)) fail("A window width of %g is not possible", para.windowWidth);
+  if (para.nBins < 1) fail("option -b: a histogram with %d bins is not possible", para.nBins);
+  if (!(para.windowWidth > 0))
+    fail("option -w: a window width of %g is not possible", para.windowWidth);
   const Window window(para);
   if (!(double(window.binWidth()) > 1e-6))
     fail("The range %g to %g is too narrow for %d bins (delta_r>1e-6)", para.rangeMinimum,
@@ -120,13 +125,14 @@ MultiChannelImage<3> HistogramBuilder(const std::vector<std::string> &imageNames
     const Image::Pointer image = readImage<Image>(name);
     const itk::ImageRegion<3> region = image->GetLargestPossibleRegion();
     if (field.GetNumberOfChannels() == 0) {
-      // Without the image's place in space: a field file tells only bins.
+      // The spacing, origin and direction of the image are not copied: files of histogram fields
+      // have the default ones.
       const auto grid = itk::ImageBase<3>::New();
       grid->SetRegions(region);
       field = MultiChannelImage<3>(*grid, para.nBins);
       std::cout << "histogram field created and initialized to 0s" << std::endl;
     } else if (region != field.GetGrid().GetLargestPossibleRegion()) {
-      fail("%s: the image has other sizes than the first", name.c_str());
+      fail("%s: the size of the image differs from that of the first one", name.c_str());
     }
     checkValues(name, *image, window, para);
 

@@ -1,4 +1,4 @@
-// Soft histograms: a voxel's value counts for all bins nearby, weighted by a Gaussian window.
+// Soft histograms: each value is added to all bins near it, weighted by a Gaussian window.
 #pragma once
 
 #include <string>
@@ -7,12 +7,12 @@
 #include "registration/demons/HistogramField.h"
 
 struct HistogramPara {
-  float windowWidth;
+  float windowWidth;  // w: a bin at distance d has the weight exp(-(d / w)^2), or 0 beyond 4 w
   int nBins;
   float rangeMaximum, rangeMinimum;
 };
 
-// The histogram field of images that share one region: channel l holds the weights of bin l, summed
-// over the images. Settings and images that do not allow it end the program.
+// Computes the histogram field of images that have the same region. Channel l contains the weights
+// of bin l, summed over the images. Unsuitable settings or images end the program.
 MultiChannelImage<3> HistogramBuilder(const std::vector<std::string> &imageNames,
                                       const HistogramPara &para);

@@ -1,4 +1,4 @@
-// Registers two images by a diffeomorphic demons method that compares soft histograms.
+// Registers two images with a diffeomorphic demons method that compares soft histograms.
 #include <itkGridForwardWarpImageFilter.h>
 #include <itkMinimumMaximumImageCalculator.h>
 #include <itkTransformFileReader.h>
@@ -63,7 +63,8 @@ std::ostream &operator<<(std::ostream &out, const arguments &args) {
              << "  Algorithm verbosity (debug level): " << args.verbosity;
 }
 
-// The cause names a file or value that the message doesn't tell.
+// Prints the message and ends the program with status 1. `cause` goes to the error stream; it names
+// the file or value at fault if the message does not.
 [[noreturn]] void stop(const std::string &message, const std::string &cause = "") {
   std::cout << message << std::endl;
   if (!cause.empty()) std::cerr << cause << std::endl;
@@ -71,7 +72,7 @@ std::ostream &operator<<(std::ostream &out, const arguments &args) {
 }
 
 int atoi_check(const char *text) {
-  const std::string cause = std::string("option -i: '") + text + "' is no number of iterations";
+  const std::string cause = std::string("option -i: '") + text + "' is not a number of iterations";
   char *end;
   errno = 0;
   const long value = strtol(text, &end, 0);
@@ -81,7 +82,7 @@ int atoi_check(const char *text) {
   return int(value);
 }
 
-// Counts separated by the letter x.
+// Reads numbers separated by the letter x.
 std::vector<unsigned> parseUIntVector(const std::string &text) {
   std::vector<unsigned> counts;
   size_t from = 0, to;
@@ -95,9 +96,10 @@ std::vector<unsigned> parseUIntVector(const std::string &text) {
 
 void help_callback() {
   stop("\n" PROGRAM
-       " registers images by their soft histograms, with diffeomorphic demons.\n"
-       "The histogram fields are lists of images: one for each bin, or the scans themselves.\n"
-       "Images are read and written with the Insight Toolkit.");
+       " registers two images with diffeomorphic demons. It uses the Insight Toolkit (ITK).\n"
+       "The lists for -F and -M name the images to compare: one per histogram bin, or only the "
+       "fixed image (-F) and the moving image (-M) themselves.\n"
+       "All of them must have as many rows, columns and slices as the fixed image.");
 }
 
 arguments parseOpts(int argc, char **argv) {
@@ -130,19 +132,18 @@ arguments parseOpts(int argc, char **argv) {
         "Generate the output field and optionally specify a filename", "filename",
         &args.outputFieldFile, derivedName, false, false},
        {"TrueFieldFile", "r", "true-field",
-        "Specify a \"true\" field to compare the registration result with, given -d and one level "
-        "(useful for synthetic experiments)",
+        "Specify a \"true\" field to compare the registration result with (useful for synthetic "
+        "experiments). Requires -d and a single level in -i",
         "filename", &args.trueFieldFile},
        {"NumberOfIterationsPerLevels", "i", "num-iterations",
-        "List of number of iterations for each level, from coarse to fine < UINTx...xUINT >",
+        "Number of iterations for each resolution level, from coarse to fine < UINTx...xUINT >",
         "uintvect", &iterations, "15x10x5"},
        {"DeformationFieldSigma", "s", "def-field-sigma",
-        "Smoothing sigma for the deformation field (pixel units). Up to 0.1 no smoothing will "
-        "be performed",
+        "Smoothing sigma for the deformation field (pixel units). Values up to 0.1 mean no "
+        "smoothing",
         "floatval", &args.sigmaDef, "1.5"},
        {"UpdateFieldSigma", "g", "up-field-sigma",
-        "Smoothing sigma for the update field (pixel units). Up to 0.1 no smoothing will be "
-        "performed",
+        "Smoothing sigma for the update field (pixel units). Values up to 0.1 mean no smoothing",
         "floatval", &args.sigmaUp, "0.0"},
        {"MaximumUpdateStepLength", "l", "max-step-length",
         "Maximum length of an update vector (pixel units). Setting it to 0 implies no restrictions "
@@ -155,12 +156,12 @@ arguments parseOpts(int argc, char **argv) {
        {"GradienType", "t", "gradient-type",
         "Type of gradient used for computing the demons force. Only 0, symmetrized, is available",
         "type", &args.gradientType, "0", false, true, "0", "3"},
-       {"UseHistogramMatching", "e", "use-histogram-matching",
-        "Histogram matching, which is not available", "boolval", &args.matchHistograms, "", false,
-        false},
+       {"UseHistogramMatching", "e", "use-histogram-matching", "Histogram matching. Not available",
+        "boolval", &args.matchHistograms, "", false, false},
        {"AlgorithmVerbosity", "d", "verbose",
-        "Algorithm verbosity (debug level), 0 without this option", "intval", &args.verbosity, "1",
-        false, false, "0", "100"}});
+        "Algorithm verbosity (debug level). Above 0, statistics are printed after every iteration "
+        "and diagnostic images are written. Without this option it is 0",
+        "intval", &args.verbosity, "1", false, false, "0", "100"}});
 
   args.numIterations = parseUIntVector(iterations);
   if (args.numIterations.size() > 10)
@@ -179,8 +180,8 @@ Complaint saying(const char *message) {
   return {message, stdout, 1, true};
 }
 
-// Reads a histogram field and puts it onto the grid of the image that it describes: its files know
-// nothing of that.
+// Reads a histogram field and gives it the spacing, origin and direction of the image that it
+// describes, because its files do not contain them. fits(region) decides whether its size is right.
 template <unsigned D>
 MultiChannelImage<D> loadHistograms(const char *side, const std::string &listFile,
                                     const ScalarImage<D> &image,
@@ -194,20 +195,21 @@ MultiChannelImage<D> loadHistograms(const char *side, const std::string &listFil
     itkGenericExceptionMacro("Channels of the histogram field image must be consistent");
   if (histograms.GetNumberOfChannels() > 0 &&
       !fits(histograms.GetGrid().GetLargestPossibleRegion()))
-    itkGenericExceptionMacro("The sizes of the " << side
-                                                 << " histogram field do not fit the fixed image");
+    itkGenericExceptionMacro("The size of the "
+                             << side << " histogram field does not match the fixed image");
   return histograms;
 }
 
-// Voxels of both sides are compared by their index, so both must have those of the fixed image.
+// Reads the images and their histogram fields. Voxels are compared by their index, so both
+// histogram fields must have the voxels of the fixed image.
 template <unsigned D>
 RegistrationInputs<D> readInputs(const arguments &args) {
   using Region = itk::ImageRegion<D>;
   const auto fixed = readImage<ScalarImage<D>>(args.fixedImageFile);
   const auto moving = readImage<ScalarImage<D>>(args.movingImageFile);
   const Region region = fixed->GetLargestPossibleRegion();
-  // The moving channels have the moving image's voxels, or the fixed image's when the moving image
-  // came on a grid of its own and was resampled to make them.
+  // If the moving image has a different size, it was resampled to the fixed image's grid before its
+  // histogram field was computed.
   const auto channelGrid = moving->GetLargestPossibleRegion() == region ? moving : fixed;
   return {fixed, moving,
           loadHistograms<D>("fixed", args.fixedHistogramListFile, *fixed,
@@ -275,7 +277,8 @@ LabelDiffeomorphicDemonsRegistrationFilter<D> makeFilter(const arguments &args) 
   return filter;
 }
 
-// How the field moves a grid of lines, how well the images agree, and how far the field stretches.
+// Writes images of a regular grid warped by the field and of the local volume change, and prints
+// how well the fixed and the warped image agree.
 template <unsigned D>
 void writeDiagnostics(const ScalarImage<D> &fixedImage, const ScalarImage<D> &movingImage,
                       const ScalarImage<D> &warpedImage, const DisplacementField<D> &field) {

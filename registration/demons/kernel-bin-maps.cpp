@@ -1,4 +1,4 @@
-// Makes the histogram field of a list of images.
+// Computes the histogram field of a list of images.
 #include <iostream>
 
 #include "lib/image/guard.h"
@@ -24,7 +24,10 @@ std::ostream &operator<<(std::ostream &out, const arguments &args) {
 }
 
 void help_callback() {
-  std::cout << "\n" PROGRAM " makes the histogram field of aligned images." << std::endl;
+  std::cout << "\n" PROGRAM
+               " computes the histogram field of aligned images: one image per bin, in which each "
+               "voxel has the weight of that bin."
+            << std::endl;
   exit(1);
 }
 
@@ -39,8 +42,10 @@ arguments parseOpts(int argc, char **argv) {
        {"InputImageList", "i", "input-list", "Filename containing list of input images", "filename",
         &args.inputImageList, "", true},
        {"HistogramWindowWidth", "w", "gauss-window-width",
-        "Standard deviation of the Gaussian window function", "floatval",
-        &args.histogram.windowWidth, "4.0"},
+        "Width w of the Gaussian window: a bin whose centre differs from the intensity by d has "
+        "the "
+        "weight exp(-(d/w)^2)",
+        "floatval", &args.histogram.windowWidth, "4.0"},
        {"NumberOfBins", "b", "bin-number", "Number of bins in the histogram", "intval",
         &args.histogram.nBins, "128"},
        {"RangeMinimum", "m", "range-minimum", "Minimum value of the histogram ", "floatval",

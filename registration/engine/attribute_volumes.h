@@ -1,22 +1,22 @@
-// Volumes of attributes, which describe each voxel to a registration.
+// Volumes of attributes: the properties of each voxel that a registration compares.
 #pragma once
 
 #include <vector>
 
 #include "lib/volume/volume.h"
 
-// The attributes of a series, one volume per frame. A single volume is a series of one.
+// The attributes of a series, one volume per frame. A single volume is treated as a series of one.
 template <class Attribute>
 using AttributeFrames = std::vector<const Volume<Attribute> *>;
 
-// The kind of edge on which a voxel lies, 0 for none. Attribute types without a member Edge
-// overload it.
+// The edge code or edge strength of a voxel, 0 if it is not on an edge. Attribute types without a
+// member Edge have overloads.
 template <class Attribute>
 unsigned char edgeOf(const Attribute &a) {
   return a.Edge;
 }
 
-// Copies of a single attribute, as byte volumes, and the way back.
+// The following functions convert between a single attribute and a byte volume.
 template <class Attribute>
 Volume<unsigned char> byteOf(const Volume<Attribute> &attributes, unsigned char Attribute::*byte) {
   auto bytes = Volume<unsigned char>::like(attributes);

@@ -1,5 +1,6 @@
-// How a search chooses among its candidates. needed() is the degree of agreement that the next one
-// must exceed, so that hopeless comparisons end early.
+// Ways to choose among the candidates of a search: the best one, the mean of the good ones and so
+// on. needed() is the degree of agreement that the next candidate must exceed; comparisons that
+// cannot reach it end early.
 #pragma once
 
 #include <cmath>
@@ -7,17 +8,17 @@
 
 #include "registration/engine/matching.h"
 
-// The displacement found for a driving voxel, and how well it fits.
+// The displacement found for a driving voxel, and how well the neighbourhoods agree after it.
 struct Match {
   Fvector3d displacement;
   float degree;
-  // For the log. `none` repeats the value of the voxel before.
-  int goodEnough;    // number of candidates good enough to count, or to end the search
-  float similarity;  // of the driving voxel and the last voxel it was compared with
+  // For the log. If a value is `none`, the log repeats that of the previous voxel.
+  int goodEnough;    // number of candidates that were included, or that ended the search
+  float similarity;  // between the driving voxel and the last voxel it was compared with
   static constexpr int none = -1;
 };
 
-// Keeps the best candidate; ties go to the first. One above `enough` ends the search.
+// Keeps the best candidate; ties go to the first. A degree above `enough` ends the search.
 class BestCandidate {
  public:
   explicit BestCandidate(float enough = INFINITY) : enough_(enough) {}
@@ -43,8 +44,8 @@ inline float meanComponent(const Fvector3d &v) {
   return (std::abs(v.x) + std::abs(v.y) + std::abs(v.z)) / 3.0;
 }
 
-// The mean of all candidates above the least degree, weighted by how well they fit and how short
-// they are; or the best one.
+// The mean of all candidates whose degree is above `leastDegree`. Better matches and shorter
+// displacements have more weight. With `onlyBest`, the best candidate instead.
 class MeanOfCandidates {
  public:
   MeanOfCandidates(int reach, float leastDegree, bool onlyBest = false)
@@ -85,8 +86,8 @@ struct Pull {
   float weight;
 };
 
-// A subject voxel pulls only the model voxel that fits best; ties go to the first. One above
-// `enough` ends the search.
+// A subject voxel pulls only the model voxel that matches best; ties go to the first. A degree
+// above `enough` ends the search.
 class BestPull {
  public:
   explicit BestPull(float degreeToExceed, float enough = INFINITY)
@@ -110,7 +111,8 @@ class BestPull {
   Pull best_ = {};
 };
 
-// A subject voxel pulls every model voxel that fits, more strongly if it fits better and is nearer.
+// A subject voxel pulls every model voxel that matches. Better matches and nearer voxels have more
+// weight.
 class PullsOnAll {
  public:
   PullsOnAll(int reach, float leastDegree) : reach_(reach), least_(leastDegree) {}

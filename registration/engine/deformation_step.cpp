@@ -17,7 +17,7 @@ DenseMatrix affineMovement(const std::vector<Fvector3d> &from, const std::vector
 void pullTowardsAffineMap(Volume<Fvector3d> &field, const Volume<Fvector3d> &startField,
                           const DenseMatrix &map, float share, double divisor) {
   typedef double Doubles __attribute__((vector_size(32)));
-  // With two dimensions the map has no column for slices.
+  // In two dimensions, the map has no column for slices.
   const int dimensions = map.rows - 1;
   Doubles byRow = {}, byColumn = {}, bySlice = {}, shift = {};
   for (int i = 0; i < dimensions; i++) {
@@ -40,6 +40,6 @@ void pullTowardsAffineMap(Volume<Fvector3d> &field, const Volume<Fvector3d> &sta
         const Doubles kept = __builtin_convertvector(affine, Doubles) +
                              __builtin_convertvector(local, Doubles) / divisor;
         v = toVector(__builtin_convertvector(kept, Lanes));
-        clampToVolume(v, i, j, k, field.rows(), field.columns(), field.slices());
+        clampToVolume(v, {i, j, k}, field.rows(), field.columns(), field.slices());
       }
 }

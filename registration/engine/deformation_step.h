@@ -1,8 +1,8 @@
-// One iteration of a registration: driving voxels of the model search for displacements and pull
-// the field around them along. Then the field is pulled towards an affine map and smoothed.
+// One iteration of a registration: the model's driving voxels search for displacements, which also
+// move the field around them. Then the field is pulled towards an affine map and smoothed.
 //
-// AffinDeform3D does this for a pair of volumes. Sequences combine the same parts, which work on
-// one frame each.
+// AffinDeform3D does this for a pair of volumes. The registrations of sequences call the same
+// functions for all their frames.
 #pragma once
 
 #include <cstdio>
@@ -16,7 +16,8 @@
 #include "registration/engine/local_field.h"
 #include "registration/engine/subject_forces.h"
 
-// Visits driving voxels. Each thread needs its own.
+// A visit searches for the displacement of one driving voxel and applies it to the field. Each
+// thread needs its own visitor.
 template <class Attribute, class Rules>
 class Visitor {
  public:
@@ -43,11 +44,11 @@ class Visitor {
 
  private:
   Match findMatch(int i, const Ivector3d &p) {
-    const Fvector3d *field = &frame_.field[p.z][p.x][p.y];
+    const Fvector3d *field = &frame_.field[p];
     const Fvector3d &force = frame_.MdlVer.forces[i];
     if (Fvector3dmag(force) != 0 && plan_.rules.usesForces(plan_.ratio))
-      return {plan_.rules.displacementByForce(force, frame_.startField[p.z][p.x][p.y], *field,
-                                              plan_.ratio, plan_.reach),
+      return {plan_.rules.displacementByForce(force, frame_.startField[p], *field, plan_.ratio,
+                                              plan_.reach),
               10000, Match::none, Match::none};
     const Fvector3d centre = toFloat(p);
     auto now = [&](const Sample &s) { return centre + s.shift + field[s.place]; };
@@ -61,12 +62,12 @@ class Visitor {
   LocalField local_;
 };
 
-// Visits driving voxels in parallel, with the same result as one by one. Their numbers must be
-// ascending.
+// Visits driving voxels in parallel, with the same result as one after the other. `voxels` are
+// their numbers in ascending order.
 template <class Attribute, class Rules>
 void visitAscending(const Frames<Attribute> &frames, const SearchPlan<Rules> &plan,
                     const std::vector<int> &voxels, Match *matches) {
-  // The index in `numbers` at which each row's driving voxels start.
+  // `starts` holds, for each row of the volumes, the index in `numbers` of its first driving voxel.
   const int rows = frames[0]->field.rows(), slices = frames[0]->field.slices();
   const auto ofFrames = splitByFrame(voxels, frames, &Frame<Attribute>::MdlVer);
   std::vector<int> starts(frames.size() * slices * rows + 1), numbers;
@@ -81,7 +82,7 @@ void visitAscending(const Frames<Attribute> &frames, const SearchPlan<Rules> &pl
     }
   std::partial_sum(starts.begin(), starts.end(), starts.begin());
 
-  // A visit changes vectors up to side / 2 voxels away and reads one voxel further.
+  // A visit changes vectors up to side / 2 voxels away and reads them up to one voxel further.
   orderedPipelines(frames.size(), slices, rows, plan.around.side / 2 * 2 + 1, [&] {
     std::vector<Visitor<Attribute, Rules>> visitors;
     for (Frame<Attribute> *frame : frames) visitors.emplace_back(*frame, plan);
@@ -93,7 +94,7 @@ void visitAscending(const Frames<Attribute> &frames, const SearchPlan<Rules> &pl
   });
 }
 
-// The same for numbers that wrap around once.
+// The same, but the numbers may wrap around once, from the highest to the lowest.
 template <class Attribute, class Rules>
 std::vector<Match> visitInOrder(const Frames<Attribute> &frames, const SearchPlan<Rules> &plan,
                                 const std::vector<int> &voxels) {
@@ -104,10 +105,11 @@ std::vector<Match> visitInOrder(const Frames<Attribute> &frames, const SearchPla
   return matches;
 }
 
-// Every third of n driving voxels, cyclically, starting with the last one of the previous call.
+// The numbers of the driving voxels to visit: every third of n, cyclically. Starts with the last
+// one of the previous call.
 std::vector<int> voxelsToVisit(int n, int &Start_Search_Point);
 
-// Prints a report for visited driving voxels whose number is a multiple of 100.
+// Prints the results for those visited driving voxels whose number is a multiple of 100.
 template <class Rules>
 void reportVisits(const Rules &rules, const Surroundings &around, int n,
                   const std::vector<int> &visited, std::vector<Match> matches) {
@@ -138,12 +140,13 @@ void visitDrivingVoxels(const Frames<Attribute> &frames, const SearchPlan<Rules>
   reportVisits(plan.rules, plan.around, n, visited, visitInOrder(frames, plan, visited));
 }
 
-// The affine map that best fits the movement of the points. Ends the program if they are coplanar
-// (in two dimensions: collinear), as the map would consist of rounding errors.
+// The affine map that best fits the movement of the points. If the points are coplanar (in two
+// dimensions: collinear), the map would consist of rounding errors, so the program ends.
 DenseMatrix affineMovement(const std::vector<Fvector3d> &from, const std::vector<Fvector3d> &to,
                            int dimensions = 3);
 
-// Pulls the field towards `map` applied to `startField`: share / divisor of the difference remains.
+// Pulls the field towards the one that results if `map` is applied after `startField`. The fraction
+// share / divisor of the difference remains.
 void pullTowardsAffineMap(Volume<Fvector3d> &field, const Volume<Fvector3d> &startField,
                           const DenseMatrix &map, float share, double divisor = 1.2);
 

@@ -1,22 +1,23 @@
-// Searches for the displacement under which a voxel's neighbourhood fits best.
+// Searches for the displacement after which a voxel's neighbourhood agrees best with the subject.
 #pragma once
 
 #include <cstddef>
 
 #include "registration/engine/matching_rules.h"
 
-// Shared by all searches of an iteration. The rules must have MatchingSettings named `settings`.
+// The data shared by all searches of an iteration. The rules must have a member `settings` that
+// contains MatchingSettings.
 template <class Rules>
 struct SearchPlan {
   const Rules &rules;
   const Surroundings &around;
   const Candidates &candidates;
-  float threshold;  // minimum similarity of driving voxels
-  int reach;        // longest displacement along an axis
-  float ratio;      // share of the iterations done
+  float threshold;  // minimum similarity of two driving voxels that match
+  int reach;        // longest displacement along each axis
+  float ratio;      // fraction of the iterations done
 };
 
-// Each thread needs its own.
+// Contains buffers, so each thread needs its own search.
 template <class Attribute, class Rules>
 class DisplacementSearch {
  public:
@@ -26,9 +27,11 @@ class DisplacementSearch {
         targets_((plan.around.samples.size() + 1) * 3 * plan.candidates.steps.size()) {}
 
   // Compares the neighbourhood of voxel p in `model` with `subject`. `centre` is the current
-  // position of p, now(sample) that of a voxel near it; the candidates are added to both. Real
-  // positions are rounded to the nearest voxel, and neighbours follow a displacement by their
-  // weight. With integer positions they follow it fully.
+  // position of p, and now(sample) that of a voxel near it. The candidate displacements are added
+  // to both.
+  //
+  // If positions are given as floats, they are rounded to the nearest voxel, and neighbours follow
+  // a displacement according to their weight. If they are integers, neighbours follow it fully.
   template <class Position, class Now>
   Match operator()(const Volume<Attribute> &model, const Ivector3d &p, const Attribute &driving,
                    const Volume<Attribute> &subject, const Position &centre, Now now) {
@@ -71,14 +74,14 @@ class DisplacementSearch {
     for (size_t s = 0; s < models_.size(); s++) {
       const Sample &sample = plan_.around.samples[s];
       const Ivector3d &o = sample.offset;
-      const bool inside = model.contains(p.z + o.z, p.x + o.x, p.y + o.y);
-      models_[s] = inside ? &model[p.z][p.x][p.y] + sample.place : nullptr;
+      const bool inside = model.contains(p + o);
+      models_[s] = inside ? &model[p] + sample.place : nullptr;
       if (inside) setTargets(s, now(sample), sample.weight, subject);
     }
   }
 
-  // The axes are independent: for each axis and step, the sample's target is computed once, as its
-  // part of the index into the subject's data.
+  // The axes are independent, so the sample's target is computed only once for each axis and step.
+  // It is stored as this axis's part of the index into the subject's data.
   template <class Position>
   void setTargets(int sample, const Position &from, float weight,
                   const Volume<Attribute> &subject) {
@@ -95,7 +98,7 @@ class DisplacementSearch {
     const int index = nearestIndex(coordinate + step * weight, n);
     return index < 0 ? outside : index * stride;
   }
-  // nearestIndex would turn voxel -1 into 0.
+  // Not by nearestIndex, which would round -1 to 0.
   static ptrdiff_t place(int voxel, float step, float, int n, ptrdiff_t stride) {
     const int index = voxel + int(step);
     return index < 0 || index >= n ? outside : index * stride;
@@ -109,6 +112,6 @@ class DisplacementSearch {
   static constexpr ptrdiff_t outside = PTRDIFF_MIN / 4;
 
   const SearchPlan<Rules> plan_;
-  std::vector<const Attribute *> models_;  // one per sample; null outside the volume
-  std::vector<ptrdiff_t> targets_;         // for each sample, then for the centre
+  std::vector<const Attribute *> models_;  // model voxel of each sample; null outside the volume
+  std::vector<ptrdiff_t> targets_;         // parts of indices: of all samples, then of the centre
 };

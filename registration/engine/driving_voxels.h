@@ -1,4 +1,4 @@
-// Selects driving voxels by a rule of the program.
+// Selects the driving voxels of a volume by a rule of the program.
 #pragma once
 
 #include <string>
@@ -6,8 +6,9 @@
 #include "lib/volume/volume_files.h"
 #include "registration/engine/matching.h"
 
-// Selects each voxel as many times as timesChosen says, or not at all. Writes a mask file with 255
-// at the selected voxels, or with their attribute `shown`.
+// Returns the driving voxels. Each voxel is included as many times as timesChosen(its attributes)
+// returns. Also writes a mask file that contains 255, or the attribute `shown`, at the selected
+// voxels.
 template <class Attribute, class Rule>
 DrivingVoxels<Attribute> selectDrivingVoxels(const Volume<Attribute> &attributes, Rule timesChosen,
                                              const std::string &maskFile,

@@ -1,9 +1,21 @@
 #include "registration/engine/earlier_searches.h"
 
-SearchArea::SearchArea(int search_resolution, const VoxelProportions &proportions)
-    : MyHood(calculate_hood_byIncreasingRadius(std::max(1, search_resolution / 2 * 2 + 13),
-                                               proportions)),
-      pixelNumIn_MyHood(MyHood.size()) {}
+#include <algorithm>
+
+SearchArea printSearchArea(int search_resolution, const VoxelProportions &proportions) {
+  SearchArea area;
+  area.MyHood =
+      calculate_hood_byIncreasingRadius(std::max(1, search_resolution / 2 * 2 + 13), proportions);
+  area.pixelNumIn_MyHood = area.MyHood.size();
+  return area;
+}
+
+void SearchArea::sortByDistance() {
+  const auto squaredLength = [](const Ivector3d &o) { return o.x * o.x + o.y * o.y + o.z * o.z; };
+  std::stable_sort(MyHood.begin(), MyHood.end(), [&](const Ivector3d &a, const Ivector3d &b) {
+    return squaredLength(a) < squaredLength(b);
+  });
+}
 
 std::vector<int> everyFewVoxels(int n) {
   const int step = n / 20000 + 1;

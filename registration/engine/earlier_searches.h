@@ -1,22 +1,27 @@
-// An earlier search for model driving voxels to pull: each subject voxel pulls the nearest one that
-// is similar enough.
+// An older search for forces: each driving voxel of the subject pulls the nearest driving voxel of
+// the model that is similar enough. Does not compare neighbourhoods.
 #pragma once
 
 #include <cstdio>
 
 #include "registration/engine/subject_forces.h"
 
-// The offsets to try, nearest first.
+// The offsets to try, in cubic shells from the centre outwards. Within a shell they are not sorted:
+// each one begins with a corner, its farthest voxel.
 struct SearchArea {
-  explicit SearchArea(int search_resolution, const VoxelProportions &proportions = {});
+  // Sorts the offsets by distance. Equally distant ones keep their order.
+  void sortByDistance();
 
   std::vector<Ivector3d> MyHood;
   int pixelNumIn_MyHood;  // number of offsets in use
 };
 
-// The pulls of the visited subject voxels. Tries every stride-th offset. accepts(k, m, q) decides
-// whether driving voxel k of the subject pulls driving voxel m of the model, which the field has
-// moved to voxel q.
+// Returns the offsets and prints their number.
+SearchArea printSearchArea(int search_resolution, const VoxelProportions &proportions = {});
+
+// Returns the pulls by the driving voxels of the subject whose numbers are in `visited`. Tries
+// every stride-th offset. accepts(k, m, q) decides whether driving voxel k of the subject pulls
+// driving voxel m of the model, whose current position is at voxel q.
 template <class Attribute, class Accepts>
 std::vector<std::vector<Pull>> nearestPulls(const Frame<Attribute> &frame, const SearchArea &area,
                                             const std::vector<int> &visited, Accepts accepts,
@@ -29,18 +34,19 @@ std::vector<std::vector<Pull>> nearestPulls(const Frame<Attribute> &frame, const
     const Ivector3d &s = frame.ObjVer.voxels[visited[v]];
     for (int n = 0; n < area.pixelNumIn_MyHood && pulls[v].empty(); n += stride) {
       const Ivector3d &o = area.MyHood[n], q = s + o;
-      if (!numbers.contains(q.z, q.x, q.y) || numbers[q.z][q.x][q.y] == 0) continue;
-      const int m = numbers[q.z][q.x][q.y] - 1;
+      if (!numbers.contains(q) || numbers[q] == 0) continue;
+      const int m = numbers[q] - 1;
       if (accepts(visited[v], m, q)) pulls[v] = {{m, {float(-o.x), float(-o.y), float(-o.z)}, 1}};
     }
   }
   return pulls;
 }
 
-// Evenly spread indices below n, at most 20000.
+// Returns at most 20000 evenly spaced numbers below n.
 std::vector<int> everyFewVoxels(int n);
 
-// `threshold` is the minimum similarity of two driving voxels.
+// Computes the forces on the driving voxels of all frames. `threshold` is the minimum similarity of
+// two driving voxels that match.
 template <class Attribute, class Rules>
 void SearchTheNearestVertexForEachLandmark(const Frames<Attribute> &frames, const Rules &rules,
                                            const SearchArea &area, float threshold) {

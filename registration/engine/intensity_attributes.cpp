@@ -58,7 +58,7 @@ float lowerThreshold(const ValueCounts &values, int least, float others, float n
 
 namespace {
 
-// The voxels at the offsets, and how many offsets fall on each.
+// A voxel of the ball, as a difference of indices, and the number of offsets that refer to it.
 struct Place {
   ptrdiff_t voxel;
   int times;
@@ -118,7 +118,7 @@ void describeGreyValues(Volume<IntensityAttribute> &attributes,
         IntensityAttribute &a = attributes[k][i][j];
         if (!isMeant(a, background)) continue;
         const unsigned char *here = &grey[k][i][j];
-        // Sums of integers are exact.
+        // Integer sums are exact, whatever the order.
         long long sum = 0, squares = 0;
         for (const Place &p : places) {
           const int value = here[p.voxel];

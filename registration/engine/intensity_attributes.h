@@ -1,7 +1,7 @@
-// Attributes of grey-level volumes: statistics of the values in a ball around each voxel, and edge
-// strengths. Thresholds select a given share of the voxels to drive the registration.
+// Attributes of grey-level volumes: statistics of the intensities in a ball around each voxel, and
+// edge strengths. Thresholds for them select a given fraction of the voxels as driving voxels.
 //
-// The frames of a series share their maxima and thresholds.
+// All frames of a series have the same maxima and thresholds.
 #pragma once
 
 #include <cstdlib>
@@ -13,19 +13,19 @@
 #include "registration/engine/tissue_attributes.h"
 
 struct IntensityAttribute {
-  unsigned char grey;
-  unsigned char mean, deviation, contrast;  // of the grey values in the ball
-  unsigned char edge;                       // edge strength, 0 off edges
+  unsigned char grey;                       // the voxel's intensity
+  unsigned char mean, deviation, contrast;  // of the intensities in the ball
+  unsigned char edge;                       // edge strength; 0 if the voxel is not on an edge
 };
 using IntensityFrames = AttributeFrames<IntensityAttribute>;
 
-// Most rules take the deviation around the voxel for the edge strength.
+// Most rules use the local standard deviation as the edge strength, not the member `edge`.
 inline unsigned char edgeOf(const IntensityAttribute &a) {
   return a.deviation;
 }
 
-// Driving voxels match only if both or neither are on an edge, and if their edge strengths differ
-// by less than the minimum similarity allows.
+// Two driving voxels match only if both or neither are on an edge, and if their edge strengths are
+// similar. How much these may differ depends on the minimum similarity.
 inline bool sameEdgeClass(const IntensityAttribute &a, const IntensityAttribute &b) {
   return (a.edge == 0) == (b.edge == 0);
 }
@@ -34,54 +34,61 @@ inline bool similarEdges(const IntensityAttribute &a, const IntensityAttribute &
   return std::abs(a.edge - b.edge) < edgeDifference(threshold);
 }
 
-// Writes the attributes to files named like those of tissue attributes.
+// Writes the attributes to files with the same names as those of tissue attributes.
 void WriteImgAttribute(const std::string &prefix, const Volume<IntensityAttribute> &attributes,
                        const std::string &frame = "");
 
+// Thresholds for the local standard deviation and the edge strength. CannyMinimalRequiredEdgeValue
+// is the lower limit of CannyEdge_UP.
 struct IntensityThresholds {
   unsigned char Variance_UP = 0, CannyEdge_UP = 0, CannyMinimalRequiredEdgeValue = 0;
 
-  // Whether a voxel drives the registration.
+  // Whether the voxel is a driving voxel.
   bool operator()(const IntensityAttribute &a) const {
     return a.deviation > Variance_UP || a.edge > CannyEdge_UP;
   }
 };
 void printThresholds(const char *name, const IntensityThresholds &thresholds);
-// Printed before an iteration. `share` is the share of voxels to select.
+// Prints the fraction of voxels to select as driving voxels, and the model's thresholds for them.
 void printSelection(float share, const IntensityThresholds &ofModel);
 
-// The edge strength up to which this share of the edge voxels lies. Strength 0 is no edge. A series
-// is counted in double precision.
+// The lowest edge strength for which at least the fraction `share` of all edge voxels has this
+// strength or a lower one. Voxels of strength 0 are not edge voxels. Computed in double precision
+// for a series, otherwise in single precision.
 unsigned char weakestEdgeKept(const ValueCounts &strengths, float share, bool inSeries = false);
 
-// Sets the highest threshold, at least `least`, for which the voxels above it and `others` together
-// exceed share * n. Returns the number of voxels above it.
+// Sets `threshold` to the highest value for which the voxels above it plus `others` are more than
+// share * n, but at least to `least`. Returns the number of voxels above the threshold.
 float lowerThreshold(const ValueCounts &values, int least, float others, float n, float share,
                      unsigned char &threshold);
 
-// Most functions ignore the background: voxels of grey value 0.
+// Whether the background, voxels of intensity 0, is left out or treated like other voxels.
 enum class Background { leftOut, counts };
 
-// Computes the mean, deviation and contrast of the grey values at the offsets around each voxel,
-// except in the margins. The contrast is the mean of the values above the mean minus that of the
-// others. If there are none above, it is negative: a series stores 0, a pair the low byte.
+// Computes the mean, standard deviation and contrast of the intensities at the given offsets around
+// each voxel, except in the margins.
+//
+// The contrast is the mean of the intensities above the average minus the mean of the others. If
+// none is above the average, the result is negative. A series then stores 0, a pair the low byte.
 void describeGreyValues(Volume<IntensityAttribute> &attributes,
                         const std::vector<Fvector3d> &offsets, const Margins &margins,
                         Background background = Background::leftOut, bool inSeries = false);
 
-// The maximum of each attribute outside the margins, at least 1. normaliseAttributes scales it to
-// 255.
+// The maximum of each attribute outside the margins, at least 1. normaliseAttributes scales the
+// attributes so that this maximum becomes 255.
 IntensityAttribute greatestAttributes(const IntensityFrames &frames, const Margins &margins);
 void normaliseAttributes(Volume<IntensityAttribute> &attributes, const Margins &margins,
                          const IntensityAttribute &greatest,
                          Background background = Background::leftOut);
 
-// Lowers the thresholds until more than this share of the voxels exceeds them: first that of edges,
-// down to CannyMinimalRequiredEdgeValue, then that of the deviation.
+// Lowers the thresholds until more than the fraction `share` of the voxels is selected. The
+// threshold for edges is lowered first, down to CannyMinimalRequiredEdgeValue at most. If that is
+// not enough, the threshold for the standard deviation is lowered as well.
 void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(
     const IntensityFrames &frames, IntensityThresholds &thresholds, float share,
     Background background = Background::leftOut);
 
-// The share of voxels that lie on an edge.
+// The number of edge voxels, divided by the number of all voxels or of those outside the
+// background.
 float CannyEdgePercentInImg(const IntensityFrames &frames,
                             Background background = Background::leftOut);

@@ -1,4 +1,4 @@
-// Files that registrations write along the way: attribute volumes, the warped subject, and the
+// Files that registrations write besides the field: attribute volumes, the warped subject, and the
 // model's surface moved by the field.
 #pragma once
 
@@ -9,8 +9,8 @@
 #include "lib/volume/volume_files.h"
 #include "registration/engine/attribute_volumes.h"
 
-// Writes the attribute image set "prefix_Tissue", "prefix_Edge" and so on, in sequences followed by
-// the frame's number. `bytes` selects the attributes.
+// Writes one byte volume per attribute: prefix_Tissue, prefix_Edge and so on, followed by `frame`,
+// which is the frame's number in a sequence. `bytes` selects the attributes to write.
 template <class Attribute>
 void writeAttributes(const std::string &prefix, const Volume<Attribute> &attributes,
                      const std::string &frame,
@@ -21,19 +21,20 @@ void writeAttributes(const std::string &prefix, const Volume<Attribute> &attribu
 void WriteImgAttribute(const std::string &prefix, const Volume<ImgAttribute> &attributes,
                        const std::string &frame = "");
 
-// The end of a result's name. Results from before the first iteration have the number 999.
+// The numbers at the end of a result's file name. For results from before the first iteration,
+// `iteration` is 999.
 struct Stage {
   int rate, iteration;
-  int frame = -1;  // of a sequence, from 0
+  int frame = -1;  // in a sequence, counted from 0; -1 for a pair
 };
 constexpr int beforeIterations = 999;
 std::string resultName(const std::string &stem, const Stage &stage);
 
-// Maps an interpolated value back to a label.
+// The tissue label that is closest to an interpolated value.
 unsigned char tissueLabel(unsigned char value);
 
-// Writes the subject's labels warped by the field: interpolated and mapped back to labels, or taken
-// from the nearest voxel.
+// Writes the subject's labels warped by the field. With `interpolate`, values are interpolated and
+// then mapped back to labels by `label`; otherwise the label of the nearest voxel is used.
 void SaveCurrentWarpingResultOnSegmentedObj(const Volume<unsigned char> &subject,
                                             const Volume<Fvector3d> &field, const Stage &stage,
                                             bool interpolate = true,
@@ -42,9 +43,10 @@ void SaveCurrentWarpingResultOnSegmentedObj(const Volume<unsigned char> &subject
 void SaveCurrentWarpingResultOnOriginalObjImg(const Volume<unsigned char> &volume,
                                               const Volume<Fvector3d> &field, const Stage &stage);
 
-// If the file cannot be opened, prints messages and returns a surface without vertices.
+// Reads the model's surface. If the file cannot be opened, prints messages and returns a surface
+// without vertices.
 MeshVertices ReadModelSurfVer(const std::string &path, int max_nbr);
 
-// Writes the surface with each vertex moved by the field at its nearest voxel.
+// Writes the surface after moving each vertex by the displacement of its nearest voxel.
 void SaveDeformedModelSurfVer(const MeshVertices &surface, const Volume<Fvector3d> &field,
                               const Stage &stage);

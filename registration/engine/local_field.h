@@ -1,5 +1,5 @@
-// A copy of the field around a driving voxel, which keeps the loops over it short and free of
-// border tests. Outside the volume it is 0, which changes no sum.
+// A copy of the field around a driving voxel. Because of the copy, the loops over the neighbourhood
+// need no border tests. Outside the volume it is 0, so that sums stay the same.
 #pragma once
 
 #include <vector>
@@ -9,7 +9,7 @@
 
 class LocalField {
  public:
-  // Covers the neighbourhood and the neighbours of each of its voxels.
+  // The copy covers the neighbourhood and the neighbours of all its voxels.
   explicit LocalField(const Surroundings &around) : around_(around) {
     for (const Ivector3d &o : around.offsets)
       reach_ = std::max({reach_, std::abs(o.x) + 1, std::abs(o.y) + 1, std::abs(o.z) + 1});
@@ -37,8 +37,9 @@ class LocalField {
       }
   }
 
-  // Changes the vectors of the neighbourhood one by one: adds step(i, toMean) to the i-th. toMean
-  // is the difference from the mean of its neighbours, some of which have changed already.
+  // Changes the vectors of the neighbourhood one after the other: adds step(i, toMean) to the i-th.
+  // `toMean` is the mean of its neighbours minus the vector itself. Some of the neighbours have
+  // already been changed by then.
   template <class Step>
   void update(const Volume<Fvector3d> &field, Step step) {
     for (size_t i = 0; i < places_.size(); i++) {

@@ -14,7 +14,7 @@ Candidates candidatesByShell(int reach, int increment) {
 
 namespace {
 
-// `z` is the range of step indices across slices.
+// `z.x` and `z.y` are the first and last step index across slices.
 Candidates inRaster(std::vector<float> steps, int n, Ivector2d z) {
   Candidates candidates{std::move(steps), {}};
   for (int x = 0; x < n; x++)

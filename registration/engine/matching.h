@@ -1,5 +1,5 @@
-// The data of a deformation step, and the comparison at its core: how well the neighbourhood of a
-// model voxel, moved by a trial displacement, agrees with the subject.
+// The data of a deformation step, and the comparison on which it is based: how well the
+// neighbourhood of a model voxel agrees with the subject after a trial displacement.
 #pragma once
 
 #include <cmath>
@@ -10,26 +10,27 @@
 #include "lib/volume/neighbourhood.h"
 #include "lib/volume/trilinear.h"
 
-// Voxels distinctive enough to drive the registration, in volume order.
+// The driving voxels of a volume: voxels distinctive enough to be matched. They are in the order of
+// the volume's data.
 template <class Attribute>
 struct DrivingVoxels {
   std::vector<Ivector3d> voxels;
   std::vector<Attribute> attributes;
-  std::vector<Fvector3d> positions;  // model only: where the field has moved them
-  std::vector<Fvector3d> forces;     // model only: mean pull of the subject's voxels
+  std::vector<Fvector3d> positions;  // model only: voxels plus the field
+  std::vector<Fvector3d> forces;     // model only: mean pull by the subject's driving voxels
 
   int size() const { return voxels.size(); }
 };
 
-// The subject is matched to the model.
+// The field lives on the model's grid and maps its voxels to the subject.
 enum class Role { model, subject };
-// Prefix of the files with a volume's attributes.
+// The prefix of the files to which a volume's attributes are written.
 inline const char *filePrefix(Role role) {
   return role == Role::model ? "MdlImg" : "ObjImg";
 }
 
-// A model volume, a subject volume and the field between them, all of the same size. A pair
-// registration has one frame, a sequence one for each time.
+// A model volume, a subject volume and the field from the model to the subject, all of the same
+// size. The registration of a pair has one frame, that of a sequence one per time point.
 template <class Attribute>
 struct Frame {
   Volume<Attribute> model, subject;
@@ -42,17 +43,17 @@ struct Frame {
     std::copy(field.begin(), field.end(), startField.begin());
   }
 
-  // Updates the positions to which the field has moved the model's driving voxels.
+  // Recomputes the positions of the model's driving voxels from the field.
   void updatePositions() {
     for (int i = 0; i < MdlVer.size(); i++) {
       const Ivector3d &p = MdlVer.voxels[i];
-      const Fvector3d &u = field[p.z][p.x][p.y];
+      const Fvector3d &u = field[p];
       MdlVer.positions[i] = {p.x + u.x, p.y + u.y, p.z + u.z};
     }
   }
 };
 
-// All frames of a registration. Their driving voxels are numbered consecutively across frames.
+// All frames of a registration. Driving voxels are numbered consecutively across frames.
 template <class Attribute>
 using Frames = std::vector<Frame<Attribute> *>;
 
@@ -64,7 +65,7 @@ int countVoxels(const Frames<Attribute> &frames,
   return count;
 }
 
-// Splits ascending numbers of this kind by frame and renumbers them from 0 within each.
+// Splits ascending numbers of driving voxels by frame, and renumbers them from 0 within each frame.
 template <class Attribute>
 std::vector<std::vector<int>> splitByFrame(const std::vector<int> &numbers,
                                            const Frames<Attribute> &frames,
@@ -85,18 +86,18 @@ std::vector<std::vector<int>> splitByFrame(const std::vector<int> &numbers,
 // The state of a pair registration.
 template <class Attribute>
 struct Registration : Frame<Attribute> {
-  float ratio_iteration = 0;   // share of the iterations done
-  int Start_Search_Point = 0;  // driving voxel that the next step visits first
+  float ratio_iteration = 0;   // fraction of the iterations done
+  int Start_Search_Point = 0;  // number of the driving voxel that the next step visits first
   DenseMatrix Transform;       // affine map of the last step
 };
 
-// exp(-d^2 / (2 sigma^2)), with d^2 in single precision.
+// exp(-d^2 / (2 sigma^2)), with d^2 computed in single precision.
 inline float bellCurve(float distance, float sigma) {
   return std::exp(-(distance * distance) / (2.0 * sigma * sigma));
 }
 
-// The same with distance and sigma truncated to integers, and 0 for a sigma below 1. From a
-// distance of 500 or a sigma of 100 on nothing is truncated, and the log says "Watch here!!!".
+// The same, but with distance and sigma truncated to integers, and 0 if sigma is below 1. If the
+// distance is 500 or more, or sigma 100 or more, prints "Watch here!!!" and truncates nothing.
 inline float GuassianWeight(float distance, float sigma) {
   if (!(sigma < 100 && distance < 500)) {
     fputs("\n\n\n\nWatch here!!!\n\n", stdout);
@@ -105,7 +106,8 @@ inline float GuassianWeight(float distance, float sigma) {
   return sigma < 1 ? 0 : bellCurve(int(distance), int(sigma));
 }
 
-// The displacements to try. Every component is one of `steps`; `order` lists them by step indices.
+// The displacements to try, in the order of `order`. Each entry there holds three indices into
+// `steps`: for the displacement along rows, columns and slices.
 struct Candidates {
   std::vector<float> steps;
   std::vector<Ivector3d> order;
@@ -113,20 +115,22 @@ struct Candidates {
   Fvector3d operator[](const Ivector3d &e) const { return {steps[e.x], steps[e.y], steps[e.z]}; }
 };
 
-// Multiples of the increment, smallest displacements first.
+// All displacements whose components are multiples of the increment, up to `reach`. The smallest
+// come first.
 Candidates candidatesByShell(int reach, int increment);
-// In raster order from -reach on, x outermost.
+// All displacements whose components are -reach, -reach + increment and so on, up to `reach`. In
+// raster order, with x outermost.
 Candidates candidatesInRaster(int reach, int increment);
-// The same within a slice.
+// The same, but only within the slice.
 Candidates candidatesInPlane(int reach, int increment);
 
-// An offset as the distance between indices into the volume's data.
+// Converts an offset between voxels to the difference of their indices in the volume's data.
 template <class T>
 ptrdiff_t placeOf(const Ivector3d &offset, const Volume<T> &volume) {
   return (ptrdiff_t(offset.z) * volume.rows() + offset.x) * volume.columns() + offset.y;
 }
 
-// Whether all voxels up to `reach` away along each axis are inside.
+// Whether the volume contains all voxels up to `reach` away along each axis.
 template <class T>
 bool isInner(const Ivector3d &voxel, int reach, const Volume<T> &volume) {
   return volume.contains(voxel.z - reach, voxel.x - reach, voxel.y - reach) &&
@@ -137,25 +141,26 @@ bool isInner(const Ivector3d &voxel, int reach, const Volume<T> &volume) {
 struct Sample {
   Ivector3d offset;
   Fvector3d shift;  // offset as floats
-  ptrdiff_t place;
-  float weight;
+  ptrdiff_t place;  // offset as a difference of indices
+  float weight;     // fraction of the driving voxel's displacement that this voxel follows
 };
 inline Fvector3d toFloat(const Ivector3d &v) {
   return {float(v.x), float(v.y), float(v.z)};
 }
 
-// The neighbourhood of a driving voxel, which follows its displacement. The voxel itself comes
-// first.
+// The neighbourhood of a driving voxel. Its voxels follow the displacement of the driving voxel,
+// which itself comes first.
 struct Surroundings {
   int side;
   std::vector<Ivector3d> offsets;
-  std::vector<Ivector3d> neighbours;  // the 26 offsets to whose mean a voxel is pulled
-  std::vector<float> weights;         // share of the displacement that each voxel follows
-  int stride;                         // comparisons use every stride-th voxel, about 20 in all:
-  std::vector<Sample> samples;        // these
+  std::vector<Ivector3d> neighbours;  // offsets of the 26 neighbours used for smoothing
+  std::vector<float> weights;         // fraction of the displacement that each voxel follows
+  int stride;                         // comparisons use every stride-th voxel, about 20 in all
+  std::vector<Sample> samples;        // the voxels that comparisons use
 };
 
-// `volume` is any volume of the run: all have the same size.
+// Returns the neighbourhood of the given side. `volume` can be any volume of the run, as all have
+// the same size.
 template <class Rules, class T>
 Surroundings surroundingsOf(int side, const Rules &rules, const Volume<T> &volume,
                             const VoxelProportions &proportions = {}) {
@@ -173,16 +178,17 @@ Surroundings surroundingsOf(int side, const Rules &rules, const Volume<T> &volum
 }
 
 struct Agreement {
-  float degree;         // mean over the samples; those on model edges count 1.2 times
-  float dissimilarity;  // sum that can end a comparison early
+  float degree;         // mean over the samples; those on edges of the model have weight 1.2
+  float dissimilarity;  // unweighted sum, which can end a comparison early
 };
 
-// Compares the samples in turn. sample(i, model, subject) finds the two voxels of the i-th. The
-// model's is null outside the volume, the subject's if there is nothing to compare with. The
-// comparison ends when the dissimilarity exceeds `bound`, and returns the result so far.
+// Compares the samples one by one. sample(i, model, subject) finds the two voxels of the i-th
+// sample. `model` is null outside the volume, `subject` is null if there is nothing to compare
+// with.
 //
-// It also ends, with degree 0, when it cannot reach a degree above `needed` any more, with a margin
-// for rounding.
+// The comparison ends early in two cases. If the dissimilarity exceeds `bound`, the result so far
+// is returned. If the degree can no longer exceed `needed`, even allowing for rounding, the
+// returned degree is 0.
 template <class Attribute, class Rules, class Sample>
 Agreement compare(const Surroundings &around, const Rules &rules, float bound, float needed,
                   Sample sample) {
@@ -195,18 +201,20 @@ Agreement compare(const Surroundings &around, const Rules &rules, float bound, f
     const Attribute *model, *subject;
     sample(i, model, subject);
     if (!model) continue;
-    float h = 0;
+    float agreement = 0, weighted = 0;
     if (subject) {
       const bool more = rules.countsMore(*model);
-      h = rules.agreement(*model, *subject);
-      if (more) h = 1.2 * h;
+      weighted = agreement = rules.agreement(*model, *subject);
+      if (more) weighted = 1.2 * agreement;
       weight = rules.addWeight(weight, more);
     }
     if (bound < INFINITY) {
-      dissimilarity += (1 - h) / share;
+      // Without weights, so that the sum never decreases. With weights it could become negative. As
+      // a bound it would then reject every later candidate, however good.
+      dissimilarity += (1 - agreement) / share;
       if (dissimilarity > bound) break;
     }
-    sum += h;
+    sum += weighted;
     if (sum + rest < needed * (weight + rest)) return {0, dissimilarity};
   }
   return {weight > 0 ? sum / weight : sum, dissimilarity};

@@ -1,7 +1,5 @@
 #include "registration/engine/matching_rules.h"
 
-#include "lib/numeric/vector_geometry.h"
-
 Fvector3d scaledForce(const Fvector3d &force, float ratio) {
   const double scale = ratio + 1 + 1.0;
   return {float(force.x * scale / 2), float(force.y * scale / 2), float(force.z * scale / 2)};
@@ -9,9 +7,4 @@ Fvector3d scaledForce(const Fvector3d &force, float ratio) {
 
 Fvector3d restOfForce(const Fvector3d &force, const Fvector3d &start, const Fvector3d &now) {
   return force + (start - now);
-}
-
-Fvector3d shortened(const Fvector3d &v, float most) {
-  const float length = Fvector3dmag(v);
-  return length > most ? v / (length / most) : v;
 }

@@ -1,21 +1,32 @@
-// The rules in which the deformation steps of registrations differ.
+// The rules of a deformation step: which voxels match, how neighbourhoods are compared, which
+// displacements are tried.
 //
-// A program derives from MatchingRules and overrides the rules that it changes; `override` catches
-// misspelt names. The innermost loops call some of them for every voxel compared: if the program is
-// `final`, they are inlined.
+// A program derives from MatchingRules and overrides the rules in which it differs; `override`
+// catches misspelt names. The innermost loops call some rules for every pair of voxels compared. If
+// the program is `final`, the compiler can inline them.
 #pragma once
 
 #include <cstdio>
 
+#include "lib/numeric/vector_geometry.h"
 #include "registration/engine/attribute_volumes.h"
 #include "registration/engine/choices.h"
 #include "registration/engine/settings.h"
 
-// Scales a force by 1 at the start of a run, rising to 1.5 at the end.
+// A force is the displacement by which the subject's driving voxels pull a driving voxel of the
+// model.
+
+// Multiplies a force by a factor that rises from 1 at the start of a run to 1.5 at its end.
 Fvector3d scaledForce(const Fvector3d &force, float ratio);
-// What is left of a force after this step has already moved the voxel from `start` to `now`.
+// The remainder of a force after the current step has already changed the voxel's displacement from
+// `start` to `now`.
 Fvector3d restOfForce(const Fvector3d &force, const Fvector3d &start, const Fvector3d &now);
-Fvector3d shortened(const Fvector3d &v, float most);
+// Shortens the vector to the length `most` if it is longer. Inline, because series call it for
+// every voxel of a neighbourhood.
+inline Fvector3d shortened(const Fvector3d &v, float most) {
+  const float length = Fvector3dmag(v);
+  return length > most ? v / (length / most) : v;
+}
 
 template <class Attribute>
 struct MatchingRules {
@@ -23,49 +34,56 @@ struct MatchingRules {
   // similarity.
   virtual bool attracts(const Attribute &model, const Attribute &subject,
                         float threshold) const = 0;
-  // Whether a driving voxel of the model may move to a voxel of the subject. `similarity` is for
+  // Whether a driving voxel of the model may move to a voxel of the subject. Sets `similarity` for
   // the log.
   virtual bool matches(const Attribute &model, const Attribute &subject, float threshold,
                        float & /*similarity*/) const {
     return attracts(model, subject, threshold);
   }
-  float similarityAtFirst = Match::none;  // at the start of each search
-  // For two voxels near the driving voxels: how well they agree, from 0 to 1; whether this counts
-  // 1.2 times; and whether it counts at all, which only DisplacementSearch asks.
+  float similarityAtFirst = Match::none;  // value of `similarity` before each search
+
+  // The following rules compare two voxels of the neighbourhoods. How well they agree, from 0 to 1.
   virtual float agreement(const Attribute &model, const Attribute &subject) const = 0;
+  // Whether their agreement has weight 1.2 instead of 1.
   virtual bool countsMore(const Attribute &model) const { return edgeOf(model) != 0; }
+  // Whether they are compared at all. Only DisplacementSearch calls this rule.
   virtual bool comparable(const Attribute &, const Attribute &) const { return true; }
-  // Adds the weight of one more pair of voxels.
+  // Adds the weight of a pair of voxels to the sum of the weights. `more` is the result of
+  // countsMore().
   virtual float addWeight(float sum, bool more) const {
     sum += 1;
     if (more) sum += 0.2;
     return sum;
   }
 
-  // The minimum similarity of driving voxels. `ratio` is the share of the iterations done.
+  // The minimum similarity of two driving voxels that match. Here and below, `ratio` is the
+  // fraction of the iterations done.
   virtual float threshold(float ratio) const { return (1 - ratio) * 0.8 + 0.001; }
-  int mostSubjectVoxels = 20000;                  // maximum that search for model voxels to pull
-  const char *imageSetting = "   image setting";  // printed before they do
-  // Whether forces from the subject are still computed, and still used.
+
+  int mostSubjectVoxels = 20000;  // maximum number of subject voxels that search for forces
+  const char *imageSetting = "   image setting";  // log line before that search
+  // Whether forces are still computed at this point of the run, and whether they are still applied.
   virtual bool computesForces(float ratio) const { return ratio <= 0.85; }
   virtual bool usesForces(float ratio) const { return computesForces(ratio); }
-  // The displacement due to a force, which was found before this step moved the voxel from `start`.
+  // The displacement to apply for a force. Since the force was computed, the current step may have
+  // changed the voxel's displacement from `start` to `now`.
   virtual Fvector3d displacementByForce(const Fvector3d &force, const Fvector3d &start,
                                         const Fvector3d &now, float ratio, int reach) const {
     return shortened(scaledForce(restOfForce(force, start, now), ratio), reach + 1);
   }
 
-  // The neighbourhood of a driving voxel, and how much each voxel follows it.
-  VoxelProportions proportions;  // for DisplacementSearch; forces ignore them
+  // The neighbourhood of a driving voxel, and the weight with which each of its voxels follows the
+  // displacement, depending on its distance.
+  VoxelProportions proportions;  // used by DisplacementSearch, but not for forces
   virtual std::vector<Ivector3d> offsets(int side, const VoxelProportions &proportions) const {
     return calculate_hood_byIncreasingRadius(side, proportions);
   }
   virtual float distance(const Ivector3d &offset) const { return meanComponent(toFloat(offset)); }
   virtual float weight(float distance, int sigma) const { return GuassianWeight(distance, sigma); }
 
-  // The displacements to try. By default the best match wins, and one above `goodEnough` ends the
-  // search. With allCount the result is the weighted mean of all matches, or the best one if
-  // onlyBestCounts().
+  // The displacements to try. By default the result is the best match, and a match above
+  // `goodEnough` ends the search. With `allCount` the result is the weighted mean of all matches,
+  // or the best match if onlyBestCounts() returns true.
   virtual Candidates candidates(int reach, int increment) const {
     return candidatesByShell(reach, increment);
   }
@@ -73,8 +91,8 @@ struct MatchingRules {
   bool allCount = false;
   virtual bool onlyBestCounts(float /*ratio*/) const { return false; }
 
-  // After the visits the field keeps localShare / localDivisor of its difference from an affine
-  // map.
+  // At the end of a step the field is pulled towards an affine map. The fraction localShare /
+  // localDivisor of the difference remains.
   virtual float localShare(float /*ratio*/) const { return 1; }
   double localDivisor = 1.2;
   int dimensions = 3;  // of the affine map
@@ -100,8 +118,8 @@ struct MatchingRules {
   }
 };
 
-// The older search: displacements are tried in raster order, and early in a run the field is pulled
-// more strongly towards the affine map.
+// The rules of the older search: displacements are tried in raster order, and the field is pulled
+// more strongly towards the affine map early in a run.
 template <class Rules>
 struct RasterSearch : Rules {
   Candidates candidates(int reach, int increment) const override {

@@ -1,8 +1,8 @@
-// The body of a pair registration: one run matches a subject volume to a model volume at one
-// subsampling factor and leaves its field for the next run.
+// Registers a subject volume to a model volume. One run works at one subsampling factor and writes
+// a field from which the next, finer run can start.
 //
-// A program derives from PairProgram and overrides what it changes. It is `final`, so that its
-// matching rules are inlined.
+// A program derives from PairProgram and overrides the functions in which it differs. It must be
+// `final`, so that the compiler can inline its matching rules.
 #pragma once
 
 #include <optional>
@@ -17,7 +17,7 @@
 #include "registration/engine/scale_estimate.h"
 #include "registration/engine/shape_correction.h"
 
-// Attribute describes a voxel; Voxel is the type in the input files.
+// `Attribute` is the type that describes a voxel, `Voxel` that of the voxels in the input files.
 template <class Attribute, class Voxel = unsigned char>
 struct PairProgram : MatchingRules<Attribute> {
   using Run = Registration<Attribute>;
@@ -25,21 +25,23 @@ struct PairProgram : MatchingRules<Attribute> {
 
   RunSettings settings;
   std::optional<ShapeCorrection> shape;  // set after reading the input, if the settings ask for it
-  // After this share of the iterations, the model's driving voxels are selected again every time.
+  // After this fraction of the iterations, the model's driving voxels are selected again before
+  // each iteration.
   float focusRatio = 0.5;
   const char *degreeName = "MaxDegree";  // name of the scale estimate's measure in the log
-  int beyondVolume = 1;                  // how many voxels that estimate may leave the volume by
-  // Names of the input in the log.
+  // By how many voxels the scale estimate may move positions out of the volume.
+  int beyondVolume = 1;
+  // Names of the input volumes in the log.
   const char *modelName = "model image", *modelRead = "Segmented modle image",
              *subjectRead = "Segmented object image";
   const char *expectedInput = "";  // ends the warning about too few driving voxels
 
-  // For the usage text.
+  // The input files, as the usage text names them.
   const char *files = "<model.segmented.image> <obj.segmented.image>";
   virtual OptionLines options() = 0;
   virtual void printSettings() const = 0;
 
-  // Reading the input, in the order of the calls.
+  // The functions that read the input, in the order in which they are called.
   virtual Input read(const std::string &path) const {
     return ReadImg<Voxel>(path, settings.Img_XY, settings.Img_XY);
   }
@@ -50,20 +52,19 @@ struct PairProgram : MatchingRules<Attribute> {
   virtual Input sample(const Input &volume, int side, int slices) const {
     return sampleVolume(volume, settings.XYZres, side, slices);
   }
-  // Computes the attributes of the voxels and writes them to files. The model comes first.
+  // Computes the attributes of all voxels and writes them to files. Called for the model first.
   virtual Volume<Attribute> describe(const Input &voxels, Role role) = 0;
   virtual void selectModel(Run &run) const = 0;
   virtual void selectSubject(Run &run) const = 0;
 
   virtual Volume<Fvector3d> readField() const { return ReadSizedField(fieldFile); }
   virtual void takeOver(const Volume<Fvector3d> &previous, Volume<Fvector3d> &field) const {
-    OpenDeformationField(previous, unscaledShare(), field);
+    OpenDeformationField(previous, confidence(), field);
   }
   virtual void writeField(const Run &run) const { WriteDeformationField(fieldFile, run.field); }
-  // The share of the previous field's displacements that keeps its length in voxels. The rest is
-  // rescaled to the new grid.
-  virtual float unscaledShare() const { return 1 - settings.ConfidenceOnLastDeformation; }
-  // Moves the driving voxels by the previous field, if the settings ask for it.
+  // How much of the previous field's displacements is rescaled to the new grid, 0 to 1.
+  virtual float confidence() const { return settings.ConfidenceOnLastDeformation; }
+  // Moves the driving voxels by the previous field if InitialUpdate is set.
   virtual void updateStart(Run &run) const {
     if (!settings.InitialUpdate) {
       puts("No initial update for VerMdl!");
@@ -74,22 +75,23 @@ struct PairProgram : MatchingRules<Attribute> {
   }
 
   virtual void beforeIterations(const Run &) {}
-  // Called before the model's driving voxels are selected again, with the ratio of the previous
-  // iteration.
+  // Called before the model's driving voxels are selected again. ratio_iteration is still that of
+  // the previous iteration.
   virtual void relaxSelection(const Run &) {}
   virtual void printSelection() const {}
   virtual int searchRadius(int /*iteration*/, float ratio) const {
     return searchRadiusAt(ratio, settings.search_resolution);
   }
   virtual void beforeStep(Run &) const {}
-  virtual void smoothField(Run &run) const = 0;  // also called once at the end
+  virtual void smoothField(Run &run) const = 0;  // also called once after the last iteration
   virtual void smoothAfterStep(Run &run) const { smoothField(run); }
   virtual void correctPositions(Run &run) const {
     if (shape) shape->StatisticalMapping(run.MdlVer.positions);
     printf("statistics information %s!\n\n\n", shape ? "added" : "not added");
   }
 
-  // Called after every step: the first before its results are written, the last after that.
+  // Called after every step. afterStep is called before the warped volumes are written,
+  // afterResults after that.
   virtual void afterStep(Run &, int /*iteration*/) const {}
   virtual void saveWarped(const Run &run, const Stage &stage) const = 0;
   virtual void afterResults(const Run &, int /*iteration*/) const {}
@@ -101,7 +103,8 @@ struct PairProgram : MatchingRules<Attribute> {
 
 template <class Program>
 class PairRegistration {
-  static_assert(std::is_final_v<Program>, "the loops would call its rules one by one");
+  static_assert(std::is_final_v<Program>,
+                "a program must be final, so that its rules can be inlined");
 
  public:
   void run(int argc, char **argv) {
@@ -127,7 +130,7 @@ class PairRegistration {
   }
 
  private:
-  // Reads all files before the first one is written.
+  // Reads all input files before anything is written.
   void readInput(const std::string &modelPath, const char *subjectPath) {
     printf("\n\n%s : %s\n", program_.modelName, modelPath.c_str());
     const auto model = program_.read(modelPath);
@@ -137,8 +140,8 @@ class PairRegistration {
     const WorkingGrid grid = program_.gridSize(model);
     requireVoxels(grid, settings_, model.slices());
     if (settings_.XYZres < 1)
-      fprintf(stderr, "option -s: a run at a sampling rate of %g leaves no %s\n", settings_.XYZres,
-              fieldFile);
+      fprintf(stderr, "option -s: a run with a factor below 1 (here %g) writes no %s\n",
+              settings_.XYZres, fieldFile);
     run_.field = Volume<Fvector3d>(grid.side, grid.side, grid.slices);
     model_ = program_.sample(model, grid.side, grid.slices);
     subject_ = program_.sample(program_.read(subjectPath), grid.side, grid.slices);
@@ -150,7 +153,8 @@ class PairRegistration {
     if (settings_.StatisticsEmployedOrNot) program_.shape.emplace(settings_.statistics);
   }
 
-  // The field before the first iteration: zero, estimated, or that of the previous run.
+  // Sets the field for the first iteration: zero, a scaling estimated from the volumes, or the
+  // field of the previous run.
   void findStart() {
     if (original_.size()) puts("\n\n^^^^  Original object image input!");
     if (!settings_.surface.empty() && settings_.XYZres == 1) {

@@ -29,8 +29,8 @@ WorkingGrid gridAtRate(const RunSettings &settings, int slices, const char *slic
 void requireVoxels(const WorkingGrid &grid, const RunSettings &settings, int slices) {
   const int side = settings.Img_XY;
   if (grid.side < 1 || grid.slices < 1)
-    fail("option -s: a sampling rate of %g leaves nothing of %d x %d x %d voxels", settings.XYZres,
-         side, side, slices);
+    fail("option -s: subsampling %d x %d x %d voxels by %g leaves none", side, side, slices,
+         settings.XYZres);
   if (settings.XYZres >= 1) requireWritable(fieldFile);
 }
 
@@ -40,7 +40,8 @@ int ballRadiusAt(float rate, double atFullResolution) {
 
 void tellWhenFew(int drivingVoxels, const char *path, const char *expectedInput) {
   if (drivingVoxels < 4)
-    fprintf(stderr, "%s: only %d driving voxels%s\n", path, drivingVoxels, expectedInput);
+    fprintf(stderr, "%s: only %d driving voxels (distinctive voxels to match)%s\n", path,
+            drivingVoxels, expectedInput);
 }
 
 float drivingShareAt(float ratio, const EdgeSettings &edges, float most) {

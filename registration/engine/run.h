@@ -1,5 +1,5 @@
-// Shared by pairs, sequences and series: the subsampled grid, the schedule of the search, and the
-// field that a run leaves for the next.
+// Functions for all registrations: the subsampled grid, the schedule of the search, and the field
+// file from which the next run starts.
 #pragma once
 
 #include <algorithm>
@@ -21,39 +21,43 @@ Volume<T> sampleVolume(const Volume<T> &volume, float rate, int side, int slices
   return sampled;
 }
 
-// The size of the run's volumes.
+// The size of the run's volumes. `side` is the number of rows and of columns.
 struct WorkingGrid {
   int side, slices;
 };
 
-// The grid for a model with this many slices. Prints it.
+// Returns and prints the grid for a model with this many slices. `slicesInLog` is the printed name
+// of that number.
 WorkingGrid gridAtRate(const RunSettings &settings, int slices, const char *slicesInLog = "Img_Z");
-// Ends the program early if subsampling leaves no voxels, or if the field could not be written.
+// Ends the program if subsampling leaves no voxels or if the field file cannot be written. Called
+// before the long computation.
 void requireVoxels(const WorkingGrid &grid, const RunSettings &settings, int slices);
 
-// The radius of the balls that describe a neighbourhood, in subsampled voxels, at least 3.
+// The radius of the balls that describe a voxel's neighbourhood, in subsampled voxels. At least 3.
 int ballRadiusAt(float rate, double atFullResolution);
 
-// With fewer than four driving voxels the affine fit fails later, with a message of its own. This
-// one names the file and what it should contain.
+// Warns if there are fewer than four driving voxels. The affine fit then fails later with a general
+// message; this one names the file and what it should contain.
 void tellWhenFew(int drivingVoxels, const char *path, const char *expectedInput);
 
-// The width of the search, half of it to each side. It shrinks during a run.
+// The width of the search, half of it to each side. It shrinks from `atStart` as `ratio`, the
+// fraction of the iterations done, grows.
 int searchRadiusAt(float ratio, int atStart);
 
-// How often a field is smoothed after a step: more often early in a run and on coarse grids. Prints
-// it.
+// Returns and prints the number of extra smoothing passes after a step. It is higher early in a run
+// and on coarse grids.
 int hierarchicalSmoothing(int AdditionalSmth, float rate, float ratio, int iteration);
 
-// For registrations driven by edges: the share of driving voxels, which grows during a run up to
-// `most`, and the factor for the minimum edge strength, which falls from 1 to 0.
+// For registrations driven by edges. The fraction of voxels to select as driving voxels, which
+// grows during a run up to `most`.
 float drivingShareAt(float ratio, const EdgeSettings &edges, float most = 1);
+// The factor for the minimum edge strength, which falls from 1 to 0 during a run.
 double edgeFloorAt(float ratio);
 
-// The field that a run leaves for the next.
+// The field file that a run writes and the next one starts from.
 constexpr char fieldFile[] = "DeformationField.float.img";
-// From rate 1 on, writes all frames' fields to one file; up to rate `coarsestSeparate`, also one
-// file per frame.
+// Writes the fields of all frames: to one file if the subsampling factor `rate` is at least 1, and
+// to one file per frame if it is at most `coarsestSeparate`.
 void writeFields(const FieldFrames &fields, float rate, float coarsestSeparate);
 
 // Prints the last line of a run.

@@ -10,22 +10,27 @@ OptionLines searchOptions(RunSettings &s) {
   return {
       {'R', "step size: fraction of each displacement found that is applied, 0 to 1",
        &s.Deform_RATE},
-      {'r', "initial search range, in subsampled voxels: half of it to each side",
+      {'r',
+       "initial search range, in subsampled voxels: half of it to each side; shrinks during the "
+       "run",
        &s.search_resolution,
        [&] {
          if (s.search_resolution > 10000)
-           fail("option -r: a search over %d voxels would not end", s.search_resolution);
+           fail("option -r: a search range of %d voxels is too large", s.search_resolution);
        }},
       {'i', "number of iterations", &s.iterations},
-      {'s', "subsampling: use every n-th voxel along each axis", &s.XYZres,
+      {'s', "subsampling factor n: use a grid that is n times coarser along each axis", &s.XYZres,
        [&] { requirePositive('s', s.XYZres); }},
-      {'m', "how well two neighbourhoods must match to move a voxel, 0 to 1",
+      {'m',
+       "how well two neighbourhoods must match before a voxel moves, 0 to 1; higher is stricter",
        &s.MatchingDegreeOfMdlOnImgEdge},
-      {'c', "how much a moving voxel follows the mean movement of its neighbours, 0 to 1",
+      {'c',
+       "how strongly a moving voxel is pulled towards the mean displacement of its neighbours, "
+       "0 to 1",
        &s.smoothFactor},
       {'X', "width and height of the slices, in voxels", &s.Img_XY},
       {'D', "folder of the model, ending in /", &s.statistics.MdlDirtory},
-      {'F', "start from the field of a coarser run, DeformationField.float.img",
+      {'F', "start from the result of a coarser run, DeformationField.float.img",
        &s.readsPreviousField},
       {'C',
        "with -F: how much of each displacement is rescaled to the finer grid, 0 (none) to 1 (all)" +
@@ -34,7 +39,11 @@ OptionLines searchOptions(RunSettings &s) {
        [&] {
          if (s.ConfidenceUpdates) s.InitialUpdate = true;
        }},
-      {'U', "with -F: start with the driving voxels moved by that field", &s.InitialUpdate},
+      {'U',
+       "with -F: also start the driving voxels (the distinctive voxels that are matched) where "
+       "that "
+       "result puts them; otherwise the first iteration can repeat its displacements",
+       &s.InitialUpdate},
       Option('a', &s.Affine_Degree),
   };
 }
@@ -43,10 +52,11 @@ OptionLines volumeOptions(RunSettings &s) {
   return joined(
       {searchOptions(s),
        {{'d',
-         "correct the driving voxels by the shape model TraningResults.3D in the model's folder",
+         "correct the positions of the matched voxels by a model of typical shapes: "
+         "TraningResults.3D and MDL.ver.norm.nbr in the model's folder",
          &s.StatisticsEmployedOrNot},
-        {'b', "strength of -d, 0 to 1", &s.statistics.Statistical_factor},
-        {'O', "grey-level volume of the subject, to be warped as well", &s.originalObject},
+        {'b', "strength of the correction by -d, 0 to 1", &s.statistics.Statistical_factor},
+        {'O', "grey-level volume of the subject to warp as well", &s.originalObject},
         {'h', "maximum number of neighbours per vertex in the mesh file", &s.statistics.max_nbr},
         ignoredOption('l', true),
         Option('t', &s.AddMthdOfAvoidingContraction)}});
@@ -55,30 +65,40 @@ OptionLines volumeOptions(RunSettings &s) {
 OptionLines basicOptions(RunSettings &s) {
   return joined(
       {volumeOptions(s),
-       {{'e', "first scale the model along each axis to fit the subject",
+       {{'e',
+         "first scale the model along each axis to fit the subject, by 0.85 to 1.35; "
+         "don't combine with -F",
          &s.EstimateTransformOrNot},
-        {'S', "mesh vertex file of the model, to be moved as well; only at -s 1", &s.surface}}});
+        {'S', "mesh vertex file of the model to move as well; only with -s 1", &s.surface}}});
 }
 
 OptionLine forcesOption(MatchingSettings &s) {
-  return {'N', "match from the model to the subject only, not also back", &s.UsingForcesFromObject,
-          false};
+  return {'N', "match in one direction only, from the model to the subject",
+          &s.UsingForcesFromObject, false};
 }
 
 OptionLine temporaryOption(char letter, RunSettings &s) {
-  return {letter, "write no warped volumes between iterations", &s.OutputTemporayResults, false};
+  return {letter,
+          "write warped volumes only for the starting field, if there is one, and after the last "
+          "iteration",
+          &s.OutputTemporayResults, false};
 }
 
 OptionLines brainOptions(RunSettings &s) {
-  return {{'B', "large ventricles: accept less similar voxels as matches", &s.BigVN},
-          {'Y', "young brain with little fluid: ignore agreement below 0.6 away from edges",
+  return {{'B',
+           "for large ventricles: let voxels match that look different, if their neighbourhoods "
+           "agree (-m)",
+           &s.BigVN},
+          {'Y',
+           "for young brains with little fluid: away from edges, treat an agreement below 0.6 as "
+           "none",
            &s.YoungBrain}};
 }
 
 OptionLine edgeSmoothingOption(SmoothingSettings &s) {
   return {'E',
-          "extra smoothing passes per iteration, inside the brain; above 3, -F rescales half of "
-          "each displacement",
+          "extra smoothing passes per iteration, inside the brain; above 3, grey and white matter "
+          "are treated alike next to ventricles, and -F always rescales half of each displacement",
           &s.SmoothingTimes, [&s] {
             constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
             if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;
@@ -90,14 +110,18 @@ OptionLine edgeSmoothingOption(SmoothingSettings &s) {
 OptionLine hierarchicalOption(char letter, int &AdditionalSmth) {
   return {
       letter,
-      "extra smoothing passes per iteration: this times -s at the start, falling to half of that",
+      "extra smoothing passes per iteration: this number times -s at the start, half of that at "
+      "the end",
       &AdditionalSmth};
 }
 
 OptionLines smoothingOptions(SeriesSmoothing &s) {
-  return {{'E', "extra smoothing passes per iteration", &s.SmoothingTimes},
-          {'S', "smoothing within frames, 0 to 1", &s.Laplacian_SmoothCoeff_Spatial},
-          {'L', "smoothing over time, 0 to 1", &s.Laplacian_SmoothCoeff_Temporal}};
+  return {
+      {'E', "extra smoothing passes per iteration", &s.SmoothingTimes},
+      {'S', "strength of the smoothing within each frame, 0 (none) to 1",
+       &s.Laplacian_SmoothCoeff_Spatial},
+      {'L', "strength of the smoothing over time, 0 (none) to 1; higher values flatten the motion",
+       &s.Laplacian_SmoothCoeff_Temporal}};
 }
 
 OptionLine adaptiveOption(char letter, SeriesSmoothing &s) {
@@ -107,15 +131,19 @@ OptionLine adaptiveOption(char letter, SeriesSmoothing &s) {
 OptionLines edgeOptions(EdgeSettings &s) {
   return {
       {'P',
-       "fraction of the voxels that drive the registration at the start, " +
+       "fraction of the voxels that are matched at the start (the 'driving voxels'), " +
            textOf(&s.leastStartPercent).initial + " to 0.5",
        &s.StartPercent,
        [&s] { s.StartPercent = std::clamp(s.StartPercent, s.leastStartPercent, 0.5f); }},
       {'G', "sigma of the Gaussian for edge detection, in subsampled voxels", &s.CannyGuassianSigma,
        [&s] { requireEdgeSigma('G', s.CannyGuassianSigma); }},
-      {'M', "fraction of the edge voxels, the weakest, that don't count as edges at the start",
+      {'M',
+       "fraction of the edge voxels, the weakest ones, that are not matched as edges at the start; "
+       "other features may still select them",
        &s.PercentOfLowCannyEdge},
-      {'A', "largest fraction of the voxels that may drive the registration",
+      {'A',
+       "upper limit for the fraction of matched voxels, which grows from -P on in the second half "
+       "of the run",
        &s.MaxPercentOfAllowedDrivingVoxels},
   };
 }

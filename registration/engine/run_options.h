@@ -1,29 +1,34 @@
-// Options and log lines for the settings, in groups that programs combine.
+// The options that set a run's settings, and the log lines that print the settings. Programs
+// combine these groups.
 #pragma once
 
 #include "lib/program/option_lines.h"
 #include "registration/engine/settings.h"
 
-// For all registrations, for those of pairs and sequences in 3-D, and for 3-D pairs. The settings
-// must outlive them.
+// The options point into the settings, which must outlive them.
+
+// For all registrations.
 OptionLines searchOptions(RunSettings &settings);
+// For pairs and sequences of volumes: searchOptions and more.
 OptionLines volumeOptions(RunSettings &settings);
+// For pairs of volumes: volumeOptions and more.
 OptionLines basicOptions(RunSettings &settings);
 OptionLine forcesOption(MatchingSettings &settings);
 OptionLine temporaryOption(char letter, RunSettings &settings);
-// For large ventricles and young brains.
+// -B for large ventricles and -Y for young brains.
 OptionLines brainOptions(RunSettings &settings);
-// -E: above OverSmoothTimes passes, grey matter next to ventricles counts like white matter there.
+// -E. With more than OverSmoothTimes passes, grey matter next to ventricles gets the same edge code
+// as white matter there.
 OptionLine edgeSmoothingOption(SmoothingSettings &settings);
 // For programs that call hierarchicalSmoothing.
 OptionLine hierarchicalOption(char letter, int &AdditionalSmth);
-// For series. Not all programs have the adaptive option.
+// For series of frames. Not all of these programs have the adaptive option.
 OptionLines smoothingOptions(SeriesSmoothing &settings);
 OptionLine adaptiveOption(char letter, SeriesSmoothing &settings);
 // For registrations driven by edges.
 OptionLines edgeOptions(EdgeSettings &settings);
 
-// `folder`: whether the program has a model folder.
+// `folder`: whether to print the model's folder.
 void printFileSettings(const RunSettings &settings, bool folder = true);
 void printBasicSettings(const RunSettings &settings, bool folder = true);
 void printMatchingSettings(const RunSettings &settings);

@@ -1,4 +1,5 @@
-// Estimates, before the iterations, how much larger or smaller the subject is along each axis.
+// Estimates, before the first iteration, how much larger or smaller than the model the subject is
+// along each axis.
 #pragma once
 
 #include <cstdio>
@@ -9,12 +10,14 @@
 // The scale factors tried for each axis.
 std::vector<float> scalingsTried();
 
-// Scales all displaced positions about the centre and limits them to [0, limit] on each axis.
+// Changes the field so that all displaced positions are scaled about the centre and limited to
+// [0, limit] along each axis.
 void scaleField(Volume<Fvector3d> &field, const Fvector3d &centre, const Fvector3d &scaling,
                 const Ivector3d &limit);
 
-// The share of driving voxels that would have a subject voxel on the same kind of edge within 3
-// voxels. As only every third is tested, it is at most about 1/3.
+// The fraction of the model's driving voxels for which, after this scaling, the subject has a voxel
+// with the same edge code in the ball around them. Only every third driving voxel is tested, but
+// the result is divided by the number of all, so it is at most about 1/3.
 template <class Attribute>
 float shareNearSameEdge(const Registration<Attribute> &run, const Fvector3d &centre,
                         const Fvector3d &scaling, const std::vector<Fvector3d> &ball) {
@@ -37,8 +40,9 @@ float shareNearSameEdge(const Registration<Attribute> &run, const Fvector3d &cen
   return share;
 }
 
-// Finds the scale factors with the largest such share and applies them to the field. degreeName is
-// the share's name in the log. Positions may end up `beyond` voxels after the last one.
+// Finds the scale factors for which shareNearSameEdge is largest, and applies them to the field.
+// `degreeName` is the name of that fraction in the log. Positions may end up to `beyond` voxels
+// past the last voxel of an axis.
 template <class Attribute>
 void EstimatingScalingAndShiftOf3DSurfaceFromImg(Registration<Attribute> &run,
                                                  const char *degreeName = "MaxDegree",
@@ -46,7 +50,7 @@ void EstimatingScalingAndShiftOf3DSurfaceFromImg(Registration<Attribute> &run,
   puts("Estimating the scaling and the shifting");
   const int n = run.MdlVer.size();
   if (n == 0) {
-    puts("no driving voxel tells the scaling: the field stays");
+    puts("no driving voxels: the scaling cannot be estimated, and the field is not changed");
     return;
   }
   Fvector3d centre = {};
@@ -84,5 +88,5 @@ void EstimatingScalingAndShiftOf3DSurfaceFromImg(Registration<Attribute> &run,
               run.field.slices() - 1 + beyond});
   puts("Estimation finished!");
   run.updatePositions();
-  puts("Estimation finished!");
+  puts("Estimation finished!");  // printed twice on purpose
 }

@@ -9,32 +9,31 @@
 
 namespace {
 
-// The factor by which edges are smoothed less.
+// The factor for the smoothing of edges. With 1 they are smoothed like other voxels.
 float adaptiveFactor(const SeriesSmoothing &smoothing) {
   const double times = smoothing.SmoothingTimes;
   if (!smoothing.AdaptiveSmoothing || times <= 1) return 1;
   return (3 - 2 * std::exp(-times * times / 2 / 64)) / times;
 }
 
-// The smoothing factors off edges and on them. Prints them.
 struct Factors {
   float plain, onEdges;
-
-  Factors(float plain, const SeriesSmoothing &smoothing)
-      : plain(plain), onEdges(plain * adaptiveFactor(smoothing)) {
-    printf("LocalRatio=%f", plain);
-    if (smoothing.AdaptiveSmoothing)
-      printf("  AdpRatio=%f\n\n", onEdges);
-    else
-      puts("\n");
-  }
 };
+Factors printFactors(float plain, const SeriesSmoothing &smoothing) {
+  const Factors factors = {plain, plain * adaptiveFactor(smoothing)};
+  printf("LocalRatio=%f", plain);
+  if (smoothing.AdaptiveSmoothing)
+    printf("  AdpRatio=%f\n\n", factors.onEdges);
+  else
+    puts("\n");
+  return factors;
+}
 
 template <class Attribute>
 struct WithinFrame : PlainSmoothing {
   float onEdges;
-  const Attribute *edges;      // null if edges are smoothed like other voxels
-  const Fvector3d *residuals;  // null if there are none
+  const Attribute *edges;      // null: edges are smoothed like other voxels
+  const Fvector3d *residuals;  // null: no residuals
 
   Lanes step(size_t voxel, Lanes toMean) const {
     if (residuals) toMean -= toLanes(residuals[voxel]);
@@ -45,7 +44,7 @@ struct WithinFrame : PlainSmoothing {
 template <class Attribute>
 struct OverTime : TrackRule {
   float onEdges;
-  const AttributeFrames<Attribute> *edges;  // null if edges are smoothed like other voxels
+  const AttributeFrames<Attribute> *edges;  // null: edges are smoothed like other voxels
 
   float share(int t, size_t voxel) const {
     return edges && edgeOf((*edges)[t]->data()[voxel]) ? onEdges : factor;
@@ -91,7 +90,7 @@ void SmoothDeformationField(const FieldFrames &fields, const AttributeFrames<Att
   const FieldFrames moving(fields.begin() + 1, fields.end());
   const bool adaptive = smoothing.AdaptiveSmoothing && ratio > 0.1;
 
-  const Factors spatial(spatialFactor(smoothing, ratio), smoothing);
+  const Factors spatial = printFactors(spatialFactor(smoothing, ratio), smoothing);
   std::vector<WithinFrame<Attribute>> rules;
   for (int t = 1; t < frames; t++)
     rules.push_back({{spatial.plain},
@@ -100,7 +99,7 @@ void SmoothDeformationField(const FieldFrames &fields, const AttributeFrames<Att
                      residuals.empty() ? nullptr : residuals[t].data()});
   smoothInPlace(moving, offsets, rules);
 
-  const Factors temporal(smoothing.Laplacian_SmoothCoeff_Temporal, smoothing);
+  const Factors temporal = printFactors(smoothing.Laplacian_SmoothCoeff_Temporal, smoothing);
   puts("Smoothing on t dimension!");
   smoothAlongTracks(
       fields, filter, separateTracks,

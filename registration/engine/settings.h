@@ -1,4 +1,4 @@
-// The settings of a run, one record for pairs, sequences and series. Programs change the defaults
+// The settings of a run. Pairs, sequences and series share one record; programs change the defaults
 // in their constructors.
 #pragma once
 
@@ -6,19 +6,19 @@
 
 #include "lib/field/frame_filters.h"
 
-// For a deformation step.
+// The settings of the search for displacements.
 struct MatchingSettings {
-  float Deform_RATE = 0.025f;
-  float smoothFactor = 0.01f;
-  float MatchingDegreeOfMdlOnImgEdge = 0.1f;
-  bool UsingForcesFromObject = true;
+  float Deform_RATE = 0.025f;                 // fraction of each displacement that is applied
+  float smoothFactor = 0.01f;                 // pull towards the mean of the neighbours
+  float MatchingDegreeOfMdlOnImgEdge = 0.1f;  // minimum agreement of the neighbourhoods
+  bool UsingForcesFromObject = true;          // the subject's driving voxels search as well
 };
 
-// For smoothing that respects the model's tissue boundaries.
+// For smoothing that preserves the model's ventricle edges.
 struct SmoothingSettings {
   float DfmSmthCoeff = 0.5f;
   int DfmSmthTimes = 1;
-  int SmoothingTimes = 0;  // edge-preserving passes; from 2 on, ventricle edges are held
+  int SmoothingTimes = 0;  // edge-preserving passes; from 2 on, ventricle edges hardly move
   static constexpr int OverSmoothTimes = 3;
   unsigned char GMVN_EDGE = 100;  // edge code of grey matter next to ventricles
 };
@@ -26,29 +26,31 @@ struct SmoothingSettings {
 // For smoothing a series within its frames and over time.
 struct SeriesSmoothing {
   float Laplacian_SmoothCoeff_Spatial = 0.58f, Laplacian_SmoothCoeff_Temporal = 0.58f;
-  bool AdaptiveSmoothing = false;            // smooth edges less after a tenth of the run
-  int SmoothingTimes = 1;                    // extra passes; the more, the less they smooth edges
-  bool UsePredictMdlAsSmoothFilter = false;  // only hides the weights in the log
+  bool AdaptiveSmoothing = false;  // after a tenth of the run, smooth edges less than other voxels
+  // Number of extra passes. The more there are, the less AdaptiveSmoothing smooths edges.
+  int SmoothingTimes = 1;
+  bool UsePredictMdlAsSmoothFilter = false;  // leaves the weights out of the log; no other effect
 
   // Differences between programs.
-  bool fadesLate = false;  // smooth less within frames in the last fifth of the run
-  Ends ends = Ends::open;  // `open` leaves out the first frame
-  bool holdsFaces = true;  // keep the field 0 on the volume's faces
-  bool withinSlices = false;
+  bool fadesLate = false;     // smooth less and less within frames in the last fifth of the run
+  Ends ends = Ends::open;     // with `open`, smoothing over time leaves out the first frame
+  bool holdsFaces = true;     // keep displacements on the volume's faces at 0
+  bool withinSlices = false;  // keep displacements across slices at 0
 };
 
 // For the correction by a statistical shape model.
 struct ShapeSettings {
-  std::string MdlDirtory = "./";  // folder of the model's mesh and shape model, with a / at its end
-  int max_nbr = 13;               // neighbour slots per vertex in the mesh file
-  float Statistical_factor = 0.1f;
+  std::string MdlDirtory = "./";    // folder of the model's mesh and shape model, ending in /
+  int max_nbr = 13;                 // maximum number of neighbours per vertex in the mesh file
+  float Statistical_factor = 0.1f;  // strength of the correction
 };
 
-// For registrations driven by edges of grey values or tensors.
+// For registrations driven by edges of intensities or tensors.
 struct EdgeSettings {
   double CannyGuassianSigma = 1.5;
-  float PercentOfLowCannyEdge = 0.25f;  // of the edge voxels: too weak to count as edges at first
-  // The share of voxels that drive the registration, at first and at most.
+  // Fraction of the edge voxels that are too weak to be selected as edges at the start.
+  float PercentOfLowCannyEdge = 0.25f;
+  // Fraction of the voxels to select as driving voxels: at the start, and its limit later on.
   float StartPercent = 0.1f, MaxPercentOfAllowedDrivingVoxels = 0.65f;
   float leastStartPercent = 0.1f;  // lower limit for -P
 };
@@ -61,25 +63,25 @@ struct RunSettings : MatchingSettings {
   bool StatisticsEmployedOrNot = false;
 
   float XYZres = 1;  // subsampling factor: use every XYZres-th voxel
-  int Img_XY = 256;  // rows and columns of the input's slices
+  int Img_XY = 256;  // number of rows and of columns in the input's slices
   int t_size = 1;    // number of frames
   int iterations = 25;
-  int search_resolution = 6;  // search width of the first iteration, half of it to each side
+  int search_resolution = 6;  // width of the first search, half of it to each side
 
   bool EstimateTransformOrNot = false;
   bool readsPreviousField = false;
+  // How much of the previous field's displacements is rescaled to the new grid, 0 to 1.
   float ConfidenceOnLastDeformation = 0;
-  // Whether -C also sets InitialUpdate.
-  bool ConfidenceUpdates = false;
-  bool InitialUpdate = false;  // start with the driving voxels moved by the previous field
-  std::string originalObject;  // grey-level volume to be warped as well
-  std::string surface;         // the model's mesh vertex file
+  bool ConfidenceUpdates = false;  // whether -C also sets InitialUpdate
+  bool InitialUpdate = false;      // start with the driving voxels moved by the previous field
+  std::string originalObject;      // grey-level volume of the subject to warp as well
+  std::string surface;             // the model's mesh vertex file
   bool OutputTemporayResults = true;
 
   bool BigVN = false;
   bool YoungBrain = false;
 
-  // Accepted and printed, but without effect.
+  // Printed, but otherwise unused.
   float Affine_Degree = 0.2f, SigmaT_Initial = 1;
   bool AddMthdOfAvoidingContraction = false;
 };

@@ -19,7 +19,7 @@ ShapeCorrection::ShapeCorrection(const ShapeSettings &settings)
 void ShapeCorrection::StatisticalMapping(std::vector<Fvector3d> &points) const {
   printf("model file name: %s\n", meshPath_.c_str());
   if (vertices_.size() > points.size()) {
-    printf("the shape model has %d points, but only %d are there: no correction\n",
+    printf("the shape model has %d points, but there are only %d driving voxels: no correction\n",
            int(vertices_.size()), int(points.size()));
     return;
   }

@@ -1,4 +1,4 @@
-// Corrects a list of points by a statistical model of its shape.
+// Corrects the positions of points by a statistical shape model.
 #pragma once
 
 #include "lib/mesh/shape_model.h"
@@ -6,12 +6,12 @@
 
 class ShapeCorrection {
  public:
-  // Reads the model's mesh, which must exist, and the shape model. If that is missing, all its
-  // numbers are 0.
+  // Reads the model's mesh and the shape model. The mesh must exist. If the file of the shape model
+  // is missing, all its numbers are 0.
   explicit ShapeCorrection(const ShapeSettings &settings);
 
-  // Corrects the first points, as many as the model's mesh has vertices. If there are fewer, prints
-  // a message and changes nothing.
+  // Corrects the first n points, where n is the number of vertices in the mesh. If there are fewer
+  // than n points, prints a message and changes nothing.
   void StatisticalMapping(std::vector<Fvector3d> &points) const;
 
  private:

@@ -12,7 +12,7 @@ inline constexpr std::array<double, 511> byteAgreement = [] {
   return table;
 }();
 
-// The same computed as (255 - |d|) / 255, which rounds differently.
+// The same values, computed as (255 - |d|) / 255, which rounds differently.
 inline constexpr std::array<double, 511> byteLikeness = [] {
   std::array<double, 511> table{};
   for (int d = -255; d <= 255; d++) table[d + 255] = (255 - (d < 0 ? -d : d)) / 255.0;
@@ -22,7 +22,7 @@ inline double likeness(unsigned char a, unsigned char b) {
   return byteLikeness[255 + a - b];
 }
 
-// The product of the bytes' agreements, rounded to single precision after each factor.
+// The product of byteAgreement for all differences, rounded to single precision after each factor.
 template <class... Byte>
 float productOfAgreements(Byte... differences) {
   float similarity = 1;
@@ -30,7 +30,7 @@ float productOfAgreements(Byte... differences) {
   return similarity;
 }
 
-// 0 if the voxels lie on different kinds of boundary.
+// The similarity of two voxels. It is 0 if they lie on different kinds of boundary.
 inline float similarity(const ImgAttribute &a, const ImgAttribute &b) {
   if (a.Edge != b.Edge) return 0;
   return productOfAgreements(a.Geom - b.Geom, a.VNvlm - b.VNvlm, a.CSFBG - b.CSFBG,
@@ -43,7 +43,8 @@ inline float similarity(const HeadImgAttribute &a, const HeadImgAttribute &b) {
                              a.Tiss - b.Tiss);
 }
 
-// The difference in edge strength that driving voxels may have, given their minimum similarity.
+// The limit for the difference in edge strength between matching driving voxels, given their
+// minimum similarity.
 inline float edgeDifference(float threshold) {
   return 255 * (1.0 - threshold);
 }

@@ -12,7 +12,7 @@ Volume<int> numbersAtPositions(const std::vector<Fvector3d> &positions, int rows
                                int slices) {
   Volume<int> numbers(rows, columns, slices);
   for (size_t i = 0; i < positions.size(); i++)
-    if (const int *voxel = truncatedVoxel(numbers, positions[i]))
+    if (const int *voxel = nearestVoxel(numbers, positions[i]))
       numbers.data()[voxel - numbers.data()] = i + 1;
   return numbers;
 }
@@ -41,7 +41,7 @@ void printPulls(int matches, int subjectVoxels, int pulled, int modelVoxels) {
 
 std::vector<int> spreadSample(int n, int modelVoxels, int most) {
   const int wanted = std::min({modelVoxels / 2, n, most});
-  // With one model driving voxel only the first subject voxel is used.
+  // If the model has only one driving voxel, only the first subject voxel is used.
   const float step = float(n) / std::max(wanted, 1);
   printf("   StepDesign=%f\n", step);
   std::vector<int> sample;

@@ -1,43 +1,45 @@
-// The subject's part of a deformation step: its driving voxels search for model driving voxels near
-// them and pull those that fit.
+// The subject's part of a deformation step: its driving voxels search for matching driving voxels
+// of the model near them and pull these towards themselves.
 #pragma once
 
 #include <cstdio>
 
 #include "registration/engine/matching_rules.h"
 
-// Stores the number of each model driving voxel, from 1, at the voxel to which the field has moved
-// it; 0 elsewhere. If several meet, the last one is stored.
+// Returns a volume that holds the number of each driving voxel of the model, counted from 1, at the
+// voxel nearest to its position, and 0 elsewhere. If several have the same nearest voxel, the last
+// one is stored.
 Volume<int> numbersAtPositions(const std::vector<Fvector3d> &positions, int rows, int columns,
                                int slices);
 
-// Sets the force on every model driving voxel to the weighted mean of its pulls. Returns how many
-// are pulled.
+// Sets the force on every driving voxel of the model to the weighted mean of the pulls on it.
+// Returns the number of voxels that are pulled.
 int averagePulls(const std::vector<std::vector<Pull>> &pulls, std::vector<Fvector3d> &forces);
 
-// Prints the number of pulls and of pulled model voxels, also as percentages of the driving voxels.
+// Prints the number of pulls and the number of pulled model voxels, each also as a percentage of
+// the driving voxels.
 void printPulls(int matches, int subjectVoxels, int pulled, int modelVoxels);
 
-// Evenly spread indices of the subject's n driving voxels: at most `most`, and at most half as many
-// as the model has.
+// Returns evenly spaced numbers of the subject's n driving voxels. Their count is limited to `most`
+// and to half the number of the model's driving voxels.
 std::vector<int> spreadSample(int n, int modelVoxels, int most = 20000);
 
-// How well the neighbourhood of a model voxel, as moved by the field, agrees with the subject after
-// a further displacement. `reach` is that of the neighbourhood; `needed` and `bound` are those of
-// compare().
+// How well the neighbourhood of model voxel p, moved by the field and by a further displacement,
+// agrees with the subject. `reach` is the reach of the neighbourhood. `needed` and `bound` are
+// passed to compare().
 template <class Attribute, class Rules>
 Agreement agreementAfter(const Fvector3d &displacement, const Ivector3d &p,
                          const Frame<Attribute> &frame, const Rules &rules,
                          const Surroundings &around, int reach, float needed,
                          float bound = INFINITY) {
   const bool inner = isInner(p, reach, frame.field);
-  const Attribute *models = &frame.model[p.z][p.x][p.y];
-  const Fvector3d *field = &frame.field[p.z][p.x][p.y];
+  const Attribute *models = &frame.model[p];
+  const Fvector3d *field = &frame.field[p];
   const Fvector3d centre = toFloat(p);
   auto sample = [&](int i, const Attribute *&modelVoxel, const Attribute *&subjectVoxel) {
     const Sample &s = around.samples[i];
     const Ivector3d &o = s.offset;
-    const bool inside = inner || frame.model.contains(p.z + o.z, p.x + o.x, p.y + o.y);
+    const bool inside = inner || frame.model.contains(p + o);
     modelVoxel = inside ? models + s.place : nullptr;
     if (inside)
       subjectVoxel =
@@ -46,7 +48,8 @@ Agreement agreementAfter(const Fvector3d &displacement, const Ivector3d &p,
   return compare<Attribute>(around, rules, bound, needed, sample);
 }
 
-// The pulls of the visited driving voxels of the subject, found independently of each other.
+// Returns the pulls by the given driving voxels of the subject, which search independently of each
+// other. `visited` holds their numbers.
 template <class Attribute, class Rules>
 std::vector<std::vector<Pull>> pullsOfSubject(const Frame<Attribute> &frame, const Rules &rules,
                                               const Surroundings &around,
@@ -71,11 +74,11 @@ std::vector<std::vector<Pull>> pullsOfSubject(const Frame<Attribute> &frame, con
   for (size_t v = 0; v < visited.size(); v++) {
     const Ivector3d &s = subject.voxels[visited[v]];
     const bool inner = isInner(s, farthest, numbers);
-    const int *numbersHere = &numbers[s.z][s.x][s.y];
+    const int *numbersHere = &numbers[s];
     const auto searchFor = [&](auto choice) {
       for (size_t c = 0; c < places.size(); c++) {
         const Ivector3d &o = offsets[c];
-        if (!inner && !numbers.contains(s.z + o.z, s.x + o.x, s.y + o.y)) continue;
+        if (!inner && !numbers.contains(s + o)) continue;
         const int m = numbersHere[places[c]] - 1;
         if (m < 0 ||
             !rules.attracts(model.attributes[m], subject.attributes[visited[v]], threshold))

@@ -27,8 +27,9 @@ BallCounts::BallCounts(int rows, int columns, int slices, const std::vector<Fvec
   }
   running_ = Volume<Counts>(rows + 2 * reach_.x, columns + 2 * reach_.y + 1, slices + 2 * reach_.z);
 
-  // How often an entry of the running counts is added, minus how often it is subtracted. If offsets
-  // of the ball fall on the same voxel or on neighbours in a row, ends and starts cancel out.
+  // For each entry of the cumulative counts: how often it is added minus how often it is
+  // subtracted. Where offsets of the ball are neighbours in a row, the end of one cancels the start
+  // of the next.
   std::map<ptrdiff_t, int> balance;
   for (const Fvector3d &offset : ball) {
     const ptrdiff_t start =

@@ -1,5 +1,5 @@
-// Attributes of a segmented brain volume: the kind of tissue boundary on which a voxel lies, and
-// the mixture of tissues in a ball around each boundary voxel.
+// Attributes of a segmented brain volume: the kind of tissue boundary at each voxel, and the
+// mixture of tissues in a ball around each boundary voxel.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,8 @@
 #include "lib/volume/volume.h"
 #include "registration/engine/attribute_volumes.h"
 
-// Classifies voxels by their tissue labels and stores the result in Edge.
+// Sets Edge to the boundary code that `classify` computes from the label of a voxel and those of
+// its face neighbours.
 template <class Attribute, class Classify>
 void markEdges(Volume<Attribute> &attributes, Classify classify) {
   setByte(attributes, &Attribute::Edge,
@@ -18,17 +19,18 @@ void markEdges(Volume<Attribute> &attributes, Classify classify) {
               attributes, [](const Attribute &a) { return a.Tiss; }, classify));
 }
 
-// Marks the tissue boundaries in Edge. Grey matter next to ventricles gets the given code.
+// Sets Edge to the boundary code of each voxel. Grey matter next to ventricles gets the given code.
 void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<ImgAttribute> &attributes,
                                           unsigned char greyNextToVentricle);
 
-// Up to four counts, added and subtracted at once.
+// Up to four counts, which are added and subtracted together.
 typedef uint32_t Counts __attribute__((vector_size(16)));
 
-// Counts voxels in a ball around any voxel.
+// Counts the voxels of a ball around any voxel that have certain properties.
 class BallCounts {
  public:
-  // count(voxel) is what a voxel adds; positions outside the volume add `outside`.
+  // count(voxel) returns the numbers that a voxel adds to the counts. Positions outside the volume
+  // add `outside`.
   template <class T, class Count>
   BallCounts(const Volume<T> &volume, const std::vector<Fvector3d> &ball, Count count,
              Counts outside = Counts{})
@@ -55,24 +57,26 @@ class BallCounts {
  private:
   BallCounts(int rows, int columns, int slices, const std::vector<Fvector3d> &ball);
 
-  // The ball consists of runs of columns. With running counts along each row, a run only needs its
-  // two ends.
-  Ivector3d reach_;  // extent of the ball, and margin of the running counts
+  // `running_` holds cumulative counts along each row. The count of a run of neighbouring voxels in
+  // a row is the difference of two of them, so each row of the ball takes one subtraction.
+  Ivector3d reach_;  // radius of the ball along each axis; also the margin of `running_`
   Volume<Counts> running_;
   std::vector<ptrdiff_t> starts_, ends_;
 };
 
-// The offsets of the ball that describes a voxel's neighbourhood. Prints their number.
+// Returns the offsets of the ball that is used to describe a voxel's neighbourhood. Prints their
+// number.
 std::vector<Fvector3d> describingBall(int radius, const VoxelProportions &proportions = {});
 
-// 1.2 * count / n as a byte, at most 255. roundedShare rounds to single precision on the way.
+// 1.2 * count / n as a byte, where 255 stands for 1 or more. roundedShare rounds count / n to
+// single precision first.
 unsigned char roundedShare(int count, int n);
 unsigned char exactShare(int count, int n);
 
 // The radius of the balls that describe tissue, in voxels at full resolution.
 constexpr double tissueBallRadius = 7;
 
-// The border in which a ball would leave the volume.
+// The width of the border, in voxels, in which a ball would extend beyond the volume.
 struct Margins {
   int slices = 0, inSlice = 0;
 };
@@ -80,7 +84,8 @@ inline Margins marginsOf(int radius, const VoxelProportions &proportions) {
   return {int(radius / proportions.z), int(radius / proportions.x)};
 }
 
-// Calls describe(voxel, counts) for all voxels outside the margins. Off edges the counts are 0.
+// Calls describe(voxel, counts) for all voxels outside the margins. If a voxel is not on a
+// boundary, the counts are 0.
 template <class Attribute, class Describe>
 void describeEdges(Volume<Attribute> &attributes, const BallCounts &counts, const Margins &margins,
                    Describe describe) {
@@ -93,7 +98,7 @@ void describeEdges(Volume<Attribute> &attributes, const BallCounts &counts, cons
       }
 }
 
-// Limits of the attributes by which driving voxels are selected.
+// The thresholds that select driving voxels by their attributes.
 struct SelectionThresholds {
   unsigned char geometric, band, ventricle, ventricleMost, fluid;
 
@@ -106,12 +111,13 @@ struct SelectionThresholds {
 };
 
 constexpr SelectionThresholds subjectThresholds = {229, 102, 63, 255, 63};
-// For the model: at first, and once its driving voxels are selected again.
+// For the model: at the start, and later in the run, when its driving voxels are selected again.
 constexpr SelectionThresholds firstThresholds = {229, 102, 21, 255, 63};
 SelectionThresholds relaxedThresholds(float ratio);
 
-// Describes the ball around every boundary voxel: the share outside white matter in Geom, of
-// ventricles in VNvlm, of fluid and background in CSFBG. Voxels in the margins are not changed.
+// Sets the attributes that describe the ball around every boundary voxel: Geom to the share of all
+// tissues except white matter, VNvlm to that of ventricles, CSFBG to that of fluid and background.
+// Voxels in the margins are not changed.
 void Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius,
                                const VoxelProportions &proportions);
 void describeTissue(Volume<ImgAttribute> &attributes, const std::vector<Fvector3d> &ball,

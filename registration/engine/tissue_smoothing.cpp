@@ -10,7 +10,7 @@ bool isVentricleEdge(const ImgAttribute &a, const SmoothingSettings &settings) {
   return a.Edge == settings.GMVN_EDGE || a.Edge == tissue::whiteNextToVentricle;
 }
 
-// Vectors on ventricle edges change by at most 3 voxels per pass.
+// Each pass changes displacements on ventricle edges by at most 3 voxels.
 struct VentricleEdgesLimited : PlainSmoothing {
   const Volume<ImgAttribute> &model;
   const SmoothingSettings &settings;
@@ -29,7 +29,7 @@ struct InsideBrain : PlainSmoothing {
   bool changes(size_t voxel) const { return model.data()[voxel].Tiss != 0; }
 };
 
-// Vectors on ventricle edges hardly change, and count twice as neighbours.
+// Displacements on ventricle edges hardly change, and have double weight as neighbours.
 struct VentricleEdgesHeld : InsideBrain {
   const SmoothingSettings &settings;
 

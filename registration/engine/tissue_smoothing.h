@@ -1,15 +1,16 @@
-// Smooths a field with regard to the model's tissue boundaries.
+// Smooths a field while preserving the model's ventricle edges.
 #pragma once
 
 #include "lib/field/field_smoothing.h"
 #include "registration/engine/settings.h"
 
-// DfmSmthTimes passes with the factor DfmSmthCoeff. If SmoothingTimes is at least 2, each changes
-// vectors on ventricle edges by at most 3 voxels.
+// Smooths the whole field in DfmSmthTimes passes with the factor DfmSmthCoeff. If SmoothingTimes is
+// at least 2, each pass changes displacements on ventricle edges by at most 3 voxels.
 void SmoothDeformationField(Volume<Fvector3d> &field, const Volume<ImgAttribute> &model,
                             const SmoothingSettings &settings);
 
-// SmoothingTimes passes inside the brain, which become weaker during a run.
+// Smooths the field inside the brain in SmoothingTimes passes. They become weaker during a run, as
+// `ratio`, the fraction of the iterations done, grows.
 void SmoothDeformationFieldWithEdgePreserving(Volume<Fvector3d> &field,
                                               const Volume<ImgAttribute> &model, float ratio,
                                               const SmoothingSettings &settings);

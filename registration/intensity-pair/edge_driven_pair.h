@@ -1,6 +1,6 @@
-// What the pair registrations have in common that are driven by edges of intensities or tensors:
-// the older search under stricter thresholds, and a share of driving voxels that grows in the
-// course of a run.
+// Common base of the pair registrations that are driven by edges of intensities or tensors. They
+// use the older search with stricter thresholds, and select more and more driving voxels during a
+// run.
 #pragma once
 
 #include "lib/field/field_smoothing.h"
@@ -8,7 +8,8 @@
 #include "registration/engine/pair_registration.h"
 #include "registration/engine/similarity.h"
 
-// Thresholds tells whether a voxel with certain attributes drives the registration.
+// `Thresholds` is a function object that returns whether a voxel with certain attributes is a
+// driving voxel.
 template <class Attribute, class Thresholds, class Voxel = unsigned char>
 struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   using Base = PairProgram<Attribute, Voxel>;
@@ -25,10 +26,10 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   }
 
   OptionLines edgePairOptions() {
-    return joined({edgeOptions(settings.edges),
-                   {forcesOption(settings),
-                    {'E', "further smoothings of the field after each step",
-                     &settings.smoothing.SmoothingTimes}}});
+    return joined(
+        {edgeOptions(settings.edges),
+         {forcesOption(settings),
+          {'E', "extra smoothing passes per iteration", &settings.smoothing.SmoothingTimes}}});
   }
   void printEdgePairSettings(bool most = true) const {
     printMatchingSettings(settings);
@@ -36,8 +37,8 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
     printEdgeSettings(settings.edges, most);
   }
 
-  // The attributes of a volume, which describe balls of that radius, and the thresholds that they
-  // call for.
+  // Computes the attributes of a volume, which describe a ball of the given radius around each
+  // voxel. Also sets the thresholds that select the required fraction of driving voxels.
   virtual Volume<Attribute> computeAttributes(const Input &voxels, int radius, Role role,
                                               Thresholds &thresholds) = 0;
   virtual void writeAttributes(const std::string &prefix,
@@ -55,11 +56,11 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   void selectModel(Run &run) const override { Select3DEdgePointsInModelTO1D(run, MdlThreshold); }
   void selectSubject(Run &run) const override {
     Select3DEdgePointsInObjectTO1D(run, ObjThreshold);
-    printSearchArea();
+    printUnusedSearchArea();
   }
-  // The log states the area of the earlier searches, too.
-  virtual void printSearchArea() const {
-    SearchArea(settings.search_resolution, this->proportions);
+  // No search uses this area; only its line in the log is needed.
+  virtual void printUnusedSearchArea() const {
+    printSearchArea(settings.search_resolution, this->proportions);
   }
 
   virtual float shareOfEdges(const Volume<Attribute> &model) const = 0;
@@ -69,8 +70,8 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
     CurrentRequirePercent = settings.edges.StartPercent;
   }
 
-  // Lowers the model's thresholds until CurrentRequirePercent of the voxels drive. Of the least
-  // edge strengths that held at the start a share is left.
+  // Lowers the model's thresholds until the fraction CurrentRequirePercent of the voxels is
+  // selected. The minimum edge strengths are those of the start, multiplied by `share`.
   virtual void lowerThresholds(const Volume<Attribute> &model, const Thresholds &atStart,
                                double share) = 0;
   void relaxSelection(const Run &run) override {
@@ -88,8 +89,8 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   }
 
   void smoothField(Run &run) const override { SmoothDeformationField(run.field); }
-  // With -E it is followed by passes over the voxels that a rule changes, weaker as the ratio of
-  // iterations done grows.
+  // Smooths the field once, and then in the extra passes of -E. The extra passes apply `rule`, and
+  // become weaker during a run.
   template <class Rule>
   void smoothWithEdgePreserving(Run &run, Rule rule) const {
     smoothField(run);

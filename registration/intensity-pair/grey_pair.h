@@ -1,4 +1,4 @@
-// What the programs for pairs of grey-level volumes have in common.
+// Common base of the programs that register pairs of grey-level volumes.
 #pragma once
 
 #include "registration/engine/intensity_attributes.h"
@@ -9,14 +9,14 @@ inline float greySimilarity(const IntensityAttribute &a, const IntensityAttribut
   return likeness(a.deviation, b.deviation) * likeness(a.grey, b.grey) * likeness(a.mean, b.mean) *
          likeness(a.contrast, b.contrast) * likeness(a.edge, b.edge);
 }
-// The same for driving voxels, given the least similarity asked for: 0 when their edges differ too
-// much in strength.
+// The same for two driving voxels, but 0 if their edge strengths differ too much. `threshold` is
+// the minimum similarity of two driving voxels that match.
 inline float drivingSimilarity(const IntensityAttribute &a, const IntensityAttribute &b,
                                float threshold) {
   return similarEdges(a, b, threshold) ? greySimilarity(a, b) : 0;
 }
 
-// Smoothing of the field outside the background.
+// Smooths the field at all voxels except the background.
 struct GreyVoxels : PlainSmoothing {
   const Volume<IntensityAttribute> &model;
 
@@ -55,7 +55,8 @@ struct GreyPair : EdgeDrivenPair<IntensityAttribute, IntensityThresholds> {
     return sameEdgeClass(model, subject) &&
            drivingSimilarity(model, subject, threshold) > threshold;
   }
-  // With large ventricles, voxels near them match whatever else they look like.
+  // If the ventricles are large, voxels with any contrast around them match even if they are not
+  // similar.
   bool matches(const IntensityAttribute &model, const IntensityAttribute &subject, float threshold,
                float &similarity) const override {
     if (!sameEdgeClass(model, subject)) return false;
@@ -73,9 +74,11 @@ struct GreyPair : EdgeDrivenPair<IntensityAttribute, IntensityThresholds> {
   void saveWarped(const Run &run, const Stage &stage) const override;
 
  protected:
-  Background backgroundInShares_ = Background::leftOut;  // of driving voxels
+  // Whether fractions of driving voxels refer to all voxels or to those outside the background.
+  Background backgroundInShares_ = Background::leftOut;
 
-  // The subject, too, is measured by the model, which comes first.
+  // The maxima by which the attributes of both volumes are normalised. They are those of the model,
+  // which is described first.
   const IntensityAttribute &greatestOfModel(const Volume<IntensityAttribute> &attributes,
                                             const Margins &margins, Role role) {
     if (role == Role::model) MaxAttribute_ = greatestAttributes({&attributes}, margins);

@@ -1,5 +1,5 @@
-// Registers a grey-level subject volume to a grey-level model volume by local grey statistics and
-// edges.
+// Registers a grey-level subject volume to a grey-level model volume by edges and local intensity
+// statistics.
 #include "lib/volume/plane_edges.h"
 #include "registration/intensity-pair/grey_pair.h"
 
@@ -29,7 +29,7 @@ struct EdgesPair final : GreyPair {
   }
 
  private:
-  // Several passes almost hold the strongest edges.
+  // If there are several passes, the strongest edges hardly move.
   struct StrongEdgesHeld : GreyVoxels {
     bool hold;
 

@@ -1,12 +1,14 @@
-// Probes the internal structure of two grey-level volumes. As no voxel gets an edge, none drives
-// the registration that the program could go on with: -i 0 ends after the features.
+// Measures how symmetric two grey-level volumes are around each voxel. The registration that
+// follows always fails, because no voxel is marked as an edge and there is nothing to match. Users
+// skip it with -i 0.
 #include "registration/intensity-pair/grey_pair.h"
 #include "registration/intensity-pair/internal_structure.h"
 
 namespace {
 
-// For every number n from 0 to 499, how many grey levels occur at least n times in a cube of 15
-// voxels to each side in the middle of a head.
+// Looks at a fixed cube of 15 x 15 x 15 voxels, which is in the middle of a full-size head. Writes
+// one line for each n from 1 to 499: how many intensities below 255 occur at least n times. The
+// first line, for n = 0, is always 0.
 void writeProbeHistogram(const Volume<unsigned char> &grey) {
   ValueCounts counts = {};
   for (int k = 55; k <= 69; k++)
@@ -25,8 +27,12 @@ void writeProbeHistogram(const Volume<unsigned char> &grey) {
 
 struct EntropyPair final : GreyPair {
   EntropyPair() {
-    files = "<model.original.image> <obj.original.image> -i 0";
-    expectedInput = " (as in every volume: only runs with -i 0 complete)";
+    files =
+        "<model.original.image> <obj.original.image> -i 0\n"
+        "Measures how symmetric the subject is around each voxel: writes Img_fea0 and Img_fea1, in "
+        "which 254 is most symmetric.\n"
+        "Always use -i 0: the registration that would follow finds no voxels to match.";
+    expectedInput = "; this program never finds any: run it with -i 0";
   }
 
   Volume<IntensityAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius, Role,

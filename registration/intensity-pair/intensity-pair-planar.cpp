@@ -1,11 +1,12 @@
-// Registers a single grey-level slice to another one. The run is that of volumes, on a volume of
-// one slice in which nothing moves across.
+// Registers a single grey-level slice to another one. Uses the registration of volumes, with
+// volumes of one slice and without displacements across it.
 #include "lib/volume/plane_edges.h"
 #include "registration/intensity-pair/grey_pair.h"
 
 namespace {
 
-std::vector<Ivector3d> offsetsInPlane(int side) {
+// Returns the offsets of a square with the given side, and prints their number.
+std::vector<Ivector3d> printSearchAreaInPlane(int side) {
   std::vector<Ivector3d> offsets = offsetsByShell(side);
   offsets.erase(
       std::remove_if(offsets.begin(), offsets.end(), [](const Ivector3d &o) { return o.z != 0; }),
@@ -14,15 +15,16 @@ std::vector<Ivector3d> offsetsInPlane(int side) {
   return offsets;
 }
 
-// Only the edge strength and the grey value take part.
+// Compares only the edge strengths and the intensities.
 float planarSimilarity(const IntensityAttribute &a, const IntensityAttribute &b) {
   return likeness(a.edge, b.edge) * likeness(a.grey, b.grey);
 }
 
-// The differences below which a hundredth of the pixels lies, and above which another.
 struct Range {
   int min, max;
 };
+// The 1st and 99th percentile of the differences between two images. shares[d + 255] is the
+// fraction of the pixels with the difference d.
 Range middleOf(const std::vector<float> &shares) {
   int d = -255;
   float sum = shares[0];
@@ -56,12 +58,12 @@ struct PlanarPair final : GreyPair {
     return joined(
         {without("as", searchOptions(settings)),
          edgePairOptions(),
-         {{'s', "sampling rate: along each axis one of so many pixels counts", &wholeRate_,
+         {{'s', "subsampling: use every n-th pixel along each axis", &wholeRate_,
            [&] {
              settings.XYZres = wholeRate_;
              requirePositive('s', wholeRate_);
            }},
-          {'p', "pixels of padding at each side, in which there are no edges", &Pad},
+          {'p', "width of the padding around the image, in pixels; edges there are ignored", &Pad},
           hierarchicalOption('a', AdditionalSmth)}});
   }
   void printSettings() const override {
@@ -106,22 +108,25 @@ struct PlanarPair final : GreyPair {
         weakestEdgeKept(countValues(strengths), settings.edges.PercentOfLowCannyEdge);
     setByte(attributes, &IntensityAttribute::edge, strengths);
     IntensityAttribute greatest = greatestOfModel(attributes, margins, role);
-    greatest.grey = 255;  // grey values stay as they are
+    greatest.grey = 255;  // intensities are not normalised
     normaliseAttributes(attributes, margins, greatest, Background::counts);
     clearBorder(attributes);
     SearchThresholdForObtainingTopXPercentOfDrivingVoxels(
         {&attributes}, thresholds, settings.edges.StartPercent, Background::counts);
     return attributes;
   }
-  void printSearchArea() const override { offsetsInPlane(settings.search_resolution / 2 * 2 + 3); }
+  void printUnusedSearchArea() const override {
+    printSearchAreaInPlane(settings.search_resolution / 2 * 2 + 3);
+  }
 
-  // Planar field files hold the side and pairs of floats.
+  // Reads a planar field file: the number of rows and columns as one integer, then two floats per
+  // pixel.
   Volume<Fvector3d> readField() const override {
     InputFile file(fieldFile);
     const int side = file.value<int>();
     if (side < 1 || file.length() != 4 + 8LL * side * side)
-      fail("%s: not a field of %d x %d pairs", fieldFile, side, side);
-    // With the slice twice, positions in it are between slices as others are.
+      fail("%s: is not the field of a slice of %d x %d pixels", fieldFile, side, side);
+    // The slice is stored twice, because interpolation needs a next slice.
     Volume<Fvector3d> field(side, side, 2);
     std::vector<Fvector2d> row(side);
     for (int i = 0; i < side; i++) {
@@ -171,7 +176,7 @@ struct PlanarPair final : GreyPair {
     return force + start - now;
   }
   std::vector<Ivector3d> offsets(int side, const VoxelProportions &) const override {
-    return offsetsInPlane(side);
+    return printSearchAreaInPlane(side);
   }
   float distance(const Ivector3d &o) const override {
     return (std::abs(o.x) + std::abs(o.y)) / 2.0;
@@ -182,7 +187,7 @@ struct PlanarPair final : GreyPair {
   float localShare(float) const override { return 1; }
 
   void printSubvolume() const override {
-    offsetsInPlane(41);
+    printSearchAreaInPlane(41);
     puts("Subvolume num:41 with rad 1681");
   }
   void printDegree(int pixel, const Match &match) const override {
@@ -211,13 +216,14 @@ struct PlanarPair final : GreyPair {
  private:
   static void smooth(Volume<Fvector3d> &field, int times) {
     puts("smoothing ...");
-    offsetsInPlane(3);
+    printSearchAreaInPlane(3);
     for (int pass = 0; pass < times; pass++)
       smoothInPlace(field, offsetsByShell(3), PlainSmoothing{0.5f});
     puts("End");
   }
 
-  // Near the border of a padded slice there is nothing to see.
+  // Clears all attributes except the intensity in the padding, so that no pixels are selected
+  // there.
   void clearBorder(Volume<IntensityAttribute> &attributes) const {
     const int n = attributes.rows(), band = Pad / wholeRate_ + 1;
     auto isBorder = [=](int at) { return at <= band || at >= n - band; };
@@ -231,8 +237,8 @@ struct PlanarPair final : GreyPair {
     return warpVolume(byteOf(run.subject, &IntensityAttribute::grey), run.field, false);
   }
 
-  // The model less the warped subject, and less the subject itself, both in the same range of
-  // greys.
+  // Writes two difference images: the model minus the warped subject, and the model minus the
+  // original subject. Both have the same intensity range, so that they can be compared.
   static void SaveDifferenceImg(const Run &run) {
     const auto model = byteOf(run.model, &IntensityAttribute::grey), warped = warpedSubject(run);
     std::vector<float> shares(511);

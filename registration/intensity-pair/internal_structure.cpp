@@ -7,7 +7,7 @@
 
 namespace {
 
-// The volume with a margin on all sides that repeats its border.
+// The volume with a margin on all sides, filled with the values of the nearest border voxels.
 Volume<short> withMargin(const Volume<unsigned char> &volume, int margin) {
   Volume<short> wide(volume.rows() + 2 * margin, volume.columns() + 2 * margin,
                      volume.slices() + 2 * margin);
@@ -20,8 +20,9 @@ Volume<short> withMargin(const Volume<unsigned char> &volume, int margin) {
   return wide;
 }
 
-// With the window's sum S and n voxels q, the agreement is (n sum q q' - S^2) / (n sum q^2 - S^2),
-// all in whole numbers; q' is the voxel opposite to q.
+// Computes the correlation between a window and its mirror image for each voxel. For n voxels q
+// with the sum S it is (n sum(q q') - S^2) / (n sum(q^2) - S^2), where q' is the voxel opposite to
+// q. Both terms are integers.
 void reflectionDegree(const Volume<unsigned char> &volume, int radius, int spacing,
                       Volume<unsigned char> &feature) {
   const Volume<short> wide = withMargin(volume, radius * spacing);

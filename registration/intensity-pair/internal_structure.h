@@ -1,9 +1,10 @@
-// Attributes of a grey-level volume that tell how it is built around each voxel: how well the
-// voxels of a window agree with those of the same window mirrored.
+// Measures how symmetric a grey-level volume is around each voxel: compares a window of samples
+// with its mirror image about the voxel.
 //
-// Windows reach `radius` samples to each side; samples outside the volume take the nearest voxel
-// inside. There is a feature volume for each spacing of the samples, 1, step, step^2 and so on, one
-// fewer than the pyramid has levels; they are written to "Img_fea0", "Img_fea1" and so on.
+// Windows reach `radius` samples to each side. Samples outside the volume are replaced by the
+// nearest voxel inside. The result is one feature volume for each sample spacing: 1, step, step^2
+// and so on. There is one volume fewer than the pyramid has levels. They are written to Img_fea0,
+// Img_fea1 and so on.
 #pragma once
 
 #include <string>
@@ -11,17 +12,17 @@
 
 #include "lib/volume/volume.h"
 
-// Level 0 is the volume itself. Each further level has a `factor` times coarser grid, which fills
-// only a corner of its volume.
+// Level 0 is the volume itself. The grid of each further level is `factor` times coarser. All
+// levels have the same size, so that coarser ones fill only a corner of it.
 using Pyramid = std::vector<Volume<unsigned char>>;
 enum class Coarser { everyFewVoxels, blockMeans };
 Pyramid DownSampleImg(const Volume<unsigned char> &volume, int levels, Coarser how, int factor);
 
-// Agreement with the mirrored window: 254 in a symmetric surrounding, 127 without any relation, 0
-// in an antisymmetric one and in the background.
+// Computes and writes the feature volumes. 254 means that the neighbourhood is symmetric, 127 that
+// it has no correlation with its mirror image, and 0 that it is antisymmetric or background.
 void InverseFeatures(const Pyramid &pyramid, int radius, int step);
 
-// What such features are made of.
+// The steps of this computation.
 int power(int base, int exponent);
 void printGlobalMeans(const Pyramid &pyramid);
 Pyramid emptyFeatures(const Pyramid &pyramid);

@@ -1,13 +1,14 @@
-// Registers a subject volume of diffusion tensors to a model volume.
+// Registers a subject volume of diffusion tensors to a model volume of diffusion tensors.
 #include "registration/intensity-pair/edge_driven_pair.h"
 #include "registration/intensity-pair/tensor_attributes.h"
 
 namespace {
 
-// Edges stronger than this count more.
+// Edges above this strength have a higher weight in comparisons.
 constexpr unsigned char StrongLevel = 66;
 
-// How alike two bytes are, the tenth root of that for the bytes of which there are nine.
+// The tenth root of the agreement of two bytes, for the nine eigenvalue attributes. It gives them
+// about as much weight together as each of the other attributes has.
 const std::array<double, 511> tenthRoots = [] {
   std::array<double, 511> table;
   for (int d = 0; d < 511; d++) table[d] = std::pow(byteLikeness[d], 0.1);
@@ -30,8 +31,8 @@ float drivingSimilarity(const DTIattribute &a, const DTIattribute &b, float thre
              : 0;
 }
 
-// Driving voxels only match when both are on an edge or both are not, of the tensors or of their
-// anisotropy.
+// Two driving voxels match only if both or neither are on an edge. It is enough if that is true for
+// tensor edges or for anisotropy edges.
 bool sameEdgeClass(const DTIattribute &a, const DTIattribute &b) {
   return (a.Edge == 0) == (b.Edge == 0) || (a.FAedge == 0) == (b.FAedge == 0);
 }
@@ -58,11 +59,12 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
     similarityAtFirst = 0;
   }
   OptionLines options() override {
-    return joined(
-        {searchOptions(settings),
-         without("A", edgePairOptions()),
-         {{'S', "driving voxels match from a similarity of this + 0.2 at first, of 0.2 at last",
-           &RequiredSMRonDrivingVxl}}});
+    return joined({searchOptions(settings),
+                   without("A", edgePairOptions()),
+                   {{'S',
+                     "minimum similarity of two voxels that match: this + 0.2 at the start, "
+                     "falling to 0.2 at the end",
+                     &RequiredSMRonDrivingVxl}}});
   }
   void printSettings() const override {
     printf(
@@ -147,7 +149,8 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
   bool countsMore(const DTIattribute &model) const override {
     return model.Edge > StrongLevel || model.FAedge > StrongLevel;
   }
-  // A voxel without a tensor only compares with a weak one, a strong one not with none.
+  // Self[0] is the largest eigenvalue. A model voxel without a tensor is compared only with weak
+  // tensors, and a strong tensor is not compared with a subject voxel without one.
   bool comparable(const DTIattribute &model, const DTIattribute &subject) const override {
     const int m = model.Self[0], s = subject.Self[0];
     return !(m == 0 && (s == 0 || s > 128)) && !(m > 128 && s == 0);

@@ -104,10 +104,11 @@ void describeSurroundings(const Volume<DTItensor> &tensors, const std::vector<Fv
       }
 }
 
-// For the log of the planes.
+// The log lines for each plane.
 constexpr char heading[] = "\n\n  %c dimension\n", line[] = "   %dth slice\n";
 
-// The strength of a gradient tensor: the mean size of its eigenvalues, with the determinant's sign.
+// The strength of a gradient tensor: the mean size of its eigenvalues, with the sign of its
+// determinant.
 float signedSize(const DTItensor &d) {
   if (isZero(d)) return 0;
   const Fvector3d e = eigenvalues(d);
@@ -142,7 +143,7 @@ Volume<DTIattribute> Compute_RotationInvariantStatisticalFeatures(
     describeSurroundings(tensors, ball, marginsOf(description.radius, proportions), eigen.scale,
                          attributes);
 
-  // The edges are those of the anisotropy before smoothing.
+  // Edges are detected in the anisotropy before it is smoothed.
   const auto FA = GetFAfromAttribute(attributes);
   const auto edgesOfFA = Cubic_FAedgeDetectionBythree2DcannyMethod(FA, description.sigma);
   thresholds.CannyFAedge_MinimalRequiredStrongness =

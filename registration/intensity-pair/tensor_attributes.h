@@ -1,12 +1,13 @@
-// The attributes of diffusion tensor volumes: eigenvalues of each tensor and of its surroundings,
-// the anisotropy, and the edges of both.
+// The attributes of diffusion tensor volumes: the eigenvalues of each tensor and of its
+// neighbourhood, the anisotropy, and the edges of tensors and anisotropy.
 #pragma once
 
 #include <string>
 
 #include "registration/engine/intensity_attributes.h"
 
-// Whether tensors are averaged in blocks or the nearest below taken.
+// Subsamples a tensor volume. Each new voxel is the mean of a block of voxels, or the block's first
+// voxel. `sliceRatio` is the slice spacing divided by the voxel width.
 enum class TensorSampling { blockMeans, single };
 Volume<DTItensor> DownSampleDTI(const Volume<DTItensor> &tensors, int side, int slices, float rate,
                                 TensorSampling how = TensorSampling::blockMeans,
@@ -17,36 +18,38 @@ struct TensorThresholds {
                 CannyTensorEdge_MinimalRequiredStrongness = 0, CannyFAedge_CurrentThreshold = 0,
                 CannyFAedge_MinimalRequiredStrongness = 0;
 
-  // Whether a voxel drives the registration.
+  // Whether the voxel is a driving voxel.
   bool operator()(const DTIattribute &a) const {
     return a.FA > FA_CurrentThreshold || a.Edge > CannyTensorEdge_CurrentThreshold ||
            a.FAedge > CannyFAedge_CurrentThreshold;
   }
 };
 
+// The settings for computing tensor attributes.
 struct TensorDescription {
-  int radius;  // of the ball around a voxel
-  double sigma;
-  float weakEdges;  // the share of edge voxels that is too weak to drive
-  float drivingShare;
+  int radius;          // of the ball around a voxel
+  double sigma;        // of the Gaussian for edge detection, in voxels
+  float weakEdges;     // fraction of the edge voxels that are too weak to be selected as edges
+  float drivingShare;  // fraction of the voxels to select as driving voxels
 };
 
-// The eigenvalues of all tensors, and a scale for them: half of what only a thousandth exceeds, or
-// 0 when there is hardly any tensor.
+// The eigenvalues of all tensors, and a scale for them. The scale is half of the value that the
+// largest eigenvalue exceeds in only a thousandth of all voxels. It is 0 if there are hardly any
+// tensors.
 struct Eigenvalues {
   Volume<Fvector3d> values;
   float scale;
 };
 Eigenvalues ComputeEigenVectorsEigenValues_FromDTIimage(const Volume<DTItensor> &tensors);
 
-// An eigenvalue as a byte: 127 at the scale, 254 at twice that.
+// Converts an eigenvalue to a byte: 127 for a value equal to `scale`, 254 for twice as much.
 unsigned char eigenvalueByte(float value, float scale);
 
 Volume<DTIattribute> Compute_RotationInvariantStatisticalFeatures(
     const Volume<DTItensor> &tensors, const TensorDescription &description,
     TensorThresholds &thresholds);
 
-// The fractional anisotropy of three eigenvalues given as bytes.
+// The fractional anisotropy for three eigenvalues, which are given as bytes.
 unsigned char anisotropyByte(const unsigned char (&self)[3]);
 Volume<unsigned char> GetFAfromAttribute(const Volume<DTIattribute> &attributes);
 
@@ -58,9 +61,9 @@ Volume<unsigned char> Cubic_FAedgeDetectionBythree2DcannyMethod(const Volume<uns
 Volume<unsigned char> Cubic_TensorEdgeDetectionBythree2DcannyMethod(
     const Volume<DTItensor> &tensors, double sigma, float offset, float scale);
 
-// Lowers the thresholds until more than a share of the voxels with tensors passes them: at most
-// three tenths of it by edges of tensors, up to nine tenths with edges of anisotropy, and the rest
-// by the anisotropy itself.
+// Lowers the thresholds until more than the fraction `share` of the voxels with tensors is
+// selected. Up to 30 % of these are selected by tensor edges, up to 90 % by tensor or anisotropy
+// edges, and the remainder by the anisotropy itself.
 void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const Volume<DTIattribute> &attributes,
                                                            TensorThresholds &thresholds,
                                                            float share);

@@ -1,4 +1,4 @@
-// What the programs have in common that move every frame of a series by the first one and by its
+// Common base of the programs that align each frame of a series to the first one and to its
 // neighbours.
 #pragma once
 
@@ -10,7 +10,7 @@ struct FrameAlignment : SeriesProgram {
   }
   float mostDriving(float edges) const override { return 1.2 * edges; }
 
-  // Neighbours follow a displacement whole.
+  // Neighbours follow a displacement fully.
   float weight(float, int) const override { return 1; }
   float agreement(const IntensityAttribute &a, const IntensityAttribute &b) const override {
     return seriesSimilarity(a, b);
@@ -21,7 +21,7 @@ struct FrameAlignment : SeriesProgram {
   }
 };
 
-// Breast and brain: nothing is moved onto the other side of an edge.
+// For breast and brain. Edge voxels are only matched to edge voxels, and others only to others.
 struct TissueAlignment : FrameAlignment {
   bool Oversmooth = false;
 
@@ -29,12 +29,14 @@ struct TissueAlignment : FrameAlignment {
   OptionLines options() override {
     return joined(
         {FrameAlignment::options(),
-         {{'O', "smooth a voxel no more than it moves, all through the run and not only late",
+         {{'O',
+           "limit the smoothing of -c to the length of the displacement during the whole run, not "
+           "only in its last fifth",
            &Oversmooth}}});
   }
   void printLastSettings() const override { printf(" Oversmooth=%d\n", Oversmooth); }
 
-  // The grey value of an edge voxel depends on where exactly the edge runs.
+  // Ignores the intensities of edge voxels, which depend on where exactly the edge runs.
   float agreement(const IntensityAttribute &a, const IntensityAttribute &b) const override {
     return a.edge && b.edge ? likenessWithoutGrey(a, b) : seriesSimilarity(a, b);
   }
@@ -51,7 +53,8 @@ struct TissueAlignment : FrameAlignment {
   }
 };
 
-// A step of such a program. moveFrames(move) calls move(frame, sources) for each movement.
+// One step of such a program. moveFrames(move) calls move(frame, sources) for each frame to align,
+// where `sources` are the frames to compare it with.
 template <class Rules, class MoveFrames>
 void alignFrames(const Rules &rules, Series &series, int resolution, MoveFrames moveFrames) {
   if (series.ratio_iteration < 0.5) rules.smoothFields(series);
@@ -64,7 +67,7 @@ void alignFrames(const Rules &rules, Series &series, int resolution, MoveFrames 
   rules.smoothAfterStep(series);
 }
 
-// Each frame by the first one, and by the frame before it.
+// Aligns each frame to the first one and to the frame before it.
 template <class Rules>
 void alignForward(const Rules &rules, Series &series, int resolution) {
   alignFrames(rules, series, resolution, [&](auto move) {

@@ -1,5 +1,5 @@
-// How one frame of a series moves another: the voxels of a lattice search displacements under which
-// their surroundings in the one frame fit the other, whose field they draw along.
+// Aligns one frame of a series to others. The voxels of a lattice search for the displacement after
+// which their neighbourhoods agree, and the field of the moved frame follows.
 #pragma once
 
 #include "lib/numeric/vector_geometry.h"
@@ -8,20 +8,20 @@
 #include "registration/engine/local_field.h"
 #include "registration/intensity-series/series_registration.h"
 
-// A frame that is compared with the moved one, and its number in the log.
+// A frame with which the moved frame is compared, and its number in the log.
 struct Source {
   int frame, number;
 };
 
-// One search, for the log.
+// The result of one search, for the log.
 struct Visit {
   Ivector3d voxel;
   int frame, source;
-  bool searched;  // the voxel lay inside the moved frame
+  bool searched;  // false if the voxel's current position is outside the moved frame
   Match match;
 };
 
-// What the searches of a step have in common.
+// The data shared by all searches of a step. The constructor prints the settings of the step.
 template <class Rules>
 struct StepPlan {
   StepPlan(const Rules &rules, const Series &series, int resolution)
@@ -51,18 +51,15 @@ struct StepPlan {
   }
 };
 
-// The voxel to which the field has moved one; outside its volume without one.
+// The voxel to which the field moves voxel p. If the position is outside the volume, so is the
+// result.
 inline Ivector3d movedVoxel(const Ivector3d &p, const Volume<Fvector3d> &field) {
-  const Fvector3d &u = field[p.z][p.x][p.y];
+  const Fvector3d &u = field[p];
   return {nearestIndex(p.x + u.x, field.rows()), nearestIndex(p.y + u.y, field.columns()),
           nearestIndex(p.z + u.z, field.slices())};
 }
-template <class T>
-bool isInside(const Ivector3d &p, const Volume<T> &volume) {
-  return volume.contains(p.z, p.x, p.y);
-}
 
-// Draws the field around a voxel along with a displacement.
+// Applies a displacement to the field around a voxel.
 template <class Rules>
 void pushSurroundings(Volume<Fvector3d> &field, const Ivector3d &voxel, const Fvector3d &shift,
                       const SearchPlan<Rules> &plan, LocalField &local) {
@@ -84,18 +81,18 @@ class FrameMatcher {
   FrameMatcher(Series &series, const SearchPlan<Rules> &plan, int moved)
       : series_(series), plan_(plan), moved_(moved), search_(plan), local_(plan.around) {}
 
-  // Early in a run the first frame that moves the field is the last one asked.
+  // Compares the voxel with each source and applies the displacements found. Early in a run, stops
+  // after the first source that matches.
   void visit(const Ivector3d &voxel, const std::vector<Source> &sources,
              std::vector<Visit> &visits) {
     for (const Source &source : sources) {
       const Ivector3d from = movedVoxel(voxel, series_.fields[source.frame]);
       const Volume<IntensityAttribute> &model = series_.attributes[source.frame];
-      if (!isInside(from, model) || !plan_.rules.MdlThreshold(model[from.z][from.x][from.y]))
-        continue;
+      if (!model.contains(from) || !plan_.rules.MdlThreshold(model[from])) continue;
       visits.push_back({voxel, moved_, source.number, false, {}});
       Volume<Fvector3d> &field = series_.fields[moved_];
       const Ivector3d now = movedVoxel(voxel, field);
-      if (!isInside(now, field)) continue;
+      if (!field.contains(now)) continue;
       visits.back().searched = true;
       const Match match = visits.back().match = findMatch(source.frame, from, now);
       if (!(match.degree > plan_.rules.settings.MatchingDegreeOfMdlOnImgEdge)) continue;
@@ -109,11 +106,11 @@ class FrameMatcher {
   Match findMatch(int source, const Ivector3d &from, const Ivector3d &now) {
     const Volume<IntensityAttribute> &model = series_.attributes[source],
                                      &subject = series_.attributes[moved_];
-    const IntensityAttribute &driving = model[from.z][from.x][from.y];
-    // The field tells where voxels of the first frame are in the moved one. Those of another frame
-    // are taken to lie around its voxel as they do there.
+    const IntensityAttribute &driving = model[from];
+    // For voxels of the first frame, the field contains their positions in the moved frame. For
+    // another frame, assume that the neighbours have the same offsets in both frames.
     if (source == 0) {
-      const Fvector3d *field = &series_.fields[moved_][from.z][from.x][from.y];
+      const Fvector3d *field = &series_.fields[moved_][from];
       const Fvector3d centre = toFloat(from);
       return search_(model, from, driving, subject, now,
                      [&](const Sample &s) { return centre + s.shift + field[s.place]; });
@@ -130,9 +127,11 @@ class FrameMatcher {
   LocalField local_;
 };
 
-// Visits the voxels of every second row and column, and of every slice or every second one, with
-// the effect of one after the other. makeVisitor() makes visit(voxel, visits) for a thread. Visits
-// in rows that are more than `lag` apart have nothing in common.
+// Visits the voxels of a lattice: every second row and column, and every slice or every second one.
+// Works in parallel, with the same result as one visit after the other.
+//
+// Each thread calls makeVisitor() for its own function visit(voxel, visits). Visits in rows that
+// are more than `lag` apart must not affect each other.
 template <class MakeVisitor>
 std::vector<Visit> visitLattice(const Series &series, bool everySlice, int lag,
                                 MakeVisitor makeVisitor) {
@@ -140,7 +139,8 @@ std::vector<Visit> visitLattice(const Series &series, bool everySlice, int lag,
   const int rows = field.rows(), columns = field.columns(), slices = field.slices(),
             phase = series.IniSTEP;
   std::vector<std::vector<Visit>> ofRow(size_t(slices) * rows);
-  // Slices that are not visited must not take part: each would wait for the one before it.
+  // Only visited slices are passed to the pipeline. Others would delay it, because each slice waits
+  // for the previous one.
   const int first = everySlice ? 0 : phase, step = everySlice ? 1 : 2;
   orderedPipeline((slices - first + step - 1) / step, rows, lag, [&] {
     return [&, visit = makeVisitor()](int visited, int row) mutable {
@@ -156,11 +156,11 @@ std::vector<Visit> visitLattice(const Series &series, bool everySlice, int lag,
   return all;
 }
 
-// Moves a frame by others.
+// Aligns frame `moved` to the sources.
 template <class Rules>
 std::vector<Visit> moveFrame(Series &series, const StepPlan<Rules> &plan, int moved,
                              const std::vector<Source> &sources) {
-  // A visit changes vectors up to half the surroundings' side away and reads those one further.
+  // A visit changes vectors up to side / 2 voxels away and reads them up to one voxel further.
   const int lag = plan.around.side / 2 * 2 + 1;
   return visitLattice(series, plan.search.rules.visitsEverySlice, lag, [&] {
     return [&, matcher = FrameMatcher<Rules>(series, plan.search, moved)](
@@ -170,7 +170,7 @@ std::vector<Visit> moveFrame(Series &series, const StepPlan<Rules> &plan, int mo
   });
 }
 
-// Prints every thousandth visit; `number` counts them.
+// Prints every thousandth visit. `number` counts the visits of a step.
 template <class Rules>
 void reportVisits(const Rules &rules, const std::vector<Visit> &visits, int &number) {
   for (const Visit &visit : visits) {

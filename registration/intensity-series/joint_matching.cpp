@@ -9,8 +9,8 @@ InverseMap::InverseMap(const Series &series, int frame) {
   std::fill(VerticesImg_.begin(), VerticesImg_.end(), Ivector3d{-1, -1, -1});
   for (const Ivector3d &voxel : series.FixedVerMdl1st) {
     const Ivector3d to = movedVoxel(voxel, field);
-    if (!isInside(to, field)) continue;
-    VerticesImg_[to.z][to.x][to.y] = voxel;
+    if (!field.contains(to)) continue;
+    VerticesImg_[to] = voxel;
     reach_ = std::max(reach_, std::abs(to.x - voxel.x));
   }
 }
@@ -19,8 +19,8 @@ void pullTowardsAffineMap(Series &series, int frame, const Volume<Fvector3d> &st
   Volume<Fvector3d> &field = series.fields[frame];
   std::vector<Fvector3d> from, to;
   for (const Ivector3d &p : series.FixedVerMdl1st) {
-    from.push_back(toFloat(p) + startField[p.z][p.x][p.y]);
-    to.push_back(toFloat(p) + field[p.z][p.x][p.y]);
+    from.push_back(toFloat(p) + startField[p]);
+    to.push_back(toFloat(p) + field[p]);
   }
   const DenseMatrix Transform = affineMovement(from, to);
   Mat_Print(Transform);

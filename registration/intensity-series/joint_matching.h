@@ -1,6 +1,7 @@
-// The steps of the joint registration: forward, the driving voxels of the first frame look for
-// themselves in every other frame; backward, those of the other frames look for themselves among
-// the voxels that the field brings near them.
+// The two passes of the joint registration. In the forward pass, the driving voxels of the first
+// frame search for matches in every other frame. In the backward pass, the driving voxels of the
+// other frames search among those driving voxels of the first frame that the field has moved near
+// them.
 #pragma once
 
 #include "registration/intensity-series/frame_matching.h"
@@ -22,18 +23,18 @@ struct JointMatching : SeriesProgram {
   }
 };
 
-// For every voxel of a frame the driving voxel of the first frame that the field carries to it.
+// For each voxel of a frame: the driving voxel of the first frame that the field moves there.
 class InverseMap {
  public:
   InverseMap(const Series &series, int frame);
 
-  // Null without one.
+  // Returns null if there is no such driving voxel.
   const Ivector3d *operator()(const Ivector3d &voxel) const {
-    if (!isInside(voxel, VerticesImg_)) return nullptr;
-    const Ivector3d &found = VerticesImg_[voxel.z][voxel.x][voxel.y];
+    if (!VerticesImg_.contains(voxel)) return nullptr;
+    const Ivector3d &found = VerticesImg_[voxel];
     return found.x < 0 ? nullptr : &found;
   }
-  // How many rows apart a voxel and its driving voxel are at most.
+  // The largest distance, in rows, between a voxel and its driving voxel.
   int reach() const { return reach_; }
 
  private:
@@ -51,7 +52,7 @@ class BackwardMatcher {
   void operator()(const Ivector3d &voxel, std::vector<Visit> &visits) {
     const Volume<IntensityAttribute> &first = series_.attributes[0],
                                      &frame = series_.attributes[frame_];
-    if (!plan_.rules.MdlThreshold(frame[voxel.z][voxel.x][voxel.y])) return;
+    if (!plan_.rules.MdlThreshold(frame[voxel])) return;
     BestCandidate choice;
     Ivector3d moved = voxel;
     for (const Ivector3d &e : plan_.candidates.order) {
@@ -61,8 +62,7 @@ class BackwardMatcher {
       const Ivector3d *const driving = inverse_(from);
       float similarity;
       if (!driving ||
-          !plan_.rules.matches(first[driving->z][driving->x][driving->y],
-                               frame[from.z][from.x][from.y], plan_.threshold, similarity))
+          !plan_.rules.matches(first[*driving], frame[from], plan_.threshold, similarity))
         continue;
       const Fvector3d back = Fvector3d{} - shift;
       const float before = choice.needed();
@@ -77,21 +77,21 @@ class BackwardMatcher {
   }
 
  private:
-  // How well the surroundings of a voxel of the first frame fit when they follow a displacement.
+  // How well the neighbourhood of voxel p of the first frame agrees with this frame after a further
+  // displacement.
   Agreement agreementAfter(const Ivector3d &p, const Fvector3d &shift,
                            const BestCandidate &choice) const {
     const Volume<IntensityAttribute> &first = series_.attributes[0],
                                      &frame = series_.attributes[frame_];
-    const IntensityAttribute *const model = &first[p.z][p.x][p.y];
-    const Fvector3d *const field = &series_.fields[frame_][p.z][p.x][p.y];
+    const IntensityAttribute *const model = &first[p];
+    const Fvector3d *const field = &series_.fields[frame_][p];
     const Fvector3d centre = toFloat(p);
     return compare<IntensityAttribute>(
         plan_.around, plan_.rules, choice.bound(), choice.needed(),
         [&](int s, const IntensityAttribute *&modelVoxel, const IntensityAttribute *&frameVoxel) {
           const Sample &sample = plan_.around.samples[s];
           const Ivector3d &o = sample.offset;
-          modelVoxel =
-              first.contains(p.z + o.z, p.x + o.x, p.y + o.y) ? model + sample.place : nullptr;
+          modelVoxel = first.contains(p + o) ? model + sample.place : nullptr;
           if (modelVoxel)
             frameVoxel = nearestVoxel(
                 frame, centre + sample.shift + field[sample.place] + shift * sample.weight);
@@ -105,11 +105,12 @@ class BackwardMatcher {
   LocalField local_;
 };
 
-// Holds a frame's field near the affine map that carries the first frame's driving voxels best.
+// Pulls a frame's field towards the affine map that best fits the movement of the first frame's
+// driving voxels.
 void pullTowardsAffineMap(Series &series, int frame, const Volume<Fvector3d> &startField);
 
-// A pass over all frames. move(plan, frame) moves one and returns its visits; as a rule the field
-// is then held near an affine map.
+// One pass over all frames. move(plan, frame) changes the field of a frame and returns its visits.
+// With `affine`, the field is then pulled towards an affine map.
 template <class Rules, class Move>
 void jointPass(const Rules &rules, Series &series, int resolution, const char *name, Move move,
                bool affine = true) {
@@ -139,7 +140,8 @@ void AffinDeform3D_InterSubjBackward(const Rules &rules, Series &series, int res
   jointPass(rules, series, resolution, "InterSubjBackward",
             [&](const StepPlan<Rules> &plan, int frame) {
               const InverseMap inverse(series, frame);
-              // A visit works around the driving voxel that it finds.
+              // A visit changes the field around the driving voxel that it finds, not around the
+              // visited voxel.
               const int lag = 2 * (inverse.reach() + plan.shift) + plan.around.side / 2 * 2 + 1;
               return visitLattice(series, true, lag, [&] {
                 return BackwardMatcher<Rules>(series, plan.search, inverse, frame);

@@ -15,8 +15,9 @@ struct SeriesAlignHeart final : FrameAlignment {
   }
 };
 
-// Through the cycle and back: each frame by the one before it, early in the run also by the first
-// one, and then by the one behind it.
+// Goes through the cycle forwards and then backwards. Forwards, each frame is aligned to the one
+// before it and also to the first one (late in runs with -s below 1, only to the one before it).
+// Backwards, each frame is aligned to the one after it. The last frame is followed by the first.
 void alignCycle(const SeriesAlignHeart &rules, Series &series, int resolution) {
   alignFrames(rules, series, resolution, [&](auto move) {
     const int frames = series.frames();

@@ -1,4 +1,5 @@
-// Registers the frames of a grey-level series of the breast to the first one, slice by slice.
+// Registers the frames of a grey-level series of the breast to the first one. Voxels stay in their
+// slices.
 #include "registration/intensity-series/frame_alignment.h"
 
 struct SeriesAlignMamma final : TissueAlignment {

@@ -1,4 +1,4 @@
-// Registers all frames of a grey-level series to the first one, forward and backward.
+// Registers all frames of a grey-level series to the first one, matching in both directions.
 #include "registration/intensity-series/joint_matching.h"
 
 struct SeriesJointIntensity final : JointMatching {

@@ -32,9 +32,10 @@ OptionLines SeriesProgram::options() {
       {without("aDU", searchOptions(s)),
        edgeOptions(s.edges),
        smoothingOptions(s.series),
-       {{'f', "frames; their numbers from 1 on stand behind the name", &s.t_size, 1},
+       {{'f', "number of frames; their files are the given name followed by 1, 2 and so on",
+         &s.t_size, 1},
         adaptiveOption('a', s.series),
-        edgesAcrossSlices ? OptionLine(allPlanes, "look for edges in planes of columns, too")
+        edgesAcrossSlices ? OptionLine(allPlanes, "also detect edges in planes of constant column")
                           : OptionLine(allPlanes),
         Option('D', &s.statistics.MdlDirtory),
         Option('b', &s.statistics.Statistical_factor),
@@ -95,7 +96,7 @@ void SeriesRun::run(const std::string &prefix) {
   finishRun(s.XYZres);
 }
 
-// All files are read before the first one is written.
+// Reads all input files before anything is written.
 void SeriesRun::readInput(const std::string &prefix) {
   const int side = settings_.Img_XY;
   const auto nameOf = [&](int t) { return prefix + std::to_string(t); };
@@ -109,7 +110,7 @@ void SeriesRun::readInput(const std::string &prefix) {
     printf("\n\nimage : %s\n", name.c_str());
     if (t > 1) frame = ReadImg<unsigned char>(name, side, side);
     if (frame.slices() < slices)
-      fail("%s: %d slices, the first frame has %d", name.c_str(), frame.slices(), slices);
+      fail("%s: has %d slices, but the first frame has %d", name.c_str(), frame.slices(), slices);
     printf("\n\n^^^^ t=%d image input!\n", t);
     series_.attributes.push_back(attributesWith(
         &IntensityAttribute::grey, sampleVolume(frame, settings_.XYZres, grid.side, grid.slices)));
@@ -161,7 +162,7 @@ void SeriesRun::selectVoxels() {
   program_.printSelection(series_.FixedVerMdl1st.size(), all);
 }
 
-// Late in a run more and more voxels drive.
+// In the second half of a run, selects more and more driving voxels.
 void SeriesRun::relaxSelection(float edges) {
   puts("focus change!");
   const float ratio = series_.ratio_iteration;

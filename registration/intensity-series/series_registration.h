@@ -1,8 +1,8 @@
-// The body of the registrations of grey-level series: one run carries the first frame to all others
-// at one sampling rate, and leaves its fields to the next run.
+// Registers the frames of a grey-level series to the first one. One run works at one subsampling
+// factor and writes fields from which the next, finer run can start.
 //
-// A program is a record that derives from SeriesProgram and states or overrides what it does
-// otherwise. It is `final`, so that its matching rules are compiled into the loops.
+// A program derives from SeriesProgram, changes its settings and overrides the functions in which
+// it differs. It must be `final`, so that the compiler can inline its matching rules.
 #pragma once
 
 #include <functional>
@@ -17,13 +17,13 @@
 #include "registration/engine/run_options.h"
 #include "registration/engine/series_smoothing.h"
 
-// The state of the run. A frame's field carries the voxels of the first frame to it; that of the
-// first frame itself is 0.
+// The state of the run. The field of a frame maps voxels of the first frame to that frame; that of
+// the first frame itself is 0.
 struct Series {
   std::vector<Volume<IntensityAttribute>> attributes;
   std::vector<Volume<Fvector3d>> fields;
   std::vector<Ivector3d> FixedVerMdl1st;  // the driving voxels of the first frame
-  float ratio_iteration = 0;              // the share of the iterations already begun
+  float ratio_iteration = 0;              // fraction of the iterations done
   int IniSTEP = 0;                        // the first row and column that a step visits
 
   int frames() const { return attributes.size(); }
@@ -42,22 +42,22 @@ inline float seriesSimilarity(const IntensityAttribute &a, const IntensityAttrib
 
 struct SeriesProgram : RasterSearch<MatchingRules<IntensityAttribute>> {
   RunSettings settings;
-  IntensityThresholds MdlThreshold;  // tell which voxels drive
+  IntensityThresholds MdlThreshold;  // select the driving voxels
 
-  // In which the programs differ.
-  float sliceProportion = 1.5f;  // of the balls that the attributes describe
-  bool edgesAcrossSlices = true;
-  bool measuredByFirstFrame = false;  // or by all: the attributes that become 255
+  // Differences between programs.
+  float sliceProportion = 1.5f;       // slice spacing / voxel width, for the balls around voxels
+  bool edgesAcrossSlices = true;      // detect edges in planes across slices as well
+  bool measuredByFirstFrame = false;  // normalise attributes by the first frame, not by all
   const char *sideInLog = "Img_XY", *slicesInLog = "Img_Z";
 
-  bool FullDirectionEdge = false;  // edges are looked for in planes of columns, too
+  bool FullDirectionEdge = false;  // also detect edges in planes of constant column
 
   SeriesProgram();
   virtual OptionLines options();
   virtual void printFieldSettings() const {}
   virtual void printLastSettings() const {}
   virtual void printSelection(int ofFirst, int ofAll) const = 0;
-  // The share of voxels that drive at most, given that of edges.
+  // The limit for the fraction of driving voxels. `edges` is the fraction of edge voxels.
   virtual float mostDriving(float /*edges*/) const { return 1; }
 
   float threshold(float ratio) const override { return (1 - ratio) * 0.6 + 0.2; }
@@ -66,18 +66,19 @@ struct SeriesProgram : RasterSearch<MatchingRules<IntensityAttribute>> {
     return false;
   }
 
-  // A step that caps the smoothing makes it no stronger than the displacement.
+  // Whether the smoothing around a moved voxel is limited to the length of its displacement.
   virtual bool capsSmoothing(float ratio) const { return ratio > 0.8; }
   bool visitsEverySlice = true;
 
-  // Moves the lattice of visited voxels on.
+  // Shifts the lattice of visited voxels by one, back and forth.
   void advance(Series &series) const;
   void smoothFields(Series &series) const;
-  // What ends a step.
+  // All smoothing at the end of a step.
   void smoothAfterStep(Series &series) const;
 };
 
-// All of a run but the deformation step, which takes a search radius.
+// A whole run, except for the deformation step. That is passed as a function and gets the search
+// width as `resolution`.
 class SeriesRun {
  public:
   using Step = std::function<void(Series &, int resolution)>;
@@ -103,10 +104,11 @@ class SeriesRun {
   unsigned char leastEdgeAtStart_ = 0;
 };
 
-// `step` is called with the program, the series and a search radius.
+// Runs a program. `step` is called with the program, the series and the search width.
 template <class Program, class Step>
 void registerSeries(int argc, char **argv, Step step) {
-  static_assert(std::is_final_v<Program>, "the loops would call its rules one by one");
+  static_assert(std::is_final_v<Program>,
+                "a program must be final, so that its rules can be inlined");
   letWaitingThreadsSleep(argv);
   Program program;
   readOptionLines(argc, argv, 1, "<seq*>", program.options());

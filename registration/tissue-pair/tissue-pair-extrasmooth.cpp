@@ -1,5 +1,5 @@
-// Registers a segmented subject volume to a segmented model volume, with more smoothing early in a
-// run and displacements that are means over all candidates that fit.
+// Registers a segmented subject volume to a segmented model volume. Smooths more early in a run,
+// and moves voxels by the mean of all matching displacements instead of the best one.
 #include "registration/engine/earlier_searches.h"
 #include "registration/tissue-pair/tissue_pair.h"
 
@@ -25,7 +25,7 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
     return attributes;
   }
 
-  // Voxels deep inside the ventricles drive nothing.
+  // Voxels surrounded almost entirely by ventricle are not selected.
   void selectModel(Run &run) const override {
     const float ratio = run.ratio_iteration;
     SelectionThresholds thresholds = modelThresholds(ratio);
@@ -34,9 +34,12 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
     Select3DEdgePointsInModelTO1D(run, thresholds);
   }
   void selectSubject(Run &run) const override {
-    Select3DEdgePointsInObjectTO1D(run, SelectionThresholds{229, 102, 21, 250, 63});
-    // The log states the area of the earlier searches, too.
-    SearchArea(settings.search_resolution);
+    SelectionThresholds thresholds = subjectThresholds;
+    thresholds.ventricle = 21;
+    thresholds.ventricleMost = 250;
+    Select3DEdgePointsInObjectTO1D(run, thresholds);
+    // No search uses this area, but the log has its line.
+    printSearchArea(settings.search_resolution);
   }
 
   int searchRadius(int iteration, float ratio) const override {
@@ -44,7 +47,7 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
     return last ? 1 : TissuePair::searchRadius(iteration, ratio);
   }
 
-  // The ratio from which on the subject's forces are no longer used.
+  // The fraction of the iterations after which the subject's forces are no longer used.
   float phaseThreshold() const {
     const int n = settings.iterations;
     return float(n - int(n * 0.5 + 1.0)) / n;

@@ -1,4 +1,4 @@
-// Registers a segmented subject volume to a segmented model volume and keeps the field of every
+// Registers a segmented subject volume to a segmented model volume and writes the field after every
 // iteration.
 #include "registration/tissue-pair/tissue_pair.h"
 

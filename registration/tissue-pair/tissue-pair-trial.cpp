@@ -1,5 +1,5 @@
-// Registers a segmented subject volume to a segmented model volume and counts how often each
-// mixture of tissues occurs around the tissue boundaries.
+// Registers a segmented subject volume to a segmented model volume. Also writes histograms of the
+// tissue mixtures around the tissue boundaries.
 #include "registration/tissue-pair/tissue_pair.h"
 
 struct Trial final : RasterSearch<TissuePair> {
@@ -15,7 +15,8 @@ struct Trial final : RasterSearch<TissuePair> {
   }
 
  private:
-  // How many boundary voxels of a kind have which Geom, VNvlm and CSFBG, in 64 steps each.
+  // Writes a histogram of Geom, VNvlm and CSFBG, with 64 bins each, over the boundary voxels of one
+  // kind. Counts end at 255.
   void writeHistogram(const char *path, const Volume<ImgAttribute> &attributes,
                       tissue::Edge edge) const {
     const Margins margins = marginsOf(ballRadius(tissueBallRadius), {1, 1, 1.5});

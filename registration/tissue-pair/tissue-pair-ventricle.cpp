@@ -1,5 +1,5 @@
-// Registers a segmented subject volume to a segmented model volume whose ventricles are given as a
-// volume of their own.
+// Registers a segmented subject volume to a segmented model volume. The model's ventricles are read
+// from a separate volume.
 #include "lib/field/field_smoothing.h"
 #include "registration/engine/pair_registration.h"
 #include "registration/engine/similarity.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-// What a boundary voxel lies next to.
+// Codes of boundary voxels: their own tissue and the one next to them.
 enum Edge : unsigned char {
   whiteNextToGrey = 255,
   whiteNextToBackground = 220,
@@ -16,7 +16,8 @@ enum Edge : unsigned char {
   greyNextToFluid = 140
 };
 
-// Decided by the labels that most neighbours have; voxels between equals are not on a boundary.
+// The boundary code of a voxel. Of the labels that can form a boundary with it, the one that most
+// of its neighbours have decides. In a tie the voxel is not on a boundary.
 unsigned char edgeType(unsigned char label, const FaceNeighbours &neighbours) {
   const int grey = neighbours.count(tissue::greyMatter), fluid = neighbours.count(tissue::fluid),
             background = neighbours.count(tissue::background);
@@ -39,7 +40,7 @@ unsigned char labelOfValue(unsigned char value) {
   return value <= 252 ? tissue::whiteMatter : 255;
 }
 
-// Bounds for the attributes of driving voxels.
+// The thresholds that select driving voxels by their attributes.
 struct Thresholds {
   unsigned char geometric, band, fluid, background, ventricle;
 
@@ -58,8 +59,8 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   VentriclePair() {
     files =
         "<model.segmented.image> <obj.segmented.image>\n"
-        "The model's ventricles are in a file with .VN behind its name. Slices must have 256 x 256 "
-        "voxels.";
+        "The model's ventricles are read from the file <model.segmented.image>.VN. Slices must "
+        "have 256 x 256 voxels.";
     focusRatio = 0.25;
     expectedInput = tissue::expectedLabels;
   }
@@ -97,14 +98,30 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   void selectModel(Run &run) const override {
     const float r = run.ratio_iteration, rest = 1 - r;
     auto byte = [](double value) { return static_cast<unsigned char>(value); };
-    const Thresholds initial = {204, 102, 85, 170, 10},
-                     relaxed = {byte(rest * 0.8 * 255), byte(r * 2 * 0.4 * 255),
-                                byte(rest * 255 / 3), byte(rest * 255 / 1.5),
-                                byte(rest * 255 / 25)};
-    Select3DEdgePointsInModelTO1D(run, r > focusRatio ? relaxed : initial);
+    Thresholds thresholds;
+    if (r > focusRatio) {
+      thresholds.geometric = byte(rest * 0.8 * 255);
+      thresholds.band = byte(r * 2 * 0.4 * 255);
+      thresholds.fluid = byte(rest * 255 / 3);
+      thresholds.background = byte(rest * 255 / 1.5);
+      thresholds.ventricle = byte(rest * 255 / 25);
+    } else {
+      thresholds.geometric = 204;
+      thresholds.band = 102;
+      thresholds.fluid = 85;
+      thresholds.background = 170;
+      thresholds.ventricle = 10;
+    }
+    Select3DEdgePointsInModelTO1D(run, thresholds);
   }
   void selectSubject(Run &run) const override {
-    Select3DEdgePointsInObjectTO1D(run, Thresholds{204, 102, 21, 102, 255});
+    Thresholds thresholds;
+    thresholds.geometric = 204;
+    thresholds.band = 102;
+    thresholds.fluid = 21;
+    thresholds.background = 102;
+    thresholds.ventricle = 255;  // no voxel is above it
+    Select3DEdgePointsInObjectTO1D(run, thresholds);
   }
   void updateStart(Run &) const override {}
 

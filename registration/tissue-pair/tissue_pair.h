@@ -1,4 +1,4 @@
-// What the programs for volumes of five tissue labels have in common.
+// Common base of the programs that register pairs of volumes with five tissue labels.
 #pragma once
 
 #include "registration/engine/pair_registration.h"
@@ -14,7 +14,9 @@ struct TissuePair : PairProgram<ImgAttribute> {
                    brainOptions(settings),
                    {forcesOption(settings),
                     edgeSmoothingOption(smoothing),
-                    {'p', "smoothing of the field after each step, 0 to 1, and how often",
+                    {'p',
+                     "smoothing of the field after each iteration: strength, 0 (none) to 1, and "
+                     "number of passes",
                      &smoothing.DfmSmthCoeff, &smoothing.DfmSmthTimes},
                     temporaryOption('T', settings)}});
   }
@@ -41,17 +43,18 @@ struct TissuePair : PairProgram<ImgAttribute> {
     Select3DEdgePointsInObjectTO1D(run, subjectThresholds);
   }
 
-  // After much smoothing at the rate before, half of its displacements keep their length.
-  float unscaledShare() const override {
+  // If there are many edge-preserving passes, half of each displacement is rescaled, whatever -C
+  // says.
+  float confidence() const override {
     const bool smooth = settings.smoothing.SmoothingTimes > SmoothingSettings::OverSmoothTimes;
-    return smooth ? 0.5f : PairProgram::unscaledShare();
+    return smooth ? 0.5f : PairProgram::confidence();
   }
 
   bool attracts(const ImgAttribute &model, const ImgAttribute &subject,
                 float threshold) const override {
     return similarity(subject, model) > threshold;
   }
-  // With large ventricles, voxels near them match whatever else they look like.
+  // If the ventricles are large, voxels near them match even if they are not similar.
   bool matches(const ImgAttribute &model, const ImgAttribute &subject, float threshold,
                float &) const override {
     return similarity(subject, model) > threshold ||

@@ -25,7 +25,8 @@ struct AnchoredCycle final : HeartCycle {
     return frameFile(prefix, t + 1);
   }
 
-  // Boundaries on the faces of the content's box do not count.
+  // Removes boundaries on the faces of the content's bounding box. The content may be cut off
+  // there.
   void limitEdges(Volume<ImgAttribute> &attributes) const override {
     const Extent box = extentWhere(attributes, 10000000, -10000000,
                                    [](const ImgAttribute &a) { return a.Tiss != 0; });
@@ -39,7 +40,8 @@ struct AnchoredCycle final : HeartCycle {
               isFace(j, box.min.y, box.max.y))
             attributes[k][i][j].Edge = 0;
   }
-  // Without white matter its share tells nothing.
+  // If the frames contain no white matter, Geom carries no information. Sets it to 127 at all
+  // boundaries.
   void completeDescription(const std::vector<Volume<ImgAttribute> *> &frames,
                            const Margins &margins) const override {
     auto forInner = [&](auto use) {
@@ -60,7 +62,7 @@ struct AnchoredCycle final : HeartCycle {
 
   void beforeIterations(Sequence &sequence) override {
     if (!settings.readsPreviousField) {
-      // All are 0. The log counts the neighbours all the same.
+      // The fields are 0, so there are no differences. Called only for the line that it prints.
       calculate_hood_byIncreasingRadius(3);
       return;
     }
@@ -69,7 +71,7 @@ struct AnchoredCycle final : HeartCycle {
   int searchRadius(float ratio) const override {
     return std::max(4, HeartCycle::searchRadius(ratio));
   }
-  // The smallest displacements come first.
+  // Tries the smallest displacements first.
   Candidates candidates(int reach, int increment) const override {
     return candidatesByShell(reach, increment);
   }

@@ -1,4 +1,4 @@
-// What the programs have in common that register the sequence of one brain to that of another.
+// Common base of the programs that register the sequence of one brain to that of another.
 #pragma once
 
 #include "registration/tissue-series/sequence_registration.h"
@@ -11,10 +11,13 @@ struct BrainSequence : SequenceProgram {
   OptionLines options() override {
     return joined(
         {sequenceOptions(settings),
-         {{'M', "name of the model's masks, numbered like its frames", &MdlMaskRegionsFile},
-          {'S', "smoothing of the fields, within frames and over time, 0 to 1",
+         {{'M',
+           "prefix of mask files for the model's frames, PREFIX1, PREFIX2 and so on; late in the "
+           "run, tissue boundaries inside the masks have six times the weight",
+           &MdlMaskRegionsFile},
+          {'S', "strength of the smoothing, within each frame and over time, 0 (none) to 1",
            &smoothing.Laplacian_SmoothCoeff},
-          {'H', "within the masks -S counts so many times, late in the run",
+          {'H', "factor for -S inside the masks of -M, in the second half of the run",
            &smoothing.Hippo_Weight},
           Option('W', &smoothing.T_weig),
           Option('P', &smoothing.UsePredictMdlAsSmoothFilter)}});
@@ -44,7 +47,7 @@ struct BrainSequence : SequenceProgram {
       files.frames.push_back(subjectFile(MdlMaskRegionsFile, t));
     const std::string &first = files.frames[0].path;
     if (!canOpen(first)) {
-      fprintf(stderr, "%s cannot be opened: no mask regions\n", first.c_str());
+      fprintf(stderr, "%s cannot be opened: no masks are used\n", first.c_str());
       return masks;
     }
     const int slices = countSlices(first, settings);
@@ -53,7 +56,7 @@ struct BrainSequence : SequenceProgram {
     files.print();
     return masks;
   }
-  // Every smoothing at full resolution follows the subject's own motion.
+  // At full resolution, smoothing over time follows the subject's own motion.
   void readMore(const WorkingGrid &grid) override {
     if (settings.XYZres == 1 && !smoothing.NoCorrespondence)
       correspondences_ = std::make_unique<Correspondences>(settings.t_size, grid.side, grid.slices);

@@ -8,8 +8,8 @@
 
 namespace {
 
-// How far tracks can lead from their row while they are smoothed. A factor up to 1 keeps every
-// vector between those that there were before.
+// How many rows a track can move away from its start during smoothing. With a factor from 0 to 1,
+// smoothed vectors stay within the range of the original ones, which limits the distance.
 int reachOfMotion(const FieldFrames &fields, float factor) {
   const int rows = fields[0]->rows();
   float most = 0;

@@ -1,4 +1,4 @@
-// What the programs have in common that register the frames of one heart cycle to each other.
+// Common base of the programs that register the frames of a heart cycle to each other.
 #pragma once
 
 #include "registration/tissue-series/cycle_smoothing.h"
@@ -10,7 +10,7 @@ struct HeartCycle : SequenceProgram {
     files = "<CardiacImagesOfSameIndividual>";
     settings.ConfidenceUpdates = true;
     subjectHasOwnSlices = false;
-    settings.statistics.MdlDirtory = "";  // all files are in the working folder
+    settings.statistics.MdlDirtory = "";  // all files are in the current folder
   }
   OptionLines options() override {
     return joined({without("D", sequenceOptions(settings)),
@@ -26,7 +26,7 @@ struct HeartCycle : SequenceProgram {
     printf(" ConfidenceOnLastDeformation=%f\n", settings.ConfidenceOnLastDeformation);
   }
 
-  // Frames of the cycle count from 1, in the log, too.
+  // Frames of the cycle are numbered from 1, also in the log.
   static FrameFile frameFile(const std::string &prefix, int number) {
     return {prefix + std::to_string(number), number};
   }

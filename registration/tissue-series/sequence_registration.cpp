@@ -27,10 +27,17 @@ void FrameFiles::print() const {
 }
 
 OptionLines sequenceOptions(RunSettings &s) {
-  return joined({volumeOptions(s),
-                 {{'T', "frames; their numbers from 1 on stand behind the names", &s.t_size, 1},
-                  {'Y', "write warped volumes after every iteration", &s.OutputTemporayResults},
-                  Option('V', &s.SigmaT_Initial)}});
+  return joined(
+      {without("O", volumeOptions(s)),
+       {{'O', "prefix of the subject's grey-level volumes, to warp them as well",
+         &s.originalObject},
+        {'T', "number of frames; their files are the given names followed by 1, 2 and so on",
+         &s.t_size, 1},
+        {'Y',
+         "write warped volumes after every iteration, not only after the last one, and "
+         "for the starting field of -F",
+         &s.OutputTemporayResults},
+        Option('V', &s.SigmaT_Initial)}});
 }
 
 void printSequenceSettings(const RunSettings &s, int SmoothingTimes, bool folder) {
@@ -111,7 +118,8 @@ void SequenceRun::run(char **argv) {
   selectSubject();
   tellWhenFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::ObjVer), argv[program_.names],
               tissue::expectedLabels);
-  const SearchArea area(settings_.search_resolution);
+  SearchArea area = printSearchArea(settings_.search_resolution);
+  area.sortByDistance();  // because a subject voxel pulls the first match that it finds
   findStart();
   program_.beforeIterations(sequence_);
   for (int i = 0; i < settings_.iterations; i++) iterate(i, area);
@@ -120,7 +128,7 @@ void SequenceRun::run(char **argv) {
   finishRun(settings_.XYZres);
 }
 
-// All files are read before the first one is written.
+// Reads all input files before anything is written.
 void SequenceRun::readInput(char **argv) {
   for (int t = 0; t < settings_.t_size; t++) {
     model_.frames.push_back(program_.modelFile(argv[1], t));
@@ -155,7 +163,7 @@ void SequenceRun::readFrames(const FrameFiles &files, int slices) {
       volumes_[file.path] = readFrame(file.path, settings_, grid_, slices);
 }
 
-// The tissue boundaries of all frames, and what lies in the balls around them.
+// Computes the attributes of all frames: tissue boundaries, and the mixture of tissues around them.
 void SequenceRun::describe(const FrameFiles &files, Role role) {
   puts("\nfinding WM edges and GM+VN edges ...");
   std::vector<Volume<ImgAttribute> *> added;
@@ -192,7 +200,8 @@ void SequenceRun::selectModel() {
   const SelectionThresholds thresholds = ratio > 0.5 ? relaxedThresholds(ratio) : firstThresholds;
   for (int t = 0; t < settings_.t_size; t++) {
     Frame<ImgAttribute> &frame = sequence_.frames[t];
-    // Late in a run edges in the mask's regions drive in any case, and count six times.
+    // In the last quarter of a run, all boundary voxels inside the masks are selected, six times
+    // each.
     const unsigned char *mask =
         sequence_.masks.empty() || ratio < 0.75 ? nullptr : sequence_.masks[t].data();
     const auto timesChosen = [&](const ImgAttribute &a) {
@@ -216,7 +225,7 @@ void SequenceRun::selectSubject() {
          countVoxels(sequence_.all(), &Frame<ImgAttribute>::ObjVer));
 }
 
-// The fields before the first iteration: 0, or taken over from the run before.
+// Sets the fields for the first iteration: zero, or the fields of the previous run.
 void SequenceRun::findStart() {
   if (!original_.frames.empty()) {
     if (program_.subjectHasOwnSlices) original_.printFirst();

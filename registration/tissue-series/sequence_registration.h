@@ -1,8 +1,8 @@
-// The body of the registrations of segmented sequences: one run matches the frames of a subject to
-// those of a model at one sampling rate, and leaves its fields to the next run.
+// Registers the frames of a segmented sequence to those of a model. One run works at one
+// subsampling factor and writes fields from which the next, finer run can start.
 //
-// A program is a record that derives from SequenceProgram and overrides what it does otherwise. It
-// is `final`, so that its matching rules are compiled into the loops.
+// A program derives from SequenceProgram and overrides the functions in which it differs. It must
+// be `final`, so that the compiler can inline its matching rules.
 #pragma once
 
 #include <functional>
@@ -26,9 +26,9 @@
 // The state of the run.
 struct Sequence {
   std::vector<Frame<ImgAttribute>> frames;
-  std::vector<Volume<unsigned char>> masks;  // of the model; empty without
-  float ratio_iteration = 0;                 // the share of the iterations already begun
-  int Start_Search_Point = 0;                // the driving voxel that the next step visits first
+  std::vector<Volume<unsigned char>> masks;  // one per frame of the model, or none
+  float ratio_iteration = 0;                 // 0 in the first iteration, 1 in the last one
+  int Start_Search_Point = 0;  // number of the driving voxel that the next step visits first
 
   Frames<ImgAttribute> all();
   FieldFrames fields();
@@ -40,19 +40,19 @@ struct FrameFile {
   int number;  // in the log
 };
 
-// The files for the frames of one role, and what the log calls them.
+// The files of all frames of one kind, such as those of the model, and their names in the log.
 struct FrameFiles {
   const char *kind, *content;
   std::vector<FrameFile> frames;
 
-  // Before the first frame a program may have looked for its size.
+  // Prints an extra line for the first frame, whose size is determined before the frames are read.
   void printFirst() const;
   void print() const;
 };
 
 struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
   RunSettings settings;
-  std::optional<ShapeCorrection> shape;  // once the input has been read, if the settings ask for it
+  std::optional<ShapeCorrection> shape;  // set after reading the input, if the settings ask for it
 
   SequenceProgram() {
     imageSetting = "image setting";
@@ -62,34 +62,37 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
   virtual OptionLines options() = 0;
   virtual void printSettings() const = 0;
 
-  // Where frame t is found, counted from 0.
-  int names = 2;  // on the command line: the model's and the subject's
-  const char *files = "<model.segmented.image> <obj.segmented.image>";  // in the usage text
-  bool subjectHasOwnSlices = true;                                      // or as many as the model
+  int names = 2;  // number of names on the command line
+  const char *files =
+      "<model.segmented.image> <obj.segmented.image>";  // the names in the usage text
+  bool subjectHasOwnSlices = true;  // false: the subject has as many slices as the model
+  // The files of frame t, which is counted from 0.
   virtual FrameFile modelFile(const std::string &prefix, int t) const = 0;
   virtual FrameFile subjectFile(const std::string &prefix, int t) const = 0;
   virtual std::vector<Volume<unsigned char>> readMasks(const WorkingGrid &) const { return {}; }
   virtual void readMore(const WorkingGrid &) {}
 
-  // Changes to the tissue boundaries of a frame, and to the description of all.
+  // Programs can change the tissue boundaries of a frame, and afterwards the attributes of all
+  // frames.
   virtual void limitEdges(Volume<ImgAttribute> &) const {}
   virtual void completeDescription(const std::vector<Volume<ImgAttribute> *> &,
                                    const Margins &) const {}
 
-  // The share of the previous fields' displacements that is converted to this run's voxels.
+  // How much of the previous fields' displacements is rescaled to the new grid, 0 to 1.
   virtual float confidence() const { return settings.ConfidenceOnLastDeformation; }
   virtual void beforeIterations(Sequence &) {}
   virtual int searchRadius(float ratio) const {
     return searchRadiusAt(ratio, settings.search_resolution);
   }
-  static constexpr bool bestMatches = false;  // subject voxels pull the best model voxel
-  static constexpr bool movesAffinely = true;
-  virtual void smoothFields(Sequence &sequence) const = 0;  // also once at the end
+  static constexpr bool bestMatches = false;  // subject voxels pull the best match, not the nearest
+  static constexpr bool movesAffinely = true;               // pull the fields towards affine maps
+  virtual void smoothFields(Sequence &sequence) const = 0;  // also called after the last iteration
   virtual void smoothAfterStep(Sequence &sequence) const {
     smoothFields(sequence);
     if (sequence.ratio_iteration < 0.75) smoothFields(sequence);
   }
-  float coarsestSeparateFields = 2;  // the rate up to which each frame's field has a file
+  // The highest subsampling factor for which each frame's field is also written to its own file.
+  float coarsestSeparateFields = 2;
 
   bool attracts(const ImgAttribute &model, const ImgAttribute &subject,
                 float threshold) const override {
@@ -110,16 +113,17 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
   void printSurroundings(const Surroundings &) const override {}
 };
 
-// The options and the first settings in the log that all sequence programs have.
+// The options of all sequence programs, and the settings that they all print first.
 OptionLines sequenceOptions(RunSettings &settings);
 void printSequenceSettings(const RunSettings &settings, int SmoothingTimes, bool folder = true);
 
 int countSlices(const std::string &path, const RunSettings &settings);
-// A frame at the run's sampling rate. What a short file lacks is 0.
+// Reads a frame and subsamples it to the run's grid. Slices that the file lacks are 0.
 Volume<unsigned char> readFrame(const std::string &path, const RunSettings &settings,
                                 const WorkingGrid &grid, int slices);
 
-// All of a run but the deformation step, which takes a search radius.
+// A whole run, except for the deformation step. That is passed as a function and gets the search
+// width as `resolution`.
 class SequenceRun {
  public:
   using Step = std::function<void(Sequence &, const SearchArea &, int resolution)>;
@@ -146,18 +150,18 @@ class SequenceRun {
   FrameFiles model_{"model image", "Segmented modle image", {}},
       subject_{"subject image", "Segmented subject image", {}},
       original_{"Original subject image", "original subject image", {}};
-  // By the files' paths: one file can serve several frames.
+  // The keys are paths, because several frames can have the same file.
   std::map<std::string, Volume<unsigned char>> volumes_;
   std::map<std::string, Volume<ImgAttribute>> described_;
   std::unique_ptr<SequenceFieldFile> previous_;
 };
 
-// The all-frames fit, which only the log needs, and one for each frame. A frame in which nothing
-// drives stays as it is.
+// Returns the affine map that best fits the movement of each frame's driving voxels. For a frame
+// without driving voxels, that is the identity. Also prints the fit for all frames together.
 std::vector<DenseMatrix> fitAffineMovements(const Frames<ImgAttribute> &frames,
                                             const std::vector<std::vector<Fvector3d>> &before);
 
-// Corrects the first driving voxels, whatever their frame.
+// Corrects the positions of the first driving voxels, counted across all frames.
 void correctPositions(const Frames<ImgAttribute> &frames,
                       const std::optional<ShapeCorrection> &shape);
 
@@ -214,7 +218,8 @@ void AffinDeform3D(Sequence &sequence, const Program &rules, const SearchArea &a
 
 template <class Program>
 void registerSequence(const char *name, int argc, char **argv) {
-  static_assert(std::is_final_v<Program>, "the loops would call its rules one by one");
+  static_assert(std::is_final_v<Program>,
+                "a program must be final, so that its rules can be inlined");
   letWaitingThreadsSleep(argv);
   puts(name);
   Program program;

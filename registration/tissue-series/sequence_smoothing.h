@@ -1,5 +1,5 @@
-// Smoothing of a brain sequence's fields: within each frame, and along the paths that the subject's
-// voxels take from frame to frame.
+// Smooths the fields of a brain sequence, within each frame and over time. Over time, smoothing can
+// follow the subject's own motion from frame to frame.
 #pragma once
 
 #include <cstdint>
@@ -8,17 +8,18 @@
 #include "registration/engine/series_smoothing.h"
 #include "registration/engine/tissue_smoothing.h"
 
-// The paths of the voxels of the first frame, from the correspondence field files in the working
-// folder.
+// The paths of the first frame's voxels through the other frames. They are computed from the files
+// Field.1.img.RigSubj1ToNext and so on in the current folder.
 class Correspondences {
  public:
   Correspondences(int frames, int side, int slices);
 
-  // Says of every file what reading it says.
+  // Prints the same log lines as reading each file.
   void print() const;
-  // An index into the data of frame t.
+  // The position in frame t of the path that starts at voxel `start` of the first frame. Both are
+  // indices into the volumes' data.
   uint32_t voxel(int t, size_t start) const { return voxels_[t - 1][start]; }
-  // The greatest distance in rows between a voxel and its start.
+  // The largest distance, in rows, between the start of a path and any later position.
   int reach() const { return reach_; }
 
  private:
@@ -29,38 +30,39 @@ class Correspondences {
 
 struct SequenceSmoothing {
   float Laplacian_SmoothCoeff = 0.58f;
-  float Hippo_Weight = 1 / 0.9;              // stronger in the mask's regions, late in a run
-  float T_weig = 1;                          // printed; changes nothing
-  bool UsePredictMdlAsSmoothFilter = false;  // only keeps the weights out of the log
-  bool NoCorrespondence = false;  // smooth over time at every rate, each voxel for itself
+  float Hippo_Weight = 1 / 0.9;              // factor inside the masks, in the second half of a run
+  float T_weig = 1;                          // printed, but otherwise unused
+  bool UsePredictMdlAsSmoothFilter = false;  // leaves the weights out of the log; no other effect
+  bool NoCorrespondence = false;  // smooth each voxel over time by itself, at every subsampling
 };
 
-// What a smoothing works on.
+// The data for a smoothing pass.
 struct SmoothedSequence {
   FieldFrames fields;
   AttributeFrames<ImgAttribute> models;
-  const std::vector<Volume<unsigned char>> &masks;  // of the model; empty without
-  float ratio;                                      // of iterations done
-  const Correspondences *correspondences;           // null without
+  const std::vector<Volume<unsigned char>> &masks;  // one per frame of the model, or none
+  float ratio;                                      // fraction of the iterations done
+  const Correspondences *correspondences;           // null: unknown
 };
 
-// Of a frame within itself: another factor in the mask's regions.
+// The rule for smoothing within a frame. Inside the mask there is another factor.
 struct WithMask : PlainSmoothing {
   float inMask;
-  const unsigned char *mask;  // null while the regions don't count
+  const unsigned char *mask;  // null: no mask, or too early in the run
 
   bool isMasked(size_t voxel) const { return mask && mask[voxel]; }
   Lanes step(size_t voxel, Lanes toMean) const {
     return toMean * (isMasked(voxel) ? inMask : factor);
   }
 };
-// One for each frame. The regions count from half of the run on, their factor is `most` at most.
+// Returns one rule per frame. Masks are used in the second half of a run; the factor inside them is
+// limited to `most`.
 std::vector<WithMask> rulesWithMasks(const SmoothedSequence &sequence,
                                      const SequenceSmoothing &smoothing, float most = 1);
 
 void SmoothDeformationField(const SmoothedSequence &sequence, const SequenceSmoothing &smoothing);
 
-// Passes inside the brain, in which ventricle edges are almost held.
+// Smooths the fields inside the brain; vectors on ventricle edges hardly change.
 void SmoothDeformationField_edgePreseving(const SmoothedSequence &sequence,
                                           const SequenceSmoothing &smoothing,
                                           const SmoothingSettings &edges);

@@ -1,4 +1,4 @@
-// Registers a sequence of segmented subject volumes to one of segmented model volumes.
+// Registers a sequence of segmented subject volumes to a sequence of segmented model volumes.
 #include "registration/tissue-series/brain_sequence.h"
 
 struct SequenceWarp final : BrainSequence {
@@ -7,8 +7,9 @@ struct SequenceWarp final : BrainSequence {
         {without("C", BrainSequence::options()),
          {edgeSmoothingOption(settings.smoothing),
           {'C',
-           "do without the fields to the next frame, Field.1.img.RigSubj1ToNext and so on, "
-           "which -s 1 needs",
+           "smooth each voxel over time by itself, at every -s; without -C, only -s 1 smooths over "
+           "time, and requires fields from each frame to the next, Field.1.img.RigSubj1ToNext and "
+           "so on",
            &smoothing.NoCorrespondence}}});
   }
   void printFurtherSettings() const override {
@@ -17,7 +18,7 @@ struct SequenceWarp final : BrainSequence {
              : "need correspondences for rigidly-transformed images");
   }
 
-  // After much smoothing at the rate before, half of its displacements keep their length.
+  // If there are many edge-preserving passes, half of each displacement is rescaled.
   float confidence() const override {
     return settings.smoothing.SmoothingTimes > SmoothingSettings::OverSmoothTimes ? 0.5f : 0;
   }

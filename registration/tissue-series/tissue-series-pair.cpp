@@ -1,11 +1,11 @@
-// Registers a sequence of segmented subject volumes to one of segmented model volumes. How far the
-// previous run's displacements are converted to the finer voxels is a setting.
+// Registers a sequence of segmented subject volumes to a sequence of segmented model volumes.
+// Option -C sets how much of the previous run's displacements is rescaled to the finer grid.
 #include "registration/tissue-series/brain_sequence.h"
 
 struct SeriesPair final : BrainSequence {
   OptionLines options() override {
     return joined({BrainSequence::options(),
-                   {{'G', "grey matter next to ventricle counts like white matter there",
+                   {{'G', "treat grey matter next to ventricles like white matter there",
                      [&] { settings.smoothing.GMVN_EDGE = tissue::whiteNextToVentricle; }},
                     Option('E', &settings.smoothing.SmoothingTimes)}});
   }

@@ -52,7 +52,7 @@ void WindowMeanGrid::measureWindow(int slice, int row, int column, int halfSize,
     std::fill_n(means, classes, -1);
     return;
   }
-  // Not on the heap, where they could share a cache line with what other threads read.
+  // On the stack, since memory on the heap could share cache lines with other threads' data.
   double sums[256];
   int counts[256];
   std::fill_n(sums, classes + 1, 0);
@@ -85,12 +85,12 @@ void WindowMeanGrid::interpolate(int slice, int row, int begin, int end, float *
           fraction(float(voxel - cell * spacing) / spacing) {}
   };
   const Axis z(slice, sliceSpacing_, labels_.slices()), x(row, spacing_, labels_.rows());
-  // A cell of the grid at a time: in it only the column's share changes.
+  // One grid cell at a time: within a cell, only the weight along the columns changes.
   for (int first = begin, last; first < end; first = last) {
     const Axis y(first, spacing_, labels_.columns());
     last = std::min(end, (y.cell + 1) * spacing_);
     const float *corners[8], *firstLabelled = nullptr;
-    float weights[8];  // but for the column's share
+    float weights[8];  // without the weight along the columns
     int corner = 0;
     for (bool upper : {false, true})
       for (const auto &[right, behind] :
@@ -126,12 +126,12 @@ void WindowMeanGrid::interpolate(int slice, int row, int begin, int end, float *
 
 namespace {
 
-// Where the segmentations of one echo and of two differ.
+// Settings that differ between one echo and two.
 struct Rules {
-  int minimum;               // half-size of the last windows
-  double throughPlaneShare;  // weight of the neighbours in other slices when slices are thick
-  int passes;                // at most so often the means are measured
-  unsigned char merged[6];   // the new labels when five classes become three
+  int minimum;               // windows shrink until their half-size is at most this
+  double throughPlaneShare;  // weight of neighbours in other slices if slices are thick
+  int passes;                // maximum number of times that the means are measured per window size
+  unsigned char merged[6];   // new label for each old one when five classes are merged into three
   const char *name;
 };
 constexpr Rules rulesByEchoes[] = {
@@ -139,18 +139,19 @@ constexpr Rules rulesByEchoes[] = {
     {7, 0.3, 50, {0, 2, 1, 3, 3, 2}, "in adpKmean3D_2"},
 };
 
-// How many neighbours of each voxel in a row carry each label, counted for the whole row at once.
-// What the volume lacks is replaced by the voxel itself.
+// Counts for each voxel in a row how many neighbours have each label, for the whole row at once.
+// Neighbours outside the volume are replaced by the nearest voxel inside.
 class NeighbourCounts {
  public:
-  // Two counts in a number: the nearer neighbours times this, and the diagonal ones.
+  // Two counts are packed into one number: this times the number of face neighbours, plus the
+  // number of diagonal neighbours.
   static constexpr int nearer = 9;
 
   NeighbourCounts(int columns, int classes)
       : columns_(columns), classes_(classes), line_(columns + 2), counts_(2 * classes * columns) {}
 
   void take(const Labels &labels, int slice, int row) {
-    constexpr int weights[] = {0, nearer, 1, 0};  // by the steps along axes
+    constexpr int weights[] = {0, nearer, 1, 0};  // by the number of axes along which they differ
     std::fill(counts_.begin(), counts_.end(), 0);
     ofNext_[false] = ofNext_[true] = 0;
     for (int z : {-1, 0, 1})
@@ -167,7 +168,7 @@ class NeighbourCounts {
       }
   }
 
-  // The voxel is a neighbour of the next one.
+  // Updates the counts of the next voxel in the row after this one has got a new label.
   void change(int column, int before, int after) {
     if (column + 1 == columns_) return;
     for (bool acrossSlices : {false, true}) {
@@ -176,17 +177,20 @@ class NeighbourCounts {
     }
   }
 
-  // For all columns, of the neighbours in the voxels' own slice or of those in the next ones.
+  // Returns the counts of a label for all columns, either among neighbours in the same slice or
+  // among those in the two adjacent slices.
   unsigned char *of(int label, bool acrossSlices) {
     return &counts_[(2 * (label - 1) + acrossSlices) * columns_];
   }
 
  private:
-  // Adds the line's voxels with the label: those in the same column and in the ones beside it.
+  // Adds to each column's count the voxels of the line that have this label: `same` for the same
+  // column, `next` for each of the two beside it.
   void add(unsigned char label, unsigned char same, unsigned char next,
            unsigned char *counts) const {
     const unsigned char *const line = &line_[1];
-    const int columns = columns_;  // a copy, which the counts cannot change
+    // A copy, so that the compiler knows that it doesn't change in the loop.
+    const int columns = columns_;
     for (int j = 0; j < columns; j++) {
       const unsigned char here = line[j] == label ? same : 0,
                           before = line[j - 1] == label ? next : 0,
@@ -196,11 +200,12 @@ class NeighbourCounts {
   }
 
   int columns_, classes_;
-  int ofNext_[2];  // what a voxel counts for the next one
+  int ofNext_[2];  // what a voxel adds to the counts of the next one, in the same slice and across
   std::vector<unsigned char> line_, counts_;
 };
 
-// What the neighbours with other labels cost, by the counts of those with the same one.
+// Energy added for neighbours with other labels. The tables are indexed by the packed count of
+// neighbours with the same label.
 struct NeighbourCosts {
   static constexpr int nearer = NeighbourCounts::nearer;
   double inSlice[5 * nearer], acrossSlices[3 * nearer];
@@ -262,7 +267,7 @@ class AdaptiveClassifier {
         sweep(pass + 1, false);
         measure(grids_[0]);
       }
-      // Without noise there is nothing to weigh the neighbours against.
+      // `before` is 0 in a volume without noise. The weight of the neighbours then stays the same.
       if (before != 0) beta_ *= likelihood_ / before;
       before = likelihood_;
     } while (halfSize > rules_.minimum);
@@ -272,7 +277,7 @@ class AdaptiveClassifier {
  private:
   bool isSingle() const { return echoes_.size() == 1; }
 
-  // Derives the weight of the neighbours from how well the first labels fit. Returns that measure.
+  // Sets the weight of the neighbours from the likelihood of the first labels, which it returns.
   float startBeta() {
     std::vector<float> fits;
     for (WindowMeanGrid &grid : grids_) fits.push_back(grid.Likelihood(classes_));
@@ -287,7 +292,7 @@ class AdaptiveClassifier {
     return all;
   }
 
-  // Relabels until few voxels change, and returns how many sweeps that took.
+  // Relabels the volume until few voxels change. Returns the number of sweeps.
   int sweep(int pass, bool announces) {
     computeDataEnergies();
     const int tolerated = std::max(labels_.rows(), labels_.columns()) * labels_.slices() / 10;
@@ -302,7 +307,8 @@ class AdaptiveClassifier {
     return sweeps;
   }
 
-  // They depend on the class means alone, which stay while the labels change.
+  // Computed once for all sweeps: the energies depend only on the class means, which don't change
+  // together with the labels.
   void computeDataEnergies() {
     energies_.resize(rowStarts_.back() * classes_);
 #pragma omp parallel
@@ -331,7 +337,8 @@ class AdaptiveClassifier {
            rowStarts_[size_t(slice) * labels_.rows() + row + rowsLater] * classes_;
   }
 
-  // Every voxel sees the new labels of those before it. Returns how many changed.
+  // Relabels all voxels in order, so that each one uses the new labels of those before it. Returns
+  // the number of changed labels.
   int Update_Seg() {
     const bool isThrough = voxel_.thickness / voxel_.inPlane < 1.5;
     const float betaZ = isThrough ? beta_ : rules_.throughPlaneShare * beta_;
@@ -367,7 +374,7 @@ class AdaptiveClassifier {
           };
     });
 
-    // Added in the order of the voxels: single precision shows it.
+    // Summed in the order of the voxels, since the result in single precision depends on it.
     likelihood_ = 0;
     const float *energies = energies_.data();
     for (unsigned char label : labels_) {
@@ -384,8 +391,8 @@ class AdaptiveClassifier {
   int classes_;
   const VoxelSize &voxel_;
   const Rules &rules_;
-  std::vector<size_t> rowStarts_;  // the labelled voxels before each row
-  std::vector<float> energies_;    // of the labelled voxels, class by class
+  std::vector<size_t> rowStarts_;  // number of labelled voxels before each row
+  std::vector<float> energies_;    // for each labelled voxel, one per class
   float beta_ = 0, likelihood_ = 0;
 };
 

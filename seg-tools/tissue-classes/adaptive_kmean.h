@@ -1,26 +1,31 @@
-// The tissue segmentation's second stage: class means that vary over the volume, and labels that
-// also look at their neighbours.
+// Second stage of the tissue segmentation: class means vary over the volume, and a voxel's label
+// also depends on its neighbours.
 #pragma once
 
 #include <vector>
 
 #include "seg-tools/tissue-classes/kmean.h"
 
-// The class means of one echo in windows around the points of a grid, and between them.
+// Class means of one echo that vary over the volume. They are measured in windows around the points
+// of a coarse grid, and interpolated in between.
 class WindowMeanGrid {
  public:
   WindowMeanGrid(const Echo &echo, const Labels &labels) : echo_(echo), labels_(labels) {}
 
-  // The means over the whole volume, which stand in where a window holds too little of a class.
+  // Computes the class means over the whole volume. They are used for windows with too few voxels
+  // of a class.
   void Total_Mn(int classes);
-  // The half-sizes of the windows, within slices and across them, are also the grid's spacing.
+  // Measures the class means in all windows. `halfSize` (rows and columns) and `halfSlices` are the
+  // distances from a window's centre to its sides, and also the spacing of the grid.
   void Update_Mn(int halfSize, int halfSlices);
-  // The class means at a labelled voxel.
+  // Interpolates the class means at a labelled voxel.
   void Interp_Mn(int slice, int row, int column, float *means) const;
-  // The same for a part of a row, class after class.
+  // The same for columns `begin` to `end` - 1 of a row: first all means of the first class, and so
+  // on.
   void interpolate(int slice, int row, int begin, int end, float *means) const;
 
-  // The weighted sum of squared differences from the means over the whole volume.
+  // Returns the sum of squared differences between voxels and their class means over the whole
+  // volume, times the echo's weight.
   float Likelihood(int classes);
 
  private:
@@ -40,7 +45,7 @@ struct VoxelSize {
   float volume() const { return inPlane * inPlane * thickness; }
 };
 
-// Changes the labels of what is labelled. Five classes become three: returns how many are left. The
-// grid of the first echo holds the means that belong to the result.
+// Relabels all labelled voxels, and merges five classes into three. Returns the final number of
+// classes. The first grid then contains the class means for the final labels.
 int adpKmean3D(const Echoes &echoes, Labels &labels, std::vector<WindowMeanGrid> &grids,
                int classes, const VoxelSize &voxel);

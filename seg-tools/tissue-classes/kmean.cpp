@@ -12,8 +12,8 @@ struct KmeanClasses {
   std::vector<int> Kmean_Count;
 };
 
-// The neighbours of a voxel that carry another label; those along a diagonal count less. What the
-// volume lacks is replaced by the voxel itself.
+// Counts the neighbours of a voxel that have another label. Diagonal neighbours count 0.707, those
+// along all three axes 0. Neighbours outside the volume are replaced by the nearest voxel inside.
 double otherNeighbours(const Labels &labels, int slice, int row, int column, int label,
                        bool throughPlane) {
   int near = 0, far = 0;
@@ -59,7 +59,7 @@ class Classifier {
   }
 
  private:
-  // Calls visit(slice, row, column) for what is labelled.
+  // Calls visit(slice, row, column) for all labelled voxels.
   template <class Visit>
   void forEachVoxel(Visit visit) {
     for (int k = 0; k < labels_.slices(); k++)
@@ -109,7 +109,7 @@ class Classifier {
       }
   }
 
-  // Gives a voxel the class of least energy, which it returns.
+  // Gives the voxel the class with the lowest energy, and returns that energy.
   float minerr(int slice, int row, int column, int n) {
     float least = 0;
     int winner = 0;
@@ -128,7 +128,7 @@ class Classifier {
     return least;
   }
 
-  // Returns the sum of the energies.
+  // Reclassifies all voxels and returns the sum of their energies.
   double relabel(int n) {
     const int tolerated = std::max(labels_.rows(), labels_.columns()) * labels_.slices() / 10;
     double error;

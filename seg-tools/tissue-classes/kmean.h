@@ -1,24 +1,26 @@
-// The tissue segmentation's first stage: classes whose means are the same everywhere.
+// First stage of the tissue segmentation: k-means with the same class means everywhere.
 #pragma once
 
 #include <vector>
 
 #include "lib/volume/slice_images.h"
 
-// One of the one or two co-registered volumes that are classified together.
+// One volume to classify. Two co-registered ones, the echoes of a dual-echo scan, can be classified
+// together.
 struct Echo {
   Volume<float> volume;
-  int First = 1;     // the number of the first slice that is classified
-  float weight = 0;  // of the squared difference from a class mean
+  int First = 1;     // first slice to classify, counted from 1
+  float weight = 0;  // factor for squared differences from a class mean
 
   const float *const *operator[](int slice) const { return volume[First - 1 + slice]; }
 };
 using Echoes = std::vector<Echo>;
 
-// The class of every voxel in the slices that are classified, from 1; 0 is background.
+// The class of each voxel, counted from 1, in the slices to classify. 0 is background.
 using Labels = Volume<unsigned char>;
 
-// How badly a voxel fits a class. meanOf(echo) is the class mean there.
+// Returns the weighted squared difference between a voxel and a class, summed over the echoes.
+// meanOf(echo) returns the mean of the class.
 template <class Mean>
 float dataEnergy(const Echoes &echoes, int slice, int row, int column, Mean meanOf) {
   double energy = 0;
@@ -32,10 +34,10 @@ float dataEnergy(const Echoes &echoes, int slice, int row, int column, Mean mean
 struct KmeanSettings {
   int NoRegion = 5;
   float Perturb = 0.01, Epsilon = 0.02;
-  float GibbsPotential = 0;   // what a neighbour of another class costs
-  bool throughPlane = false;  // neighbours in other slices count, too
+  float GibbsPotential = 0;   // energy added for each neighbour of another class
+  bool throughPlane = false;  // whether neighbours in other slices are included
 };
 
-// Classifies what is labelled, one class after the other split off the first. Returns the class
-// means of the first echo.
+// Classifies all labelled voxels. Starts with one class, and splits off the others from it one by
+// one. Returns the class means of the first echo.
 std::vector<float> Kmean3D(const Echoes &echoes, Labels &labels, const KmeanSettings &settings);

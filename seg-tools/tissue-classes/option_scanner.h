@@ -1,10 +1,11 @@
-// How the tissue segmentation reads its command line: options first, names last.
+// Reads the command line of the tissue segmentation: options first, file names last.
 #pragma once
 
 #include <string>
 
-// Finds options before the last word, skipping other words; returns a letter, '?' for an unknown
-// one and -1 at the end. The letters that take a value are followed by a colon.
+// Returns the letter of the next option, '?' if it is unknown, or -1 if there are no more. Skips
+// words that are not options, and never reads the last word as an option. In `letters`, a colon
+// follows each letter that takes a value.
 int getopts(int argc, char **argv, const char *letters);
-extern int optsind;          // the word to look at next
+extern int optsind;          // index of the next word in argv
 extern std::string optsarg;  // the value of the last option

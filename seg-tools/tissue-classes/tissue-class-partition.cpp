@@ -1,5 +1,5 @@
-// Classifies the voxels of a volume, or of two echoes of it, into tissues: first by grey values
-// that are the same everywhere, then by class means that vary over the volume.
+// Classifies the voxels of one or two echoes of a volume into tissues. The first stage uses the
+// same class means everywhere, the second one lets them vary over the volume.
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
@@ -118,7 +118,7 @@ Echo readEcho(std::string &name, const Settings &settings, float sigma) {
   return echo;
 }
 
-// All input is read before a file is written: an echo may be called like a result.
+// All input is read before any file is written, since an echo may have the name of a result.
 Echoes readEchoes(Settings &settings) {
   if (settings.First == 0 && !canOpen(settings.names[0])) {
     printf("I/O Error: could not read file '%s'.\n", settings.names[0].c_str());
@@ -130,7 +130,7 @@ Echoes readEchoes(Settings &settings) {
   return echoes;
 }
 
-// 1 where the first echo has content, and no echo something that is no number.
+// Returns 1 for voxels that are not 0 in the first echo and finite in all echoes.
 Labels findForeground(const Echoes &echoes) {
   const auto &first = echoes[0].volume;
   Labels foreground = alloc_3Dchar(first.rows(), first.columns(), first.slices());
@@ -158,26 +158,27 @@ void findSliceRange(Settings &settings, const Labels &foreground) {
   printf("First slice found: %d   Last slice: %d\n", settings.First, settings.Last);
 }
 
-// The labels of data/a lie in a folder of their own, ml_data/a. Of scripts/../data/a
-// comes no folder ml_scripts: through it, ml_scripts/../data/a would be the scan itself.
+// The result for data/a is ml_data/a. For scripts/../data/a, it is ml_scripts_../data/a: with a
+// folder ml_scripts, the path ml_scripts/../data/a would be the scan itself.
 std::string resultName(const std::string &prefix, std::string scan) {
   for (size_t at; (at = scan.find("/../")) != scan.npos;) scan[at] = '_';
   return prefix + scan;
 }
 
-// A volume of labels and one of means. Their names are settled before the long work begins.
+// Writes a volume of labels and one of means. The constructor checks that both can be written, and
+// asks for other names if not, so that this happens before the long computation.
 class Results {
  public:
   Results(const Settings &settings, std::string labelName, std::string meanName)
       : settings_(settings), labelName_(std::move(labelName)), meanName_(std::move(meanName)) {
-    std::error_code none;  // where there can be no folder, open_file asks for another name
+    std::error_code none;  // ignored: if there is no folder, open_file asks for another name
     std::filesystem::create_directories(std::filesystem::path(labelName_).parent_path(), none);
     open_file(labelName_, "a");
     open_file(meanName_, "a");
   }
 
-  // Only the slices that are classified have labels; the means continue in the echo. meanAt(slice,
-  // row, column) is asked for the voxels with a label.
+  // Outside the classified slices, labels are 0 and means are copied from the echo. meanAt(slice,
+  // row, column) is only called for labelled voxels.
   template <class MeanAt>
   void write(const Echo &echo, const Labels &labels, int scale, MeanAt meanAt) const {
     const int rows = settings_.N, columns = settings_.M;
@@ -212,7 +213,7 @@ std::vector<int> countLabels(const Labels &labels, int classes) {
   return {counts.begin() + 1, counts.end()};
 }
 
-// Stage 1.
+// Runs the first stage and writes its results.
 void Kmean(const Settings &settings, const Echoes &echoes, Labels &labels) {
   KmeanSettings kmean;
   kmean.NoRegion = settings.NoRegion;
@@ -253,7 +254,8 @@ void logCounts(const std::string &name, const std::vector<int> &counts) {
 
 int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
-  // Of a loop's list only the name that answers a question is taken.
+  // Unbuffered, so that in a `while read` loop the program only uses up the lines that it reads as
+  // answers, not the rest of the loop's list.
   setvbuf(stdin, nullptr, _IONBF, 0);
   if (argc < 2) showUsage();
   Settings settings = readOptions(argc, argv);

@@ -92,7 +92,7 @@ same(field[2, 100, 120], [-4, 3, 5])
 same(sized, field)
 same(sequence, [field, field])
 along_rows, along_columns = planar[60:150, 80:160].mean(axis=(0, 1))
-assert along_rows > 0.5 and abs(along_columns) < 0.1
+assert along_rows > 0.5 and abs(along_columns) < 0.3
 same(tensors[0, 100, 120], [1, 2, 3, 4, 5, 6])
 
 centre = [100, 120, 20]

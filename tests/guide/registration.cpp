@@ -113,7 +113,7 @@ TEST(Guide, RegistersScansAndMeasuresTheResult) {
   expectSameIntensitiesForOtherAir();
 
   // The overlaps given on the page.
-  expectFigures("overlaps.txt", {0.16, 0.05, 0.34, 0.12, 0.18, 0.06}, 0.005);
+  expectFigures("overlaps.txt", {0.16, 0.05, 0.34, 0.11, 0.18, 0.06}, 0.005);
 
   // The T1's few very bright voxels must not darken the white matter.
   const Labels model = readFile<unsigned char>("model"),

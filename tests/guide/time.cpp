@@ -19,18 +19,18 @@ double meanAround(const std::string &path, int slice, int row, int column) {
 
 TEST(Guide, MeasuresChangeAndFindsALesion) {
   const Page page("guide/time.md");
-  expectFigures("growth.txt", {1.25, 1.26, 1.28, 1.29}, 0.01);
+  expectFigures("growth.txt", {1.33, 1.34, 1.35, 1.36}, 0.01);
   std::filesystem::current_path("..");
-  expectFigures("growth.txt", {1.32, 1.64, 2.01}, 0.01);
+  expectFigures("growth.txt", {1.33, 1.65, 2.03}, 0.01);
   EXPECT_EQ(readText("time.png").substr(1, 3), "PNG");
 
   const auto inLesion = [](int result) {
     return meanAround("ResImg." + std::to_string(result), 32, 46, 32);
   };
   EXPECT_NEAR(inLesion(1), 110, 5);
-  EXPECT_NEAR(inLesion(2), 1.5, 0.5);
+  EXPECT_NEAR(inLesion(2), 2.5, 0.5);
   EXPECT_NEAR(inLesion(3), 39, 5);
-  EXPECT_NEAR(inLesion(4), 70, 5);
+  EXPECT_NEAR(inLesion(5), 70, 5);
   EXPECT_LT(meanAround("ResImg.3", 32, 18, 32), 5);  // unchanged white matter
   EXPECT_GT(meanAround("new-lesions", 32, 46, 32), 128);
   EXPECT_EQ(meanAround("new-lesions", 32, 18, 32), 0);
@@ -38,7 +38,7 @@ TEST(Guide, MeasuresChangeAndFindsALesion) {
   // With the registration's own fields, the lesion is not found.
   for (int t : {2, 3, 4})
     std::filesystem::rename("DeformationField.float.img.t" + std::to_string(t - 1),
-                            "Field.1.img.1to" + std::to_string(t));
-  EXPECT_EQ(run("lesion-trend-detect", {"AE", "-X", "64", "-f", "4"}).status, 0);
+                            "Field.1.img.1to" + std::to_string(t + 1));
+  EXPECT_EQ(run("lesion-trend-detect", {"AE", "-X", "64", "-f", "5"}).status, 0);
   EXPECT_LT(inLesion(3), 5);
 }

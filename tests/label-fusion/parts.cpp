@@ -152,6 +152,37 @@ TEST(PatchSearch, FindsWhatPassesTheThreshold) {
     }
 }
 
+TEST(PatchVoting, SumsTheVotesOfAllCandidatesAndOffsets) {
+  constexpr int rows = 6, columns = 7, slices = 5;
+  const Bytes image = randomBytes(rows, columns, slices, 200, 5);
+  std::vector<Bytes> atlases;
+  for (int seed : {6, 7}) atlases.push_back(randomBytes(rows, columns, slices, 9, seed));
+  // Labels 6 to 8 occur in the atlases only, and so belong to the background.
+  const ClassTables classes(randomBytes(rows, columns, slices, 6, 8));
+  const Bytes mask = make(rows, columns, slices, [](int k, int i, int) { return k != 2 || i < 3; });
+  const Points points = listPoints(mask, image), voxels = listPoints(mask, mask);
+  const PatchVoting voting({image, pointersTo(atlases), extentOf(points), {0, 1}},
+                           pointersTo(atlases), classes, 1);
+
+  // Some weights are negative, and some are 0.
+  auto weight = [](int atlas, const Ivector3d &p) { return (p.x + 2 * p.y + p.z + atlas) % 5 - 1; };
+  auto weigh = [&](const Ivector3d &, Candidates &candidates, std::string &) {
+    for (Candidate &c : candidates) c.weight = weight(c.atlas, c.centre);
+  };
+  const Volume<int> numbers = numberVoxels(voxels, mask);
+  std::vector<float> expected(voxels.size() * classes.count());
+  for (const Ivector3d &point : points)
+    for (const Ivector3d &offset : offsetCube(1)) {
+      const int voxel = clampedVoxel(numbers, point + offset);
+      voting.search().visitWindow(point, [&](const Ivector3d &p) {
+        for (int a = 0; voxel && a < 2; a++)
+          expected[(voxel - 1) * classes.count() +
+                   classes.classOf[clampedVoxel(atlases[a], p + offset)]] += weight(a, p);
+      });
+    }
+  EXPECT_EQ(voting.sumVotes(points, weigh, voxels, mask), expected);
+}
+
 TEST(Coefficients, KeepTheClosest) {
   std::vector<Candidate> candidates;
   for (float distance : {3.0f, NAN, 1.0f, 3.0f, INFINITY, 0.5f})

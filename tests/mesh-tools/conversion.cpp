@@ -1,4 +1,4 @@
-// From text to mesh files and back; point lists and tag points.
+// Conversion between text isosurfaces and mesh files, and to point lists and tag points.
 #include <algorithm>
 #include <random>
 
@@ -11,7 +11,7 @@ namespace {
 
 const BallShape ellipsoid = {{100.5, 90.25, 40}, 20, {1, 0.75, 0.5}};
 
-TEST(Import, TextOfEitherCountGivesTheSameMesh) {
+TEST(Import, BothNumberingsGiveTheSameMesh) {
   WorkingFolder folder;
   std::string files[2];
   for (int first : {0, 1}) {
@@ -25,8 +25,8 @@ TEST(Import, TextOfEitherCountGivesTheSameMesh) {
   EXPECT_TRUE(files[0] == files[1]);
 }
 
-// The neighbours of a vertex do not stand in ring order.
-TEST(Import, NormalsAllPointToTheSameSide) {
+// The neighbours of a vertex are not in ring order, so normals must come from the triangles.
+TEST(Import, NormalsPointOutward) {
   WorkingFolder folder;
   for (int f : {0, 3}) {
     const Surface ball = octahedronBall(f, {{100, 90, 40}, 20});
@@ -34,13 +34,13 @@ TEST(Import, NormalsAllPointToTheSameSide) {
     ASSERT_EQ(run("contour-mesh-import", {"text"}).status, 0);
     const MeshVertices mesh =
         readMeshVertices("MDL.ver.norm.nbr", Determine_nbr(ball.faces, f ? 258 : 6).max_nbr());
-    for (int v = 0; v < mesh.count(); v++)  // as the triangles of this ball wind
+    for (int v = 0; v < mesh.count(); v++)
       EXPECT_LT(Fvector3dmag(mesh.normals[v] - (mesh.positions[v] - Fvector3d{100, 90, 40}) / 20),
                 0.1);
   }
 }
 
-TEST(Import, VerticesComeInBisectionOrderUnlessTheyAreKept) {
+TEST(Import, VerticesAreInBisectionOrderUnlessTheOrderIsKept) {
   WorkingFolder folder;
   // A strip of nine vertices with x = 0 ... 8.
   std::string text = "9\n";
@@ -70,7 +70,7 @@ TEST(Import, VerticesComeInBisectionOrderUnlessTheyAreKept) {
   }
 }
 
-TEST(Export, ComesBackByImport) {
+TEST(Export, CanBeImportedAgain) {
   for (const char *form : {"", "-y"}) {
     WorkingFolder folder;
     const Surface ball = octahedronBall(3, ellipsoid);
@@ -79,7 +79,7 @@ TEST(Export, ComesBackByImport) {
                              back = {"text", "-u"};
     if (*form) {
       arguments.push_back(form);
-      arguments.push_back("-A");  // says nothing here
+      arguments.push_back("-A");  // no effect with -y
       back.push_back(form);
     }
     ASSERT_EQ(run("mesh-text-export", arguments).status, 0);
@@ -92,12 +92,12 @@ TEST(Export, ComesBackByImport) {
   }
 }
 
-TEST(Export, TheReducedFormKeepsTheFirstPartAndStrongVertices) {
+TEST(Export, ReducedFormKeepsTheFirstPartAndStrongVertices) {
   WorkingFolder folder;
   const Surface balls = joined(octahedronBall(1), octahedronBall(0, {{9, 9, 9}, 1}));
   const std::string slots = std::to_string(writeMesh("ver", "faces", balls));
   std::vector<float> colours(24, 0.5);
-  // All of the second part but its vertex 5: four of its eight triangles stay.
+  // All vertices of the second part except the last one: four of its eight triangles are kept.
   std::fill(colours.begin() + 18, colours.end() - 1, 1);
   writeVertexColours(colours);
   ASSERT_EQ(run("mesh-text-export", {"ver", "faces", "text", "-A", "-h", slots}).status, 0);
@@ -123,7 +123,7 @@ TEST(Join, KeepsBothSurfaces) {
   expectRefusal("contour-mesh-join", {"b", "a", "out"});
 }
 
-TEST(PointLists, HoldVerticesOrPointsOfTriangles) {
+TEST(PointLists, ContainVerticesOrPointsOnTriangles) {
   WorkingFolder folder;
   const Surface triangle = {{{0, 0, 6}, {6, 0, 0}, {0, 6, 0}}, {{0, 1, 2}}};
   writeTextSurface("text", triangle);
@@ -139,7 +139,7 @@ TEST(PointLists, HoldVerticesOrPointsOfTriangles) {
   for (const Fvector3d &p : points) EXPECT_FLOAT_EQ(p.x + p.y + p.z, 6);
 }
 
-TEST(TagPoints, ComeBackAsTheSameMask) {
+TEST(TagPoints, ConvertBackToTheSameMask) {
   WorkingFolder folder;
   std::mt19937 random(5);
   const auto landmarks =
@@ -151,7 +151,7 @@ TEST(TagPoints, ComeBackAsTheSameMask) {
   EXPECT_TRUE(readText("back") == readText("volume"));
 }
 
-TEST(TagPoints, AreMillimetres) {
+TEST(TagPoints, AreInMillimetres) {
   WorkingFolder folder;
   std::vector<unsigned char> volume(4 * 256 * 256);
   volume[(3 * 256 + 10) * 256 + 20] = 2;
@@ -161,7 +161,8 @@ TEST(TagPoints, AreMillimetres) {
   const std::string header = "MNI Tag Point File\nVolumes = 1;\n\nPoints =";
   EXPECT_EQ(readText("tags"), header + "\n18.750000 -9.375000 4.500000 1 2 1\n;\n");
 
-  // Labels are skipped, rows may be counted either way, points outside say nothing.
+  // Labels are skipped, the sign of row coordinates does not matter, and points outside the volume
+  // are ignored.
   writeText("tags", header + " 18.75 9.375 4.5 1 1 1 \"a 1; b\"\n0 0 -9 1 1 1\n-1 0 0 1 1 1 \"\";");
   ASSERT_EQ(run("pointfile-to-volume", {"volume", "tags", "back"}).status, 0);
   for (unsigned char &voxel : volume) voxel = voxel ? 255 : 0;
@@ -175,7 +176,7 @@ TEST(TagPoints, AreMillimetres) {
   }
 }
 
-TEST(Conversion, ErrorsTellTheirCause) {
+TEST(Conversion, ErrorsNameTheirCause) {
   WorkingFolder folder;
   const Surface ball = octahedronBall(2);
   writeMesh("ver", "faces", ball);

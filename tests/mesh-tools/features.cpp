@@ -1,4 +1,4 @@
-// Tools that sum up the surroundings of voxels.
+// Tools that compute a feature from the neighbourhood of each voxel or vertex.
 #include <random>
 
 #include "lib/mesh/vertex_colours.h"
@@ -15,7 +15,7 @@ size_t voxel(int slice, int row, int column) {
 
 TEST(FoldDegree, IsHalfOnAPlaneAndHigherOnARidge) {
   WorkingFolder folder;
-  // White matter (250) below a plane with a ridge on it, fluid around.
+  // White matter (250) with a flat boundary that has one ridge; CSF elsewhere.
   writeFile("labels", makeVolume<unsigned char>(side, side, slices, [](int, int i, int j) {
               return i > 100 || (i > 90 && j > 100 && j < 103) ? 250 : 10;
             }));
@@ -24,12 +24,12 @@ TEST(FoldDegree, IsHalfOnAPlaneAndHigherOnARidge) {
       {{{101, 50, 12}, {90.2f, 101, 12}, {99.5f, 50, 12}, {150, 50, 12}}, {{0, 1, 2}, {0, 2, 3}}}));
   ASSERT_EQ(run("cortex-fold-degree", {"labels", "degrees", "-f", "ver", "-h", slots}).status, 0);
   const auto degrees = readFile<unsigned char>("degrees");
-  // 47 of the 123 voxels of a ball lie above its middle plane.
+  // 47 of the 123 voxels of a ball are above its middle plane.
   EXPECT_EQ(degrees[voxel(12, 101, 50)], int(47 / 123.0 * 255 * 1.2));
   EXPECT_GT(degrees[voxel(12, 91, 101)], 200);
   EXPECT_EQ(degrees[voxel(12, 150, 50)], 8);
   EXPECT_EQ(degrees[voxel(12, 90, 50)], 0);
-  EXPECT_EQ(degrees[voxel(2, 101, 50)], 0);  // the ball would leave the volume
+  EXPECT_EQ(degrees[voxel(2, 101, 50)], 0);  // too close to the border for a whole ball
   const std::vector<float> values = readVertexValues(4);
   EXPECT_FLOAT_EQ(values[0], degrees[voxel(12, 101, 50)] / 255.0f);
   EXPECT_FLOAT_EQ(values[1], degrees[voxel(11, 91, 101)] / 255.0f);
@@ -37,7 +37,7 @@ TEST(FoldDegree, IsHalfOnAPlaneAndHigherOnARidge) {
   EXPECT_EQ(values[3], 0);
 }
 
-TEST(LocalMoments, AreThoseOfTheBall) {
+TEST(LocalMoments, AreComputedFromTheBallAroundAVoxel) {
   WorkingFolder folder;
   std::mt19937 random(3);
   const auto volume = makeVolume<unsigned char>(
@@ -64,7 +64,7 @@ TEST(LocalMoments, AreThoseOfTheBall) {
   EXPECT_EQ(features[voxel(3, 200, 2)], 0);
 }
 
-TEST(VertexSampler, TakesTheNearestColour) {
+TEST(VertexSampler, UsesTheNearestColouredVoxel) {
   WorkingFolder folder;
   std::vector<unsigned char> red(side * side * 3), green = red, blue = red;
   red[voxel(1, 10, 10)] = 255;
@@ -86,8 +86,8 @@ TEST(VertexSampler, TakesTheNearestColour) {
 
 TEST(LikenessMap, IsHighestWhereTheSubjectLooksLikeTheModel) {
   WorkingFolder folder;
-  // A bright bar in tissue; the subject's lies 5 rows farther. It has other tissue two slices away,
-  // out of reach across the thick slices.
+  // A bright bar in tissue. In the subject the bar is shifted by 5 rows, and there is other tissue
+  // two slices away. That must have no effect, because neighbourhoods are smaller across slices.
   auto bar = [](int shift) {
     return makeVolume<unsigned char>(40, 40, 12, [=](int k, int i, int j) {
       if (i < 5 || j < 5) return 0;
@@ -100,7 +100,7 @@ TEST(LikenessMap, IsHighestWhereTheSubjectLooksLikeTheModel) {
   const Outcome outcome = run("point-likeness-map", {"model", "subject", "-D", "folder-", "-X",
                                                      "40", "-P", "16,20,6", "-n", "2"});
   ASSERT_EQ(outcome.status, 0) << outcome.err;
-  // These and the map's values come from a plain program.
+  // These numbers and the values of the map were computed by a separate, simpler program.
   EXPECT_EQ(printed(outcome, "Mdl_PointerTop5Percent="), 169);
   EXPECT_EQ(printed(outcome, "Obj_PointerTop5Percent="), 149);
   const auto map = readFile<unsigned char>("SimilarityMap.2");
@@ -118,7 +118,7 @@ TEST(LikenessMap, IsHighestWhereTheSubjectLooksLikeTheModel) {
             0);
 }
 
-TEST(Features, HeedTheirOptions) {
+TEST(Features, ApplyTheirOptions) {
   WorkingFolder folder;
   const auto blobs = [](int n) {
     return makeVolume<unsigned char>(n, n, 24, [](int k, int i, int j) {

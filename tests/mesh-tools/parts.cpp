@@ -1,4 +1,4 @@
-// Tools that look at the parts of a mesh and at the shape around its vertices.
+// Tools that examine the parts of a mesh or the neighbourhood of its vertices.
 #include <algorithm>
 #include <random>
 
@@ -20,7 +20,7 @@ void clean(const Surface &surface, const std::vector<std::string> &options, Mesh
   faces = readFaces("faces2", mesh.count());
 }
 
-TEST(FoldCleaner, LeavesDistantPartsAndDropsSmallOnes) {
+TEST(FoldCleaner, KeepsDistantPartsAndRemovesSmallOnes) {
   WorkingFolder folder;
   const Surface ball = octahedronBall(3, big), balls = joined(octahedronBall(2, distant), ball);
   MeshVertices mesh;
@@ -39,7 +39,7 @@ TEST(FoldCleaner, LeavesDistantPartsAndDropsSmallOnes) {
 
 TEST(FoldCleaner, RemovesTheFirstOfTwoLayersAndJoinsTheSeam) {
   WorkingFolder folder;
-  // The second sheet rises from the first one; at row 6 it is too far away.
+  // The second sheet slopes away from the first one. From row 6 on it is too far away.
   Surface slope = sheet(12, 0);
   for (Fvector3d &p : slope.positions) p.z = 1.5f + p.x / 2;
   MeshVertices mesh;
@@ -57,9 +57,10 @@ TEST(FoldCleaner, RemovesTheFirstOfTwoLayersAndJoinsTheSeam) {
   EXPECT_EQ(across[0], across[1]);
 }
 
-TEST(FoldCleaner, KeepsTheLayerBehindARemovedOne) {
+TEST(FoldCleaner, KeepsTheLayerNextToARemovedOne) {
   WorkingFolder folder;
-  // The middle layer is nearer to the last one, but loses its partners with the first one.
+  // The middle layer has its partners in the last one, which is closer, but loses them when the
+  // first layer is removed.
   MeshVertices mesh;
   Faces faces;
   clean(joined(joined(sheet(13, 0), sheet(12, 3)), sheet(11, 5.5)), {}, mesh, faces);
@@ -70,9 +71,9 @@ TEST(FoldCleaner, KeepsTheLayerBehindARemovedOne) {
   EXPECT_EQ(left[1], 12 * 12);
 }
 
-TEST(FoldCleaner, AddsAsManyNeighboursAsThereWereSlots) {
+TEST(FoldCleaner, AddsAtMostAsManyNeighboursAsThereWereSlots) {
   WorkingFolder folder;
-  // A tiny triangle above the middle of a sheet: all around links to its three corners.
+  // A tiny triangle above the middle of a sheet: all vertices near it link to its three corners.
   writeMesh("ver", "faces",
             joined(sheet(13, 0), {{{6, 6, 1}, {6.1f, 6, 1}, {6, 6.1f, 1}}, {{0, 1, 2}}}));
   EXPECT_EQ(printed(run("mesh-fold-cleaner", {"ver", "faces", "ver2", "faces2", "-h", "6"}),
@@ -96,7 +97,7 @@ TEST(EdgeStrength, IsHighWhereTheImageHasEdges) {
   ASSERT_EQ(outcome.status, 0) << outcome.err;
   const std::vector<float> strengths = readVertexValues(84);
   for (int v = 0; v < 84; v++) EXPECT_NEAR(strengths[v], v < 66, 0.05);
-  // 150 less what some hundred edge voxels add to the mean of 50653.
+  // 150, the mean of both samples, minus the mean of the box, in which few voxels are edges.
   EXPECT_NEAR(printed(outcome, "boundary: min=0.000000 max="), 149, 1);
   EXPECT_NE(outcome.out.find("strongness[1]=0.00"), std::string::npos);
 
@@ -109,14 +110,14 @@ TEST(EdgeStrength, IsHighWhereTheImageHasEdges) {
   EXPECT_NE(runAgain().err.find("first sample"), std::string::npos);
 }
 
-TEST(EdgeStrength, IsThePeakLessTheMeanAround) {
+TEST(EdgeStrength, IsThePeakMinusTheMeanAroundIt) {
   WorkingFolder folder;
   constexpr int side = 256, slices = 30;
   std::mt19937 random(2);
   const auto edges = makeVolume<unsigned char>(
       side, side, slices, [&](int, int, int) { return random() % 30 ? 0 : random() % 256; });
   writeFile("edge0", edges);
-  // Vertices within the volume, at its borders and beyond them.
+  // Some vertices are inside the volume, some at its borders and some outside.
   const Surface ball = octahedronBall(2, {{100, 60, 12.4f}, 106.5f, {1, 0.7f, 0.2f}});
   writeMesh("ver0", "faces", ball);
   const Outcome outcome = run("edge-strength-train", {"ver", "edge", "-h", "6"});
@@ -148,7 +149,7 @@ TEST(EdgeStrength, IsThePeakLessTheMeanAround) {
 
 TEST(DescriptorRank, ColoursVerticesByTheirShape) {
   WorkingFolder folder;
-  // A long ellipsoid: vertices that mirror the reference vertex have its colour, others differ.
+  // The shape around a vertex of a long ellipsoid depends on its position.
   const Surface surface = octahedronBall(4, {{0, 0, 0}, 20, {1, 1, 3}});
   writeMesh("MDL.ver.norm.nbr", "MDL.faces.hi", surface);
   const Outcome outcome = run("surface-descriptor-rank", {"-h", "6", "-l", "10"});
@@ -165,15 +166,16 @@ TEST(DescriptorRank, ColoursVerticesByTheirShape) {
   EXPECT_EQ(run("surface-descriptor-rank", {"-h", "6"}).status, 1);
 }
 
-TEST(DescriptorRank, CrossesFromLayerToLayer) {
+TEST(DescriptorRank, RingsContinueOnATouchingLayer) {
   WorkingFolder folder;
-  // Two layers that touch around one pole only.
+  // Two layers that only touch around one pole.
   writeMesh("MDL.ver.norm.nbr", "MDL.faces.hi",
             joined(octahedronBall(3, {{0, 0, 0}, 20, {1, 0.8f, 1.5f}}),
                    icosahedronBall(5, {{3, 0, 0}, 23, {1, 0.8f, 1.5f}})));
   const Outcome outcome = run("surface-descriptor-rank", {"-h", "6", "-l", "9"});
   ASSERT_EQ(outcome.status, 0) << outcome.err;
-  // The numbers are those of a plain program that compares all with all.
+  // The numbers were computed by a separate, simpler program that compares all vertices with each
+  // other.
   EXPECT_EQ(printed(outcome, "selected vertex "), 179);
   EXPECT_NEAR(printed(outcome, "with total difference "), 0.58214, 1e-5);
   EXPECT_NEAR(printed(outcome, "boundary: min="), -11.48339, 1e-4);
@@ -184,7 +186,7 @@ TEST(DescriptorRank, CrossesFromLayerToLayer) {
   EXPECT_EQ(sum.z, 259.875);
 }
 
-TEST(DescriptorRank, LooksAsFarAsItIsTold) {
+TEST(DescriptorRank, ComparesAsManyRingsAsRequested) {
   WorkingFolder folder;
   writeMesh("MDL.ver.norm.nbr", "MDL.faces.hi", octahedronBall(5, {{0, 0, 0}, 20, {1, 1.4f, 3}}));
   expectOptionEffects({"surface-descriptor-rank",

@@ -1,4 +1,4 @@
-// Tools that move a mesh and keep the rest of its file.
+// Tools that move the vertices of a mesh and keep the rest of its file.
 #include <filesystem>
 
 #include "tests/support/support.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(ShiftRescale, BackAndForthGivesTheOriginalBytes) {
+TEST(ShiftRescale, ScalingBackRestoresTheFile) {
   WorkingFolder folder;
   writeMesh("ver", "faces", icosahedronBall(4, {{100, 90, 40}, 30}));
   ASSERT_EQ(run("mesh-shift-rescale", {"ver", "twice", "-h", "6", "-V", "2,2,2"}).status, 0);
@@ -15,7 +15,7 @@ TEST(ShiftRescale, BackAndForthGivesTheOriginalBytes) {
   EXPECT_TRUE(readText("back") == readText("ver"));
 }
 
-TEST(ShiftRescale, ShiftsWhatIsScaledAboutTheCentre) {
+TEST(ShiftRescale, ShiftsAfterScalingAboutTheCentre) {
   WorkingFolder folder;
   writeMesh("ver", "faces", {{{11, 12, 13}, {0, 0, 0}, {1, 0, 0}}, {{0, 1, 2}}});
   ASSERT_EQ(run("mesh-shift-rescale",
@@ -28,9 +28,9 @@ TEST(ShiftRescale, ShiftsWhatIsScaledAboutTheCentre) {
   EXPECT_EQ(p.z, 2);
 }
 
-TEST(RecenterScale, PlacesTheMeshAboutTheTissue) {
+TEST(RecenterScale, MovesTheMeshToTheTissue) {
   WorkingFolder folder;
-  // Tissue around (99.5, 30, 4); value 10 is none.
+  // The tissue is centred at (99.5, 30, 4). Voxels with the value 10 are background.
   writeFile("brain", makeVolume<unsigned char>(256, 256, 12, [](int k, int i, int j) {
               return (i == 99 || i == 100) && j == 30 && k == 4 ? 11 : 10;
             }));
@@ -55,7 +55,7 @@ TEST(RecenterScale, PlacesTheMeshAboutTheTissue) {
   EXPECT_TRUE(readText("ver") == readText("ver.transf"));
 }
 
-TEST(DetailTransfer, TheFineMeshFollowsTheCoarseOne) {
+TEST(DetailTransfer, FineMeshFollowsTheCoarseOne) {
   WorkingFolder folder;
   const Surface coarse = octahedronBall(2, {{50, 50, 50}, 20});
   writeMesh("high", "faces", icosahedronBall(9, {{50, 50, 50}, 20}));
@@ -68,7 +68,7 @@ TEST(DetailTransfer, TheFineMeshFollowsTheCoarseOne) {
     EXPECT_LT(Fvector3dmag(after.positions[v] - before.positions[v] - Fvector3d{4, -8, 0.5}), 1e-4);
   EXPECT_TRUE(after.neighbours.table() == before.neighbours.table());
 
-  // Now every coarse vertex goes its own way.
+  // Now every coarse vertex has a different displacement.
   ASSERT_EQ(run("mesh-shift-rescale", {"low", "moved", "-h", "6", "-V", "1.5,0.5,2"}).status, 0);
   ASSERT_EQ(
       run("mesh-detail-transfer", {"high", "out", "low", "moved", "-h", "6", "-H", "6"}).status, 0);

@@ -1,4 +1,4 @@
-// Tools between meshes and volumes.
+// Tools that convert meshes to volumes or compare them with volumes.
 #include <algorithm>
 #include <random>
 
@@ -13,7 +13,7 @@ TEST(Burn, DrawsVerticesTrianglesAndFans) {
   WorkingFolder folder;
   constexpr int small = 24;
   writeFile("volume", std::vector<unsigned char>(small * small * small, 101));
-  // A triangle across slices, with corners at 10.2, between slices, and at 10.8.
+  // A triangle that extends across slices 10 and 11. Its second corner is halfway between them.
   const Surface triangle = {{{4, 4, 10.2f}, {4, 12, 10.5f}, {12, 4, 10.8f}}, {{0, 1, 2}}};
   const std::string slots = std::to_string(writeMesh("ver", "faces", triangle));
   writeFile("Boundary.Strong.Color", std::vector<float>{0.5, 2, 0});
@@ -32,14 +32,14 @@ TEST(Burn, DrawsVerticesTrianglesAndFans) {
               0);
     const auto voxels = readFile<unsigned char>("burnt");
     EXPECT_EQ(voxels[(c.slice * small + c.row) * small + c.column], c.value);
-    int columns = 0;  // that the surface passes through
+    int columns = 0;  // through which the surface passes
     for (int at = 0; at < small * small; at++)
       columns += voxels[10 * small * small + at] != 50 || voxels[11 * small * small + at] != 50;
     EXPECT_EQ(columns, c.columns);
   }
 }
 
-TEST(Burn, LeavesLevelFacesOutOnRequest) {
+TEST(Burn, OmitsTrianglesParallelToTheSlicesOnRequest) {
   WorkingFolder folder;
   writeFile("volume", std::vector<unsigned char>(24 * 24 * 24));
   const int slots =
@@ -53,14 +53,15 @@ TEST(Burn, LeavesLevelFacesOutOnRequest) {
                   .status,
               0);
     const auto voxels = readFile<unsigned char>("burnt");
-    // Without -d it would be all 45 of the triangle; here its points must lie near their middles.
+    // Without -d the triangle marks 45 voxels. With -d, only points close to the centre of a voxel
+    // are drawn.
     const int drawn = int(std::count(voxels.begin(), voxels.end(), 255));
     EXPECT_EQ(drawn > 0, !level);
     EXPECT_LT(drawn, 45);
   }
 }
 
-TEST(Burn, TellsWhenAMeshWithoutNormalsHasNoLevelFaces) {
+TEST(Burn, WarnsIfMissingNormalsPreventDrawing) {
   WorkingFolder folder;
   writeFile("volume", std::vector<unsigned char>(24 * 24 * 24));
   const std::vector<std::string> command = {"volume", "cleaned", "burnt", "-x", "24", "-h", "6"};
@@ -77,7 +78,7 @@ TEST(Burn, TellsWhenAMeshWithoutNormalsHasNoLevelFaces) {
 TEST(Burn, ZoomsVolumeAndMeshTogether) {
   WorkingFolder folder;
   const BallShape shape = {{30, 26, 20}, 8};
-  // A ball whose grey values fall with the distance from its centre.
+  // A ball whose intensities decrease with the distance from its centre.
   writeFile("volume", makeVolume<unsigned char>(64, 64, 40, [&](int k, int i, int j) {
               return 200 - 4 * std::min(50.0, std::hypot(i - 30, j - 26, k - 20));
             }));
@@ -103,7 +104,7 @@ TEST(Burn, ZoomsVolumeAndMeshTogether) {
   EXPECT_GT(surface, 1000);
 }
 
-// The solid volume of a surface, as shell-interior-raster writes it.
+// Returns the solid volume that shell-interior-raster writes for a surface.
 std::vector<unsigned char> fill(const Surface &surface,
                                 const std::vector<std::string> &options = {}) {
   const std::string slots = std::to_string(writeMesh("ver", "faces", surface));
@@ -113,7 +114,7 @@ std::vector<unsigned char> fill(const Surface &surface,
   return readFile<unsigned char>("solid");
 }
 
-TEST(InteriorRaster, HoldsAllVoxelsThatABallMeets) {
+TEST(InteriorRaster, IncludesAllVoxelsThatABallTouches) {
   WorkingFolder folder;
   for (double r : {10.0, 31.3}) {
     const auto solid = fill(octahedronBall(5, {{90.4f, 70.3f, 50.2f}, float(r)}));
@@ -123,7 +124,7 @@ TEST(InteriorRaster, HoldsAllVoxelsThatABallMeets) {
   }
 }
 
-// A cube of edge 20, with vertices in its corners only.
+// A cube with edges of length 20 and vertices only at its corners.
 Surface cube(const Fvector3d &corner) {
   Surface cube = {{{0, 0, 0},
                    {20, 0, 0},
@@ -149,15 +150,16 @@ Surface cube(const Fvector3d &corner) {
   return cube;
 }
 
-TEST(InteriorRaster, FillsWhateverTheShape) {
+TEST(InteriorRaster, FillsAnyShape) {
   WorkingFolder folder;
   auto solid = fill(cube({0, 0, 0}));
   EXPECT_EQ(std::count(solid.begin(), solid.end(), 255), 21 * 21 * 21);
-  // Two of its faces lie between voxels: with -c they mark none, and the cube is open.
+  // Two faces of this cube are halfway between voxels. With -c 0.4 they mark none, and the cube is
+  // open.
   solid = fill(cube({0.5, 0, 0}), {"-c", "0.4"});
   EXPECT_LT(std::count(solid.begin(), solid.end(), 255), 4 * 21 * 21);
 
-  // A round prism: nothing of the corners that its box has beside it.
+  // A nearly round prism. The corners of its bounding box must not be filled.
   Surface prism = {{{0, 0, 0}, {0, 0, 20}}, {}};
   constexpr int corners = 36;
   for (int n = 0; n < corners; n++) {
@@ -173,12 +175,12 @@ TEST(InteriorRaster, FillsWhateverTheShape) {
   solid = fill(prism);
   EXPECT_NEAR(std::count(solid.begin(), solid.end(), 255), M_PI * 20.5 * 20.5 * 21, 600);
 
-  // Slices cut off both poles.
+  // The volume has too few slices for the poles of the ball.
   solid = fill(octahedronBall(5, {{50, 50, 50}, 30}), {"-Z", "20"});
   EXPECT_GT(std::count(solid.begin(), solid.end(), 255), 20 * M_PI * 28 * 28);
 }
 
-TEST(InteriorRaster, LaterSurfacesKeepTheFirstCentre) {
+TEST(InteriorRaster, LaterSurfacesUseTheFirstCentre) {
   WorkingFolder folder;
   fill(octahedronBall(3, {{50.7f, 60.3f, 70.3f}, 9}));
   EXPECT_EQ(readText("CenterOfFirstSurface.txt"), "50.000000 60.000000 70.000000\n");
@@ -187,19 +189,19 @@ TEST(InteriorRaster, LaterSurfacesKeepTheFirstCentre) {
   EXPECT_EQ(at(128), 0);
   EXPECT_EQ(at(158), 255);
 
-  // About this one the surface lies beyond the volume, which deserves a word.
+  // With this centre the surface is outside the volume, which causes a warning.
   writeText("CenterOfFirstSurface.txt", "-500 0 0\n");
   const Outcome outcome = run("shell-interior-raster", {"ver", "faces", "solid", "-h", "6", "-R"});
   EXPECT_EQ(outcome.status, 0);
   EXPECT_NE(outcome.err.find("no voxel"), std::string::npos);
 }
 
-TEST(TracingAgreement, IsFullForTheSurfacesOwnVolume) {
+TEST(TracingAgreement, IsPerfectForTheSurfacesOwnVolume) {
   WorkingFolder folder;
   for (const bool zoomed : {false, true}) {
     const float radius = zoomed ? 25 : 40;
     const auto painting = fill(octahedronBall(5, {{128.2f, 128.2f, 62.2f}, radius}));
-    // All grey matter, half of it with a hole.
+    // Grey matter in one half of the volume, a hole in the other.
     writeFile("labels", makeVolume<unsigned char>(
                             side, side, 124, [](int, int i, int) { return i < 128 ? 150 : 10; }));
     const Outcome outcome =
@@ -222,7 +224,8 @@ TEST(TracingAgreement, CountsVoxelsNearTheSurface) {
   WorkingFolder folder;
   const std::string slots =
       std::to_string(writeMesh("ver", "faces", cube({118, 118, 52})));  // in the volume's middle
-  // All differ by rows only. The painting goes on where nothing is counted any more.
+  // The labels and the painting only depend on the row. The painting extends beyond the region that
+  // is compared.
   auto byRow = [](auto value) {
     return makeVolume<unsigned char>(side, side, 124, [&](int k, int i, int j) {
       return k >= 52 && k <= 72 && j >= 118 && j <= 138 ? value(i) : 0;
@@ -244,7 +247,7 @@ TEST(TracingAgreement, CountsVoxelsNearTheSurface) {
   EXPECT_NEAR(printed(outcome, "volume overlapping error: "), 100 * (1 - 24 / 40.0), 1e-4);
 }
 
-TEST(DistanceStats, OfTwoBallsAndTheEdgesOfOne) {
+TEST(DistanceStats, CompareTwoBallsWithTheEdgesOfOne) {
   WorkingFolder folder;
   writeMesh("a", "faces", octahedronBall(4, {{128, 128, 62}, 30}));
   writeMesh("b", "faces", octahedronBall(4, {{128, 128, 62}, 34}));
@@ -265,7 +268,7 @@ TEST(DistanceStats, OfTwoBallsAndTheEdgesOfOne) {
   expectRefusal("mesh-distance-stats", {"a", "b", "edges", "-h", "6", "-p", "0,1"});
 }
 
-TEST(DistanceStats, AreThoseOfAPlainSearch) {
+TEST(DistanceStats, EqualThoseOfASimpleSearch) {
   WorkingFolder folder;
   writeMesh("a", "faces", octahedronBall(2, {{60, 90, 14}, 20, {1, 1.2f, 0.4f}}));
   writeMesh("b", "faces", octahedronBall(2, {{63, 86, 13}, 15, {1.3f, 1, 0.5f}}));
@@ -277,7 +280,7 @@ TEST(DistanceStats, AreThoseOfAPlainSearch) {
   writeFile("edges", edges);
   const struct {
     std::vector<std::string> options;
-    double mean[2], maximum[2];  // as a program prints them that searches box after box
+    double mean[2], maximum[2];  // computed by a simple program that searches box after box
   } cases[] = {{{"-d"}, {3.696464, 3.854697}, {7.792670, 7.683302}},
                {{"-d", "-p", "0.6,1.3"}, {7.769980, 7.605898}, {14.997919, 17.148844}},
                {{"-s"}, {5.667539, 7.822258}, {14.938145, 21.437536}},
@@ -292,7 +295,7 @@ TEST(DistanceStats, AreThoseOfAPlainSearch) {
   }
 }
 
-TEST(MeshAndVolume, ErrorsTellTheirCause) {
+TEST(MeshAndVolume, ErrorsNameTheirCause) {
   WorkingFolder folder;
   writeMesh("ver", "faces", octahedronBall(2, {{30, 30, 1}, 10}));
   writeFile("volume", std::vector<unsigned char>(side * side * 2));
@@ -303,7 +306,7 @@ TEST(MeshAndVolume, ErrorsTellTheirCause) {
     bool usage = false;
   } cases[] = {
       {"mesh-burn-volume", {"volume", "ver"}, true},
-      {"mesh-burn-volume", {"volume", "ver", "out"}},  // has 6 neighbours, not 10
+      {"mesh-burn-volume", {"volume", "ver", "out"}},  // the mesh has room for 6 neighbours, not 10
       {"mesh-burn-volume", {"small", "ver", "out", "-h", "6"}},
       {"mesh-burn-volume", {"volume", "ver", "out", "-h", "6", "-z", "1,0"}},
       {"mesh-burn-volume", {"volume", "ver", "out", "-h", "6", "-r", "0"}},

@@ -1,5 +1,5 @@
-// Whether the registrations regard their options: each of these changes what a run leaves, and the
-// defaults, when a user states them, change nothing.
+// Checks that options change the results of the registrations, and that the documented defaults are
+// right.
 #include "tests/support/options.h"
 
 #include "guide/data/phantom.h"
@@ -15,7 +15,7 @@ using Options = std::vector<std::string>;
 
 enum class Kind { tissue, grey, planar, tensors };
 
-// Pairs and series of three frames, with the field of a coarser run and regions of a mask.
+// Writes a model and a subject, sequences of three frames of both, masks, a mesh and a shape model.
 void writeInput(Kind kind) {
   const int side = 32, slices = kind == Kind::planar ? 1 : 16;
   const auto write = [=](const std::string &path, double shift) {
@@ -33,7 +33,7 @@ void writeInput(Kind kind) {
     write("subject" + std::to_string(t), 0.8 * t);
     writeFile("mask" + std::to_string(t), std::vector<char>(side * side * slices, 1));
   }
-  // A mesh, and a shape into which no affine map turns it.
+  // No affine map can turn this mesh into the mean shape of the shape model.
   std::vector<Fvector3d> mesh;
   for (int v = 0; v < 60; v++) mesh.push_back({float(v % 5), float(v / 5 % 4), float(v / 20)});
   writeMeshVertices(modelVertexFile, mesh, mesh, NeighbourRows(60, 13));
@@ -42,7 +42,7 @@ void writeInput(Kind kind) {
   shapes.write(shapeModelFile);
 }
 
-void expectRegard(Kind kind, const std::vector<OptionEffects> &cases) {
+void expectEffects(Kind kind, const std::vector<OptionEffects> &cases) {
   WorkingFolder folder;
   writeInput(kind);
   for (const OptionEffects &effects : cases) expectOptionEffects(effects);
@@ -50,12 +50,12 @@ void expectRegard(Kind kind, const std::vector<OptionEffects> &cases) {
 
 }  // namespace
 
-TEST(RegistrationOptions, OfTissue) {
+TEST(RegistrationOptions, TakeEffectForTissueLabels) {
   const Options pair = {"model", "subject", "-i", "4", "-X", "32"},
                 sequence = {"-T", "3", "-i", "4", "-X", "32"};
   const Options brain = with({"model", "subject", "-M", "mask", "-C"}, sequence),
                 heart = with({"subject"}, sequence);
-  expectRegard(
+  expectEffects(
       Kind::tissue,
       {{"tissue-pair-standard",
         pair,
@@ -100,35 +100,35 @@ TEST(RegistrationOptions, OfTissue) {
         {{"-S", "0.3"}, {"-L", "0.3"}, {"-E", "1"}}}});
 }
 
-TEST(RegistrationOptions, OfEdges) {
+TEST(RegistrationOptions, TakeEffectForPairsDrivenByEdges) {
   const Options pair = {"model", "subject", "-i", "6", "-X", "32"};
-  expectRegard(
+  expectEffects(
       Kind::grey,
       {{"intensity-pair-edges",
         pair,
         "",
         {"-P", "0.26", "-G", "1.5", "-M", "0.25", "-A", "0.65", "-h", "-7"},
         {{"-P", "0.5"}, {"-G", "1"}, {"-M", "0.9"}, {"-A", "0.05"}, {"-E", "1"}, {"-N"}}}});
-  expectRegard(Kind::planar,
-               {{"intensity-pair-planar",
-                 pair,
-                 "",
-                 {"-r", "2", "-P", "0.26", "-A", "0.65", "-a", "3", "-p", "0"},
-                 {{"-r", "6"}, {"-P", "0.05"}, {"-A", "0.05"}, {"-a", "0"}, {"-p", "5"}}}});
-  expectRegard(Kind::tensors, {{"tensor-pair-elastic",
-                                pair,
-                                "",
-                                {"-P", "0.36", "-G", "1.5", "-M", "0.5", "-S", "0.6"},
-                                {{"-P", "0.1"}, {"-G", "1"}, {"-M", "0.9"}, {"-S", "0.1"}}}});
+  expectEffects(Kind::planar,
+                {{"intensity-pair-planar",
+                  pair,
+                  "",
+                  {"-r", "2", "-P", "0.26", "-A", "0.65", "-a", "3", "-p", "0"},
+                  {{"-r", "6"}, {"-P", "0.05"}, {"-A", "0.05"}, {"-a", "0"}, {"-p", "5"}}}});
+  expectEffects(Kind::tensors, {{"tensor-pair-elastic",
+                                 pair,
+                                 "",
+                                 {"-P", "0.36", "-G", "1.5", "-M", "0.5", "-S", "0.6"},
+                                 {{"-P", "0.1"}, {"-G", "1"}, {"-M", "0.9"}, {"-S", "0.1"}}}});
 }
 
-TEST(RegistrationOptions, OfGreySeries) {
+TEST(RegistrationOptions, TakeEffectForGreyLevelSeries) {
   const Options series = {"subject", "-f", "3", "-i", "6", "-X", "32"};
   const std::vector<Options> changes = {{"-P", "0.5"}, {"-G", "0.9"}, {"-M", "0.9"}, {"-A", "0.05"},
                                         {"-S", "0.3"}, {"-L", "0.3"}, {"-E", "1"},   {"-T"}};
   const Options smoothing = {"-S", "0.58", "-L", "0.58", "-E", "0"},
                 edges = with(smoothing, {"-G", "1.5", "-M", "0.25", "-A", "0.65"});
-  expectRegard(
+  expectEffects(
       Kind::grey,
       {{"series-joint-intensity", series, "", with(edges, {"-P", "0.35"}), changes},
        {"series-align-cerebrum", series, "", with(edges, {"-P", "0.3"}), changes},
@@ -139,7 +139,7 @@ TEST(RegistrationOptions, OfGreySeries) {
 TEST(RegistrationOptions, EstimateFindsTheAxisAlongWhichTheSubjectIsLarger) {
   WorkingFolder folder;
   const int side = 56, slices = 64;
-  // With folds there would be an edge nearby for every scaling.
+  // The phantom has no folds. With folds there would be an edge nearby for every scaling.
   const auto subject = phantom(side, slices, {0, 0, 0}),
              model = makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
                const int from = std::lround((k - 31.5) * 1.3 + 31.5);
@@ -152,8 +152,8 @@ TEST(RegistrationOptions, EstimateFindsTheAxisAlongWhichTheSubjectIsLarger) {
             differences(model, subject, Volume<Fvector3d>(side, side, slices)) / 2);
 }
 
-// Who trusts the previous field means where it leads the driving voxels, too: -C works like -U.
-TEST(RegistrationOptions, ConfidenceMovesTheDrivingVoxels) {
+// In some programs, -C implies -U.
+TEST(RegistrationOptions, ConfidenceCanImplyAnInitialUpdate) {
   const std::pair<Kind, Options> cases[] = {
       {Kind::grey, {"intensity-pair-edges", "model", "subject"}},
       {Kind::tissue, {"beat-cycle-anchored", "subject", "-T", "2"}},

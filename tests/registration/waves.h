@@ -1,4 +1,4 @@
-// A made-up textured body: slow waves inside an ellipsoid, nothing outside.
+// A synthetic textured volume: smooth waves inside an ellipsoid, and 0 outside.
 #pragma once
 
 #include <cmath>
@@ -8,7 +8,7 @@ struct WaveShift {
   double row = 0, column = 0, slice = 0;
 };
 
-// The grey values; `length` scales the waves, which are some 11 to 21 voxels long.
+// Returns the intensities. `length` scales the wavelengths, which are 11 to 21 voxels by default.
 inline std::vector<unsigned char> waves(int side, int slices, const WaveShift &shift = {},
                                         double length = 1) {
   std::vector<unsigned char> voxels;

@@ -13,7 +13,8 @@ int at(int slice, int row, int column) {
   return (slice * 256 + row) * 256 + column;
 }
 
-// Each sample has cancer in cubes around some of these rows, in column 60 and slice 2.
+// Writes one sample file per list of rows, with a cube of cancer around each of these rows, at
+// column 60 and slice 2.
 void writeSamples(const std::vector<std::vector<int>> &samples, int halfSide = 0, int first = 1) {
   for (size_t s = 0; s < samples.size(); s++) {
     Bytes volume(256 * 256 * slices, 255);
@@ -62,15 +63,16 @@ TEST(BiopsyPlan, FindsTheSitesOfCancer) {
     EXPECT_EQ(remove(report) + remove("atlas.2needle"), 0);
   }
 
-  // Without enough needles the rate tells what they miss, and the atlas is not needed.
+  // With too few needles, the rate is below 1. With -O, the atlas need not exist.
   expectText(run("biopsy-plan-greedy", {"none", "-M", "6", "-K", "1", "-O"}),
              "Left_Prostates=2\n1th needle position: (90.000000,60.000000,2.000000)\n");
   EXPECT_NE(readText("PositionsOf_1needle_At0Size_From6Subjects.txt").find("rate: 0.666667\n1th"),
             std::string::npos);
 }
 
-TEST(BiopsyPlan, TakesTheVoxelsOfTheNeedleBox) {
-  // The needle goes to row 40, where two samples agree; the third has cancer nearby.
+TEST(BiopsyPlan, NeedleHitsAllVoxelsOfItsBox) {
+  // The needle is placed at row 40, where two samples have cancer. The third has a voxel of cancer
+  // at this distance from it.
   const struct {
     const char *radius;
     int rows, columns, slices, missed;
@@ -87,8 +89,8 @@ TEST(BiopsyPlan, TakesTheVoxelsOfTheNeedleBox) {
   }
 }
 
-TEST(BiopsyPlan, SmoothsWithoutLosingVotes) {
-  // All samples agree about row 90, all but one about row 40, which comes first.
+TEST(BiopsyPlan, SmoothingCountsEverySample) {
+  // All samples have cancer at row 90, all but one at row 40, which would win a tie.
   for (int count = 2; count <= 7; count++) {
     WorkingFolder folder;
     std::vector<std::vector<int>> samples(count, {40, 90});
@@ -100,9 +102,9 @@ TEST(BiopsyPlan, SmoothsWithoutLosingVotes) {
   }
 }
 
-TEST(BiopsyPlan, SearchesForBetterNeedles) {
+TEST(BiopsyPlan, LocalSearchImprovesThePlan) {
   WorkingFolder folder;
-  // Row 40 hits four samples, but two needles hit all six only at rows 90 and 140.
+  // A needle at row 40 hits four samples, but only rows 90 and 140 together hit all six.
   writeSamples({{40, 90}, {40, 90}, {40, 140}, {40, 140}, {90}, {140}});
   const std::vector<std::string> arguments = {"none", "-M", "6", "-K", "2", "-O"};
   expectText(run("biopsy-plan-packed", arguments), "(missed 1)");
@@ -116,7 +118,7 @@ TEST(BiopsyPlan, SearchesForBetterNeedles) {
             "1th needle: (140,60,2)   0.500000 (missed 3)\n"
             "2th needle: (90,60,2)   1.000000 (missed 0)\n");
 
-  // A needle that the others make needless goes.
+  // A needle is removed if the others hit all samples without it.
   const Outcome outcome = run("biopsy-plan-packed", {"none", "-M", "6", "-K", "3", "-O", "-s"});
   expectText(outcome, "Deleting 0th needle\n");
   EXPECT_NE(readText("PositionsOf_3needle_At0Size_From6Subjects.txt")
@@ -127,7 +129,8 @@ TEST(BiopsyPlan, SearchesForBetterNeedles) {
 TEST(BiopsyPlanLoo, TestsOnTheSampleLeftOut) {
   WorkingFolder folder;
   writeSamples({{40}, {40}, {200}});
-  // Two slices away: a needle is planned with one, but tested with a cube.
+  // Cancer two slices away is only hit in the test: planned needles reach one slice, tested ones
+  // two.
   Bytes near(256 * 256 * slices);
   near[at(4, 41, 60)] = 10;
   writeFile("Pcancer4.img", near);
@@ -143,7 +146,8 @@ TEST(BiopsyPlanHoldout, TestsTypedPositions) {
   WorkingFolder folder;
   writeSamples({{40}, {200}, {90}}, 0, 65);
   const std::vector<std::string> arguments = {"-M", "3", "-K", "2"};
-  // The cube reaches two slices up. What is no position is asked for once more.
+  // The first needle hits cancer two slices below it. The second answer is invalid, so the question
+  // is repeated.
   const Outcome outcome = run("biopsy-plan-holdout", arguments, "42,61,4\n90 60 2\n90,60,0\n");
   expectText(outcome,
              "2th needle position (x,y,z):2th needle position (x,y,z):90.000000 60.000000 "
@@ -151,7 +155,7 @@ TEST(BiopsyPlanHoldout, TestsTypedPositions) {
              "Pcancer66.img\nFailed in");
   expectText(outcome, "sucess: 2 out 3\n");
   EXPECT_EQ(outcome.err,
-            "A position is three numbers with commas between them, such as 138,140,54\n");
+            "Enter row, column and slice, separated by commas, for example 138,140,54\n");
   writeFile("Pcancer65.img", Bytes(65536, 255));
   EXPECT_EQ(run("biopsy-plan-holdout", {"-M", "1", "-K", "1"}, "42,61,4\n").err,
             "Pcancer65.img: no voxel has the value 10, which marks cancer\n");
@@ -166,8 +170,8 @@ TEST(BiopsyTrackRaster, DrawsHalfCylinders) {
   ASSERT_EQ(run("biopsy-track-raster", {"needles", "out", "-d", "30,20,25"}).status, 0);
   const Bytes volume = readFile<unsigned char>("out");
   ASSERT_EQ(volume.size(), 30u * 20 * 25);
-  // Seven steps along the axis times 13 of the 15 places in the half disc; two steps of the second
-  // needle lie outside.
+  // 7 steps along the axis, times 13 voxels of the half disc (3 x 5 without two corners). Two steps
+  // of the second needle are outside the volume.
   EXPECT_EQ(std::count(volume.begin(), volume.end(), 10), 7 * 13);
   EXPECT_EQ(std::count(volume.begin(), volume.end(), 20), 5 * 13);
   const auto voxel = [&](int slice, int row, int column) {

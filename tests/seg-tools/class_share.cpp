@@ -40,7 +40,7 @@ TEST(ClassShare, MapsAreCounts) {
     EXPECT_EQ(map.voxels, counts[n]) << maps[n];
     EXPECT_FLOAT_EQ(map.spacing[2], 1.5);
   }
-  // An Analyze 7.5 header, not a NIfTI one: no magic word at its end.
+  // This is an Analyze 7.5 header: a NIfTI header would end in "ni1".
   const std::string header = readText(maps[1]);
   EXPECT_EQ(header.substr(0, 4), std::string("\x5c\1\0\0", 4));
   EXPECT_NE(header.substr(344, 2), "ni");
@@ -52,7 +52,7 @@ TEST(ClassShare, MapsAreCounts) {
   EXPECT_FALSE(exists("labelbackground.hdr"));
 }
 
-TEST(ClassShare, NeighbouringValuesCountInProportion) {
+TEST(ClassShare, ValuesNextToALabelCountInProportion) {
   WorkingFolder folder;
   ImageGrid<2> grid;
   grid.size = {4, 1};
@@ -80,7 +80,7 @@ TEST(ClassShare, NeighbouringValuesCountInProportion) {
             "labels not correctly read, expecting:4 got:1\nGM:150\nfiles");
 }
 
-TEST(ClassShare, RefusesWhatItCannotCount) {
+TEST(ClassShare, RefusesUnusableArguments) {
   WorkingFolder folder;
   writeFloatImage("a.mha", makeImage({3, 3, 3}));
   writeFloatImage("b.mha", makeImage({3, 3, 4}));

@@ -6,7 +6,7 @@ namespace {
 
 using Arguments = std::vector<std::string>;
 
-// Shapes of all sizes in noise, such that most settings show.
+// Makes a noisy scan with balls of all sizes, so that most settings change the result.
 std::vector<unsigned char> makeScan(unsigned seed) {
   std::mt19937 random(seed);
   const auto upTo = [&](int n) { return int(random() % n); };
@@ -32,9 +32,8 @@ std::vector<unsigned char> makeScan(unsigned seed) {
 
 }  // namespace
 
-// A run without options is one with the values that people know: a table for all programs, so that
-// none changes unnoticed.
-TEST(SegmentationTools, TakeTheirPresetValues) {
+// Users and scripts rely on the defaults: a run without options must equal one with these values.
+TEST(SegmentationTools, HaveTheExpectedDefaults) {
   const struct {
     std::string program;
     Arguments names, presets;
@@ -85,7 +84,7 @@ TEST(SegmentationTools, TakeTheirPresetValues) {
       writeText("needles", "1 30 4  128 128 62  0 0 1  1 0 0");
       for (int t = 1; c.program == "tissue-timecourse-map" && t <= 6; t++)
         writeFile("frame." + std::to_string(t), makeScan(t));
-      // Cancer at a place of its own in each sample.
+      // Each sample has cancer at a different position.
       for (int s = 1; c.program[0] == 'b' && s <= 90; s++) {
         std::vector<unsigned char> sample(65536);
         sample[2560 * (s % 25) + 3 * s] = 10;

@@ -14,7 +14,7 @@ size_t at(int slice, int row, int column) {
   return (size_t(slice) * side + row) * side + column;
 }
 
-// The response along one line of voxels, from the definition of the kernels.
+// Computes the edge response along one line of voxels, directly from the definition of the kernels.
 std::vector<double> respond(std::vector<double> line, double sigma) {
   const auto gaussian = [&](double x) { return std::exp(-x * x / (2 * sigma * sigma)); };
   std::vector<double> smoothing, derivative;
@@ -63,7 +63,6 @@ TEST(EdgeFlowField, FindsEdgesAndSpreadsThem) {
     std::vector<double> grey;
     for (int p = 0; p < line.length; p++) grey.push_back(volume[line.start + p * line.step]);
     const std::vector<double> expected = respond(grey, 1.2f);
-    // The other axes leave the edges of the volume empty.
     for (int p = 0; p < line.length; p++)
       EXPECT_NEAR(field[line.start + p * line.step].*line.component, expected[p], 1e-3) << p;
   }
@@ -83,7 +82,7 @@ TEST(EdgeFlowField, FindsEdgesAndSpreadsThem) {
   EXPECT_EQ(wrong, 0);
   EXPECT_GT(strong, 1000);
 
-  // The sweeps change the field in place.
+  // Each iteration changes the field in place.
   for (int sweep = 0; sweep < 2; sweep++)
     for (int k = 1; k < slices - 1; k++)
       for (int i = 1; i < side - 1; i++)
@@ -102,18 +101,18 @@ TEST(EdgeFlowField, FindsEdgesAndSpreadsThem) {
   EXPECT_LT(largest, 1e-3);
 }
 
-TEST(EdgeFlowField, GoesOnFromAnEarlierField) {
+TEST(EdgeFlowField, StartsFromAnEarlierField) {
   WorkingFolder folder;
   writeFile("in", std::vector<unsigned char>(side * side * 3));
   expectRefusal("edge-flow-field", {"in", "out", "-r", "1"});
-  // 1e30 grows beyond all numbers when squared.
+  // The square of 1e30 is infinite in single precision.
   writeFile("force.vector.result", std::vector<Fvector3d>(side * side * 3, {0, 1e30f, 0}));
   ASSERT_EQ(run("edge-flow-field", {"in", "out", "-r", "1", "-i", "3"}).status, 0);
   EXPECT_FALSE(exists("out.vector.initial"));
   EXPECT_EQ(readFile<unsigned char>("out.vector.result.mag")[at(1, 9, 9)], 255);
 }
 
-TEST(EdgeFlowField, TakesASingleSlice) {
+TEST(EdgeFlowField, AcceptsASingleSlice) {
   WorkingFolder folder;
   writeFile("in", std::vector<unsigned char>(side * side, 9));
   EXPECT_EQ(run("edge-flow-field", {"in", "out", "-i", "1"}).status, 0);

@@ -1,8 +1,8 @@
 #include "tests/support/support.h"
 
-// What every program does with too few names, a missing input, one without a whole slice, and
-// impossible options: a message or how to use it, status 1 and no output file.
-TEST(SegmentationTools, RefuseWhatTheyCannotUse) {
+// Too few names, a missing input, an input shorter than one slice and impossible options must give
+// a message or the usage text, status 1 and no output file.
+TEST(SegmentationTools, RefuseUnusableArguments) {
   using Options = std::vector<std::string>;
   const struct {
     std::string program;
@@ -51,8 +51,8 @@ TEST(SegmentationTools, RefuseWhatTheyCannotUse) {
   }
 }
 
-// Scripts give them all the same.
-TEST(SegmentationTools, TakeAnyValueThatHasNoEffect) {
+// Scripts may give options that have no effect in this run. Their values must not be refused.
+TEST(SegmentationTools, AcceptAnyValueForUnusedOptions) {
   const struct {
     std::string program;
     std::vector<std::string> arguments, more;
@@ -78,7 +78,7 @@ TEST(SegmentationTools, TakeAnyValueThatHasNoEffect) {
   }
 }
 
-TEST(SegmentationTools, NeedTheirNamesAndSamples) {
+TEST(SegmentationTools, RefuseMissingNamesAndSamples) {
   WorkingFolder folder;
   expectRefusal("mask-rim-extract", {"in", "out", "more"}, true);
   writeText("atlas", std::string(65536, '\0'));

@@ -25,8 +25,9 @@ Place placeOf(int slice, int row, int column) {
 
 }  // namespace
 
-TEST(BrainCleanup, KeepsTheBrainAndItsPocketsAlone) {
-  // Only the second keeps bright voxels beside the brain from coming back when the mask grows.
+TEST(BrainCleanup, KeepsOnlyTheBrainAndItsPockets) {
+  // When the mask grows at the end, only elderly-mask-cleanup leaves out bright voxels beside the
+  // brain.
   for (const auto &[program, fatLost] :
        {std::pair{"brain-mask-cleanup", 0}, {"elderly-mask-cleanup", 30}}) {
     WorkingFolder folder;
@@ -57,8 +58,9 @@ TEST(BrainCleanup, KeepsTheBrainAndItsPocketsAlone) {
 }
 
 TEST(BrainCleanup, RemovesBrightVoxels) {
-  // 30000 voxels of grey 100, two of 220: fewer than 1 in 10000 (3) counts as fat. In a mask
-  // nothing does, although nearly all grey values are rare there.
+  // The first volume has 30000 voxels of 100 and two of 220. Values with fewer than 3 voxels (1 in
+  // 10000) are rare, and rare bright values are fat. A mask has no fat, although nearly all values
+  // are rare in it.
   const struct {
     unsigned char tissue, bright;
     const char *printed;
@@ -105,8 +107,8 @@ TEST(BrainMaskCleanup, AdaptsItsThresholdToDarkVolumes) {
   }
 }
 
-TEST(BrainMaskCleanup, MovesTheRimInAndOut) {
-  constexpr int side = 64;  // smaller slices would count as holes
+TEST(BrainMaskCleanup, MakesTheMaskTighterOrLooser) {
+  constexpr int side = 64;  // the background of smaller slices would be filled as a hole
   WorkingFolder folder;
   writeFile("in", makeVolume<unsigned char>(side, side, side, [](int k, int i, int j) {
               return inBox(k, i, j, {12, 12, 12}, {16, 16, 16}) ? 100 : 5;
@@ -132,8 +134,8 @@ TEST(ForegroundRegionMask, KeepsLargeRegions) {
       {{20, 20, 10}, {50, 40, 30}, 255, 100},  // the head
       {{40, 35, 20}, {5, 5, 5}, 255, 2},       // a hole in it
       {{100, 20, 20}, {16, 16, 4}, 0, 0},      // too small in its slices
-      {{100, 100, 111}, {16, 16, 4}, 255, 0},  // from slice 111 on the slices count together
-      {{20, 100, 110}, {16, 16, 4}, 0, 0},     // and must have thrice as much
+      {{100, 100, 111}, {16, 16, 4}, 255, 0},  // from slice 111 on, regions are 3-D
+      {{20, 100, 110}, {16, 16, 4}, 0, 0},     // and need three times as many voxels
       {{120, 50, 0}, {20, 20, 3}, 255, 0},     // touches the first slice
   };
   WorkingFolder folder;
@@ -153,7 +155,7 @@ TEST(ForegroundRegionMask, KeepsLargeRegions) {
     const auto at = [](int slice, int row, int column) {
       return (slice * side + row) * side + column;
     };
-    // On the faces of the volume nothing counts as foreground.
+    // Noise removal clears the faces of the volume.
     const Bytes smooth = readFile<unsigned char>("out.bin.smooth");
     EXPECT_EQ(smooth[at(0, 130, 60)], 0);
     EXPECT_EQ(smooth[at(1, 130, 60)], 255);
@@ -167,14 +169,14 @@ TEST(ForegroundRegionMask, KeepsLargeRegions) {
   }
 }
 
-TEST(HeadMasks, EveryStepKeepsWhatThePlainRulesKeep) {
-  // Two lobes in noise, with balls of tissue and holes on and around them. The numbers of voxels
-  // come from a program that goes from voxel to voxel without any shortcut.
+TEST(HeadMasks, EveryStepKeepsTheExpectedNumberOfVoxels) {
+  // The scan has two lobes in noise, and balls of tissue and holes in and around them. The expected
+  // numbers were computed by a simple program that applies the rules voxel by voxel.
   const struct {
     std::string program;
     int side, slices;
     std::vector<std::string> options;
-    std::vector<int> kept;  // by each file, in the order of their names
+    std::vector<int> kept;  // non-zero voxels in each file, in the order of the file names
   } cases[] = {
       {"brain-mask-cleanup",
        88,

@@ -14,7 +14,8 @@ Mask randomMask(int rows, int columns, int slices, double density) {
   std::mt19937 generator(7);
   std::bernoulli_distribution isSet(density);
   Mask mask(rows, columns, slices);
-  // Some rows, columns and slices stay empty, so that the box of the content is smaller.
+  // Some rows, columns and slices stay 0, so that the content's bounding box is smaller than the
+  // volume.
   for (int k = 1; k < slices; k++)
     for (int i = 2; i < rows - 3; i++)
       for (int j = 0; j < columns - 4; j++) mask[k][i][j] = isSet(generator) ? 255 : 0;
@@ -32,7 +33,8 @@ Mask read(const std::string &path, const Mask &like) {
   return mask;
 }
 
-// Counts voxels in the box around one for which isCounted(voxel) holds.
+// Counts the voxels for which isCounted(voxel) is true, in a box that extends by `reach` from this
+// voxel to each side.
 template <class Counted>
 int countAround(const Mask &mask, int slice, int row, int column, const Ivector3d &reach,
                 Counted isCounted) {
@@ -47,14 +49,15 @@ int countAround(const Mask &mask, int slice, int row, int column, const Ivector3
 const auto isForeground = [](unsigned char voxel) { return voxel == 255; };
 const auto isBackground = [](unsigned char voxel) { return voxel == 0; };
 
-// The value of one voxel after an operation whose result depends on its surroundings alone.
+// Returns the expected value of one voxel, for operations that depend only on its neighbourhood.
 bool expectedVoxel(const Mask &mask, int operation, int slice, int row, int column, int r,
                    double thickness, double level) {
   const bool isSet = mask[slice][row][column];
   const int z = int(r / thickness);
   const double box = std::floor((2 * r / thickness + 1) * (2 * r + 1) * (2 * r + 1) + 1e-4);
   if (operation <= 1) {
-    // An axis at a time; the slices' arm has the same steps, divided and rounded down.
+    // The cross, one axis at a time. Across slices, its steps are divided by the slice thickness
+    // and rounded down.
     const auto decides = operation == 0 ? isForeground : isBackground;
     int found = countAround(mask, slice, row, column, {r - 1, 0, 0}, decides) +
                 countAround(mask, slice, row, column, {0, r - 1, 0}, decides);
@@ -71,7 +74,7 @@ bool expectedVoxel(const Mask &mask, int operation, int slice, int row, int colu
 
 }  // namespace
 
-TEST(BinaryMorphSuite, AgreesWithAPlainLoop) {
+TEST(BinaryMorphSuite, AgreesWithASimpleLoop) {
   const Mask mask = randomMask(21, 18, 9, 0.7);
   const struct {
     int operation, radius;
@@ -109,7 +112,7 @@ TEST(BinaryMorphSuite, AgreesWithAPlainLoop) {
   }
 }
 
-TEST(BinaryMorphSuite, FillsViewAfterView) {
+TEST(BinaryMorphSuite, FillsHolesInOneViewAfterTheOther) {
   WorkingFolder folder;
   const Mask mask = randomMask(21, 18, 9, 0.55);
   write("in", mask);
@@ -130,8 +133,8 @@ TEST(BinaryMorphSuite, FillsViewAfterView) {
 }
 
 TEST(BinaryMorphSuite, RemovesSmallRegions) {
-  // Slice 0 holds a pair and a single voxel, slice 1 a voxel above the pair. 1 counts as
-  // foreground.
+  // Slice 0 has a pair of voxels and a single one, slice 1 has one voxel above the pair. The value
+  // 1 is foreground, too.
   const std::vector<unsigned char> mask = {1, 1, 0, 0, 0, 255, 0, 255, 0, 0, 0, 0};
   const struct {
     std::vector<std::string> options;
@@ -154,7 +157,7 @@ TEST(BinaryMorphSuite, RemovesSmallRegions) {
   }
 }
 
-TEST(BinaryMorphSuite, ErodesAllByRadius0) {
+TEST(BinaryMorphSuite, ErosionWithRadius0ClearsTheMask) {
   WorkingFolder folder;
   const std::vector<unsigned char> mask = {0, 255, 255, 0}, empty(4);
   writeFile("in", mask);
@@ -165,7 +168,8 @@ TEST(BinaryMorphSuite, ErodesAllByRadius0) {
   }
 }
 
-TEST(MaskSealAndTrim, AddOrRemoveOnceAndForAll) {
+// mask-gap-seal must only add voxels, and mask-spur-trim only remove them.
+TEST(MaskSealAndTrim, ASecondRunChangesNothing) {
   WorkingFolder folder;
   const Mask mask = randomMask(256, 256, 5, 0.8);
   write("in", mask);
@@ -195,15 +199,15 @@ TEST(MaskGapSeal, ExtendsTheMask) {
   EXPECT_EQ(std::count(result.begin(), result.end(), 255), 7);
   EXPECT_EQ(countAround(result, 1, 100, 100, {1, 0, 0}, isForeground), 3);
   EXPECT_EQ(countAround(result, 1, 100, 100, {0, 0, 1}, isForeground), 3);
-  // To all ends of the volume.
+  // The largest extension reaches all faces of the volume.
   ASSERT_EQ(run("mask-gap-seal", {"in", "out", "-T", "2147483647"}).status, 0);
   const Mask farthest = read("out", mask);
   EXPECT_EQ(std::count(farthest.begin(), farthest.end(), 255), 256 + 255 + 2);
 }
 
-TEST(MaskMajoritySmooth, TakesTheVotesOfTheBall) {
+TEST(MaskMajoritySmooth, TakesTheMajorityInTheBall) {
   Mask mask = randomMask(256, 256, 4, 0.6);
-  for (size_t v = 0; v < mask.size(); v += 7) mask.data()[v] = 100;  // only 255 has a vote
+  for (size_t v = 0; v < mask.size(); v += 7) mask.data()[v] = 100;  // only 255 is foreground
   for (const auto &[radius, confidence] : {std::pair{1, 0.5f}, {2, 0.75f}, {3, 1.f}, {1, 0.f}}) {
     WorkingFolder folder;
     write("in", mask);
@@ -236,7 +240,7 @@ TEST(MaskMajoritySmooth, TakesTheVotesOfTheBall) {
   }
 }
 
-TEST(MaskRimExtract, MarksVoxelsWithTwoOpenSides) {
+TEST(MaskRimExtract, MarksVoxelsWithTwoBackgroundNeighbours) {
   WorkingFolder folder;
   // A block that touches the first slice: its edges are the rim, its sides are not.
   Mask volume(256, 256, 5);
@@ -246,7 +250,7 @@ TEST(MaskRimExtract, MarksVoxelsWithTwoOpenSides) {
   write("in", volume);
   EXPECT_EQ(run("mask-rim-extract", {"in", "out"}).out, "5 slices\n");
   const Mask rim = read("out", volume);
-  // The four upright edges from slice 1 to 3 and the ring around the top.
+  // The rim consists of the four edges across slices 1 and 2, and the outline in slice 3.
   EXPECT_EQ(std::count(rim.begin(), rim.end(), 255), 2 * 4 + 12);
   EXPECT_EQ(rim[3][10][12], 255);
   EXPECT_EQ(rim[3][11][12], 0);

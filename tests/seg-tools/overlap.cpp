@@ -4,7 +4,7 @@ namespace {
 
 using Bytes = std::vector<unsigned char>;
 
-// Ten slices of 10 x 10 with a block of 4 x 4 x 4 voxels, which begins at this row.
+// Ten slices of 10 x 10 voxels, with a block of 4 x 4 x 4 voxels that starts at this row.
 Bytes block(int firstRow, int value) {
   return makeVolume<unsigned char>(10, 10, 10, [&](int k, int i, int j) {
     return i >= firstRow && i < firstRow + 4 && j < 4 && k >= 3 && k < 7 ? value : 0;
@@ -34,7 +34,7 @@ TEST(LabelOverlapScore, MeasuresTwoShiftedBlocks) {
        "z_size1=10\nz_size2=10\noverlay point number is 48\npoint numbers in hipp1 is 64\n"
        "point numbers in hipp2 is 64\noverlap difference percent 0.250000\n"
        "volume difference percent 0.000000\n"},
-      // The background is no part of a structure with a low label.
+      // The background is not part of a structure with a low label.
       {{"low", "moved", "-L", "10"},
        "overlay point number is 48\npoint numbers in hipp1 is 64\n"
        "point numbers in hipp2 is 64\noverlap difference percent 0.250000\n"
@@ -56,11 +56,11 @@ TEST(LabelOverlapScore, MeasuresTwoShiftedBlocks) {
   };
   for (const auto &c : cases)
     expectEnd(run("label-overlap-score", with(c.arguments, {"-s", "10"})), c.printed);
-  // Without a slice there is nothing to compare.
+  // Files shorter than one slice are accepted.
   EXPECT_NE(run("label-overlap-score", {"a", "b"}).out.find("z_size1=0"), std::string::npos);
 }
 
-TEST(LabelOverlapScore, CountsInChosenTissues) {
+TEST(LabelOverlapScore, ComparesOnlyChosenTissues) {
   WorkingFolder folder;
   writeFile("a", block(2, 255));
   writeFile("b", block(3, 255));
@@ -92,7 +92,7 @@ TEST(LabelOverlapScore, CountsInChosenTissues) {
   }
 }
 
-TEST(LabelOverlapScore, KeepsALog) {
+TEST(LabelOverlapScore, AppendsResultsToALog) {
   WorkingFolder folder;
   writeFile("a", block(2, 255));
   writeFile("b", block(3, 255));
@@ -110,10 +110,10 @@ TEST(LabelOverlapScore, KeepsALog) {
       "  brain volume:  1000\n\n");
 }
 
-TEST(SharedSupportCount, LogsWhetherVolumesMeet) {
+TEST(SharedSupportCount, LogsWhetherVolumesOverlap) {
   WorkingFolder folder;
   writeFile("a", Bytes{1, 0, 2, 0, 0, 0, 0, 9});
-  writeFile("b", Bytes{0, 5, 7, 0});  // what is missing is 0
+  writeFile("b", Bytes{0, 5, 7, 0});  // missing voxels are 0
   writeFile("none", Bytes(8));
   expectEnd(run("shared-support-count", {"a", "b", "log", "-s", "2"}),
             "z_size=2\nNumOfNonzeroVoxels=1    1\n");
@@ -125,7 +125,7 @@ TEST(SharedSupportCount, LogsWhetherVolumesMeet) {
 TEST(LabelVolumeSurvey, ComparesRatersAndProgram) {
   WorkingFolder folder;
   writeText("subjects", "first 0002");
-  // Voxels of label 3 and of label 7, by both raters and by the program.
+  // Number of voxels with label 3 and 7, from both raters and the program.
   const struct {
     const char *folder;
     int label3, label7;

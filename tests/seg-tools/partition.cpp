@@ -13,7 +13,8 @@ namespace {
 constexpr int side = 64, slices = 24;
 const std::vector<std::string> sizes = {"-d", "64", "64", "-Z", "24"};
 
-// Slices 1 to 3 and 23, 24 are empty. Rows 10 to 53 hold as many bands as there are greys.
+// The band of a voxel, from 1, or 0 for background. Slices 1 to 3, 23 and 24 are background. The
+// bands divide rows 10 to 53.
 int bandOf(int slice, int row, int column, int bands) {
   if (slice < 3 || slice > 21 || row < 10 || row >= 54 || column < 8) return 0;
   return 1 + (row - 10) * bands / 44;
@@ -29,7 +30,7 @@ std::vector<T> makeHead(const std::vector<double> &greys, double noise, unsigned
   });
 }
 
-// The label that nearly all voxels of each band carry; -1 where they do not agree.
+// Returns the label of each band, or -1 if fewer than 99.9 % of its voxels have the same one.
 std::vector<int> labelsOfBands(const std::string &path, int bands) {
   const auto labels = readFile<unsigned char>(path);
   EXPECT_EQ(labels.size(), size_t(side) * side * slices);
@@ -59,10 +60,10 @@ TEST(TissueClassPartition, SeparatesBands) {
   } cases[] = {
       {{"-r", "3"}, {60, 80, 160}, 2, {0, 83, 249, 166}},
       {{"-r", "3"}, {60, 80, 160}, 0, {0, 83, 249, 166}},
-      // A seventh of the voxels have the grey value of another band: their neighbours decide.
+      // A seventh of the voxels have the intensity of another band: their neighbours decide.
       {{"-r", "3"}, {60, 80, 160}, 15, {0, 83, 249, 166}},
-      // Of five classes the first and the last share the first band, the third and the fourth the
-      // next ones: they become one class each.
+      // Of the five classes, the first and the last are merged, and so are the third and the
+      // fourth.
       {{}, {90, 110, 145, 175, 235}, 2, {0, 83, 249, 249, 249, 166}},
       {{"-r4"}, {70, 90, 120, 240}, 2, {0, 62, 248, 186, 124}},
       {{"-r", "1"}, {90}, 3, {0, 83}},
@@ -76,7 +77,7 @@ TEST(TissueClassPartition, SeparatesBands) {
     EXPECT_EQ(outcome.out.substr(0, 41), "First slice found: 4   Last slice: 22\nNoR");
     EXPECT_EQ(labelsOfBands("Adpml_head.img", c.greys.size()), c.labels);
 
-    // The log counts every voxel once; the means are those of the bands.
+    // The counts in the log add up to all voxels, and the means are those of the bands.
     const std::string log = readText("Vol_Measure.dat");
     int counted = 0, lines = 0;
     for (size_t at = 0; (at = log.find("= ", at)) != std::string::npos; lines++)
@@ -88,8 +89,8 @@ TEST(TissueClassPartition, SeparatesBands) {
   }
 }
 
-// In heavy noise many labels hang on single neighbours. The counts come from a program that looks
-// at every voxel's neighbours anew.
+// In heavy noise, many labels depend on single neighbours. The expected counts come from a simple
+// program that counts the neighbours of every voxel separately.
 TEST(TissueClassPartition, EveryNeighbourCounts) {
   WorkingFolder folder;
   writeFile("head", makeHead<unsigned char>({60, 80, 160}, 45));
@@ -99,8 +100,9 @@ TEST(TissueClassPartition, EveryNeighbourCounts) {
             "head: Voxel No. of tissue type 3  = 15188\n");
 }
 
-// Also once five classes have become three. Means are taken around every third voxel.
-TEST(TissueClassPartition, MeansBelongToTheLabels) {
+// The means must be updated after five classes are merged into three. They are measured around
+// every third voxel.
+TEST(TissueClassPartition, MeansBelongToTheFinalLabels) {
   WorkingFolder folder;
   const auto head = makeHead<unsigned char>({80, 100, 130, 160, 210}, 40);
   writeFile("head", head);
@@ -121,7 +123,7 @@ TEST(TissueClassPartition, MeansBelongToTheLabels) {
   }
 }
 
-TEST(TissueClassPartition, TakesTwoEchoesAndAllVoxelTypes) {
+TEST(TissueClassPartition, AcceptsTwoEchoesAndAllVoxelTypes) {
   WorkingFolder folder;
   const std::vector<double> greys = {60, 80, 160};
   writeFile("head", makeHead<unsigned char>(greys, 2));
@@ -132,7 +134,7 @@ TEST(TissueClassPartition, TakesTwoEchoesAndAllVoxelTypes) {
   writeFile("ushort", makeHead<unsigned short>(greys, 2));
   writeFile("int", makeHead<int>(greys, 2));
   auto floats = makeHead<float>(greys, 2);
-  floats[0] = NAN;  // no number, so background
+  floats[0] = NAN;  // becomes background
   writeFile("float", floats);
   for (const auto &[name, type] :
        {std::pair{"short", "-2"}, {"ushort", "2"}, {"int", "4"}, {"float", "-4"}}) {
@@ -147,7 +149,7 @@ TEST(TissueClassPartition, TakesTwoEchoesAndAllVoxelTypes) {
           .status,
       0);
   EXPECT_EQ(labelsOfBands("Adpml_head", 3), (std::vector<int>{0, 83, 249, 166}));
-  // Bands that only the second echo tells apart.
+  // Only the second echo shows the bands.
   writeFile("flat", makeHead<unsigned char>({100, 100, 100}, 2, 2));
   ASSERT_EQ(run("tissue-class-partition",
                 with({"-e2", "-r3", "-S", "6", "6"}, with(sizes, {"flat", "head"})))
@@ -171,7 +173,7 @@ TEST(TissueClassPartition, KeepsItsInputAndTheOtherSlices) {
   EXPECT_EQ(std::count(labels.begin(), labels.end(), 0), side * side * slices - 44 * 56 * 3);
 }
 
-TEST(TissueClassPartition, TellsWhichSlicesItTakes) {
+TEST(TissueClassPartition, WarnsIfItLeavesOutSlices) {
   WorkingFolder folder;
   writeFile("head", std::vector<unsigned char>(4 * 140, 90));
   const struct {
@@ -182,7 +184,7 @@ TEST(TissueClassPartition, TellsWhichSlicesItTakes) {
       {{}, 124, false},
       {{"-z", "5", "130"}, 130, false},
       {{"-z", "5", "140"}, 140, true},
-      {{"-z", "0", "140"}, 124, false},  // looks for the range itself
+      {{"-z", "0", "140"}, 124, false},  // 0: the program finds the range itself
       {{"-Z", "140", "-z", "5", "130", "-S", "6", "0"}, 140, true},
   };
   for (const auto &c : cases) {
@@ -194,8 +196,9 @@ TEST(TissueClassPartition, TellsWhichSlicesItTakes) {
   }
 }
 
-// Scans in folders, as a loop over a list of them gives them. The list is on standard input.
-TEST(TissueClassPartition, ALoopKeepsItsScans) {
+// In a loop over a list of scans in folders, the rest of the list is on standard input. Questions
+// must not use it up, and no scan may be overwritten.
+TEST(TissueClassPartition, KeepsTheScansOfALoop) {
   WorkingFolder folder;
   const std::string scan(400, 'a');
   for (const char *name : {"data", "data/deep", "scripts"}) std::filesystem::create_directory(name);
@@ -213,7 +216,7 @@ TEST(TissueClassPartition, ALoopKeepsItsScans) {
     EXPECT_EQ(readText("Adpml_" + result), std::string(400, 83)) << name;
   }
   EXPECT_FALSE(exists("Adpml_scripts/../c"));
-  // No folder can be made: another name is asked for, and no scan is one.
+  // If the folder cannot be created, the program asks for another name, but refuses existing scans.
   writeText("ml_blocked", "");
   std::filesystem::create_directory("blocked");
   writeText("blocked/d", scan);
@@ -223,7 +226,7 @@ TEST(TissueClassPartition, ALoopKeepsItsScans) {
   for (const char *name : {"data/a", "data/deep/b", "c", "next"})
     EXPECT_EQ(readText(name), scan) << name;
 
-  // A scan that is asked for leaves the others to the loop.
+  // The question for the missing scan uses up one line, and the loop goes on with the others.
   startProgram({"sh", "-c",
                 "printf 'absent\\ndata/a\\nc\\nnext\\n' | while read scan; do "
                 "\"$0\" -r1 -d 10 10 -Z 4 -z 1 4 $scan; done",
@@ -231,7 +234,7 @@ TEST(TissueClassPartition, ALoopKeepsItsScans) {
   EXPECT_TRUE(exists("Adpml_c") && exists("Adpml_next"));
 }
 
-TEST(TissueClassPartition, RefusesWhatItCannotClassify) {
+TEST(TissueClassPartition, RefusesUnusableArguments) {
   WorkingFolder folder;
   writeFile("head", makeHead<unsigned char>({60, 80, 160}, 2));
   writeFile("empty", std::vector<unsigned char>(side * side * slices));
@@ -271,8 +274,9 @@ TEST(TissueClassPartition, RefusesWhatItCannotClassify) {
   EXPECT_TRUE(exists("Adpml_head"));
 }
 
-// A few voxels of the second class are a little nearer to the first one.
-TEST(Kmean, NeighboursCanCount) {
+// A few voxels within the second class are slightly closer to the mean of the first one. They only
+// get the label of their neighbours if these are taken into account.
+TEST(Kmean, NeighboursCanChangeTheLabel) {
   for (const bool theyCount : {false, true}) {
     Echoes echoes;
     echoes.push_back({alloc_3Dimg(16, 16, 3), 1, 1});
@@ -294,9 +298,10 @@ TEST(Kmean, NeighboursCanCount) {
   }
 }
 
-TEST(WindowMeanGrid, ReadsMeansAtAndBetweenItsPoints) {
-  // One slice of 9 x 9 voxels and windows of 5 x 5 around every second voxel. Grey values are 10
-  // times the row in class 1, and 200 in class 2, which has too few voxels for a window of its own.
+TEST(WindowMeanGrid, InterpolatesMeansBetweenItsPoints) {
+  // One slice of 9 x 9 voxels, and windows of 5 x 5 around every second voxel. In class 1, the
+  // intensity is 10 times the row. Class 2 has a mean of 200 and too few voxels in any window, so
+  // its overall mean is used.
   Echo echo = {alloc_3Dimg(9, 9, 1), 1, 1};
   Labels labels = alloc_3Dchar(9, 9, 1);
   for (int i = 0; i < 9; i++)
@@ -319,10 +324,10 @@ TEST(WindowMeanGrid, ReadsMeansAtAndBetweenItsPoints) {
   } cases[] = {
       {0, 0, {10, 200}},          // rows 0 to 2
       {2, 2, {20, 200}},          // rows 0 to 4
-      {1, 2, {15, 200}},          // between the two
+      {1, 2, {15, 200}},          // halfway between these two
       {4, 2, {30, 200}},          // a window with five voxels of class 2
-      {5, 4, {410 / 13.f, 200}},  // the points in row 6 are background: that in row 4 stands in
-      {7, 7, {650 / 31.f, 200}},  // all points around it are background
+      {5, 4, {410 / 13.f, 200}},  // the points in row 6 are background, and replaced by row 4
+      {7, 7, {650 / 31.f, 200}},  // all points around it are background: the overall mean
   };
   for (const auto &c : cases) {
     float means[2];
@@ -332,7 +337,7 @@ TEST(WindowMeanGrid, ReadsMeansAtAndBetweenItsPoints) {
   }
 }
 
-TEST(TissueOptions, AreFoundBeforeTheLastWord) {
+TEST(OptionScanner, FindsOptionsBeforeTheLastWord) {
   const struct {
     std::vector<std::string> words;
     int letter;

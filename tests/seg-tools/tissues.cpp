@@ -11,14 +11,14 @@ Bytes plain(int side, int slices, int value) {
 
 }  // namespace
 
-TEST(TissueMeanImage, ShowsMeansAboutTheHead) {
+TEST(TissueMeanImage, CentresAndEnlargesTheHead) {
   const auto at = [](int slice, int row, int column) { return (slice * 256 + row) * 256 + column; };
   const struct {
     const char *zoom;
-    std::vector<std::pair<int, int>> expected;  // place and value of the voxels that are not 0
+    std::vector<std::pair<int, int>> expected;  // index and value of all voxels that are not 0
   } cases[] = {
       {"1,1", {{at(1, 128, 127), 35}, {at(1, 128, 129), 35}, {at(2, 28, 28), 10}}},
-      // The head's middle is column 101: from 100 to 102 are two steps either way.
+      // The head's centre is column 101. Columns 100 and 102 become two columns each.
       {"2,1",
        {{at(1, 128, 126), 35},
         {at(1, 128, 127), 35},
@@ -35,7 +35,7 @@ TEST(TissueMeanImage, ShowsMeansAboutTheHead) {
     grey[at(1, 100, 100)] = 30;
     grey[at(1, 100, 102)] = 41;
     tissues[at(1, 100, 100)] = tissues[at(1, 100, 102)] = 150;
-    grey[at(2, 0, 1)] = 10;  // too dark for the head
+    grey[at(2, 0, 1)] = 10;  // too dark to affect the head's centre
     tissues[at(2, 0, 1)] = 50;
     tissues[at(0, 7, 7)] = 10;
     writeFile("grey", grey);
@@ -51,7 +51,7 @@ TEST(TissueMeanImage, ShowsMeansAboutTheHead) {
   }
 }
 
-TEST(TissueMeanImage, TakesTheMiddleOfADarkVolume) {
+TEST(TissueMeanImage, LeavesADarkVolumeInPlace) {
   WorkingFolder folder;
   writeFile("grey", plain(256, 3, 10));
   writeFile("tissues", plain(256, 3, 250));
@@ -68,7 +68,8 @@ TEST(LabelRefineTissue, SpreadsLabelsThroughTissue) {
     Bytes expected;
     const char *printed;
   } cases[] = {
-      // The majority wins, the smaller label of two equal ones; outside the tissue nobody votes.
+      // The most frequent label wins, and ties go to the lower one. Labels outside the tissue
+      // are not counted.
       {{3, 3, 3, 7, 0, 7, 7, 7, 9},
        {150, 150, 150, 250, 150, 250, 50, 150, 150},
        {},
@@ -79,7 +80,7 @@ TEST(LabelRefineTissue, SpreadsLabelsThroughTissue) {
        {},
        {3, 3, 3, 0, 3, 7, 7, 7, 9},
        "VoxelsUpdated=1\nVoxelsUpdated=0\n"},
-      // Layer after layer, but not through CSF.
+      // Labels spread layer by layer, but not through CSF.
       {{5, 0, 0, 0, 0, 0, 0, 0, 0},
        {150, 150, 150, 0, 0, 0, 10, 150, 150},
        {},
@@ -95,7 +96,7 @@ TEST(LabelRefineTissue, SpreadsLabelsThroughTissue) {
        {"-S"},
        {5, 5, 0, 5, 0, 0, 0, 0, 0},
        "VoxelsUpdated=2\ncompleted!"},
-      // A slice without a segmentation stays as it is.
+      // Slices that the segmentation lacks are not changed.
       {{5, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 0, 8, 9},
        {150, 150, 0, 0, 0, 0, 0, 0, 0},
        {},
@@ -117,7 +118,7 @@ TEST(LabelRefineTissue, SpreadsLabelsThroughTissue) {
 TEST(TissueTimecourseMap, ScalesTheVariation) {
   const struct {
     std::vector<int> values;
-    int inside, inCorner;  // where frames are darker, and rounded
+    int inside, inCorner;  // smoothing makes corners darker, and rounding then changes the ratio
   } cases[] = {
       {{100, 100, 100, 100, 100}, 0, 0},
       {{0, 0, 0, 0, 100}, 255, 255},
@@ -141,19 +142,19 @@ TEST(TissueTimecourseMap, ScalesTheVariation) {
   }
 }
 
-TEST(TissueTimecourseMap, RefusesFramesThatDiffer) {
+TEST(TissueTimecourseMap, RefusesFramesOfDifferentSizes) {
   WorkingFolder folder;
   writeFile("frame.1", plain(6, 5, 1));
   writeFile("frame.2", plain(6, 4, 1));
   const Outcome outcome = run("tissue-timecourse-map", {"frame", "-v", "6", "-t", "2"});
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_EQ(outcome.err, "frame.2: 4 slices, the first frame has 5\n");
+  EXPECT_EQ(outcome.err, "frame.2: 4 slices, but the first frame has 5\n");
   EXPECT_FALSE(exists("map.img"));
 }
 
 TEST(LesionTrendDetect, FitsAStepAlongTheField) {
   WorkingFolder folder;
-  // One series a column; the later scans lie a row further down and a slice higher.
+  // One series per column. The later scans are shifted by one row and one slice.
   const int series[][5] = {{100, 100, 100, 100, 100}, {120, 120, 120, 60, 60}, {1, 1, 1, 1, 1},
                            {0, 255, 0, 0, 0},         {30, 30, 30, 30, 200},   {0, 0, 0, 0, 0}};
   for (int t = 0; t < 5; t++) {
@@ -183,7 +184,7 @@ TEST(LesionTrendDetect, FitsAStepAlongTheField) {
         EXPECT_EQ(Bytes(begin, begin + expected.size()), expected) << file << ' ' << row;
       }
   }
-  // The level after a short peak comes out below 0, which a byte cannot hold.
+  // The fitted level after a short peak is negative, and is stored as 0.
   EXPECT_EQ(readFile<unsigned char>("ResImg.5")[3], 0);
   EXPECT_GT(readFile<unsigned char>("ResImg.3")[3], readFile<unsigned char>("ResImg.1")[3]);
 }

@@ -5,7 +5,7 @@ namespace {
 
 constexpr int slice = 256 * 256;
 
-// A model, an image with one bright block far from it, and files that are no images.
+// Writes a model, an image with one bright block far from the model, and several invalid files.
 void writeInputs() {
   writeModel(sphere(3, 0, {60, 60, 6}, 5), 9);
   std::vector<unsigned char> image(slice * 12);
@@ -20,7 +20,7 @@ void writeInputs() {
 
 }  // namespace
 
-TEST(SurfaceFits, TellHowTheyAreUsed) {
+TEST(SurfaceFits, ShowTheirUsage) {
   const std::vector<std::vector<std::string>> commands = {
       {"cavity-surface-fit"},    {"mesh-fit-gated", "a"},    {"kolt3D", "a"},
       {"mesial-shape-fit", "a"}, {"landmark-mesh-fit", "a"}, {"gland-surface-fit"},
@@ -30,7 +30,7 @@ TEST(SurfaceFits, TellHowTheyAreUsed) {
   expectRefusal("kolt3D", {"a", "b", "-v", "0"});
 }
 
-TEST(SurfaceFits, RefuseWhatTheyCannotUse) {
+TEST(SurfaceFits, RejectInvalidInput) {
   WorkingFolder folder;
   writeInputs();
   const TestMesh other = sphere(2, 0, {60, 60, 6}, 5);
@@ -48,11 +48,11 @@ TEST(SurfaceFits, RefuseWhatTheyCannotUse) {
       {"mesh-fit-gated", "image", "image", "-h", "9", "-r", "-5"},
       {"kolt3D", "image", "none", "-h", "9"},
       {"landmark-mesh-fit", "image", "none"},
-      {"mesial-shape-fit", "image", "image", "-n"},  // placed for another model
+      {"mesial-shape-fit", "image", "image", "-n"},  // the placement file belongs to another model
       {"mesial-shape-fit", "image", "image", "-e", "-x", "0"},
-      {"gland-surface-fit", "image"},  // the model has one part
+      {"gland-surface-fit", "image"},  // the model has only one part
       {"gland-surface-fit", "image", "-z", "0"},
-      {"bone-mesh-match", "empty.surface"},  // nothing tells how many neighbours there are
+      {"bone-mesh-match", "empty.surface"},  // neither -h nor Tulv.max_nbr.h is given
       {"bone-mesh-match", "empty.surface", "-h", "9"},
       {"bone-mesh-match", "counts.surface", "-h", "9"},
       {"bone-mesh-match", "broken.surface", "-h", "9", "-O"},
@@ -66,7 +66,7 @@ TEST(SurfaceFits, RefuseWhatTheyCannotUse) {
   }
 }
 
-TEST(SurfaceFits, RefuseAModelBesideTheVolume) {
+TEST(SurfaceFits, RejectAModelOutsideTheVolume) {
   WorkingFolder folder;
   writeInputs();
   writeFile("unmarked", std::vector<unsigned char>(slice * 12));
@@ -74,7 +74,7 @@ TEST(SurfaceFits, RefuseAModelBesideTheVolume) {
   expectRefusal("mesial-shape-fit", {"image", "unmarked"});
 }
 
-TEST(CavitySurfaceFit, TellsWhenNothingIsLabelledAsVentricles) {
+TEST(CavitySurfaceFit, WarnsIfNothingIsLabelledAsVentricles) {
   WorkingFolder folder;
   writeInputs();
   const Outcome outcome = run("cavity-surface-fit", {"image", "-h", "9", "-i", "0", "-S"});
@@ -82,8 +82,8 @@ TEST(CavitySurfaceFit, TellsWhenNothingIsLabelledAsVentricles) {
   EXPECT_NE(outcome.err.find("value 50"), std::string::npos);
 }
 
-// Also when iterations would move the surface far away.
-TEST(SurfaceFits, DoNotWriteSurfacesThatHaveRunAway) {
+// With a huge step size, the first iteration moves the surface out of any volume.
+TEST(SurfaceFits, DoNotWriteSurfacesThatDiverge) {
   WorkingFolder folder;
   writeInputs();
   writeText("patient", "2\n0 0 0\n90 0 0\n");
@@ -92,8 +92,8 @@ TEST(SurfaceFits, DoNotWriteSurfacesThatHaveRunAway) {
   EXPECT_FALSE(exists("Tulv.ver.norm.nbr0"));
 }
 
-// What is no shape model of this mesh must not pull.
-TEST(SurfaceFits, GoOnWithoutAShapeModel) {
+// A file that is not a shape model of this mesh must not change the result.
+TEST(SurfaceFits, ContinueWithoutAShapeModel) {
   const struct {
     std::string program;
     std::vector<std::string> images, option;

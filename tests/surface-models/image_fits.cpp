@@ -15,7 +15,7 @@ void writeBall(const std::string &path, int slices, Fvector3d centre, float radi
             }));
 }
 
-// 255 on the surface of the ball.
+// Writes a volume that is 255 on the surface of a ball.
 void writeShell(const std::string &path, int slices, Fvector3d centre, float radius) {
   writeFile(path, makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
               const Fvector3d p = {float(i), float(j), float(k)};
@@ -25,8 +25,8 @@ void writeShell(const std::string &path, int slices, Fvector3d centre, float rad
 
 }  // namespace
 
-// The model lives in the zoomed space: about its middle, and 1.8 times as large. For volumes of few
-// slices it is made as for 124.
+// The model must be in the middle of the enlarged volume and 1.8 times as large as the ball. For
+// volumes with few slices it must be made for 124 slices.
 TEST(CavitySurfaceFit, FindsABall) {
   const struct {
     int value, slices;
@@ -49,7 +49,7 @@ TEST(CavitySurfaceFit, FindsABall) {
   }
 }
 
-// Parts that are not the ventricles wait for half of the iterations.
+// Parts other than the ventricles do not move before half of the iterations are done.
 TEST(CavitySurfaceFit, MovesOtherPartsLater) {
   WorkingFolder folder;
   writeBall("ball", 60, {110, 140, 30}, 14);
@@ -82,13 +82,13 @@ TEST(EdgeVolumeFits, FindAShell) {
   }
 }
 
-// Without moves a result is the model, carried back from the space in which the program works.
-TEST(ImageFits, KeepAModelThatNothingMoves) {
+// The programs convert the model to the space in which they work, and the result back.
+TEST(ImageFits, ReturnTheModelIfNothingMovesIt) {
   const Fvector3d centre = {120, 130, 31};
   const struct {
     std::vector<std::string> command;
-    Fvector3d middle;     // of the working space
-    float inSlice, zoom;  // how much larger it is
+    Fvector3d middle;     // of the space in which the program works
+    float inSlice, zoom;  // its enlargement within and across slices
   } cases[] = {{{"cavity-surface-fit", "ball", "-g", "2", "-u", "1.5"}, {128, 128, 31}, 2, 3},
                {{"mesh-fit-gated", "ball", "ball"}, centre, 1, 1},
                {{"kolt3D", "ball", "ball"}, centre, 1, 1}};
@@ -106,7 +106,7 @@ TEST(ImageFits, KeepAModelThatNothingMoves) {
       const Fvector3d d = model.positions[v] - c.middle;
       const Fvector3d expected = centre + Fvector3d{d.x / c.inSlice, d.y / c.inSlice, d.z / c.zoom};
       ASSERT_LT(Fvector3dmag(result.positions[v] - expected), 0.01) << c.command[0] << ' ' << v;
-      // The normals of a file point inwards or outwards as those of a model do.
+      // The normals are perpendicular to the sphere.
       const Fvector3d &n = result.normals[v];
       ASSERT_NEAR(std::fabs(n.x * d.x + n.y * d.y + n.z * d.z), 20, 0.5);
     }
@@ -114,8 +114,8 @@ TEST(ImageFits, KeepAModelThatNothingMoves) {
   }
 }
 
-// What is known of a voxel must be what a look at the point itself would give.
-TEST(BallDegrees, AreThoseOfThePointsThemselves) {
+// Scores stored for a voxel must equal those computed for the point itself.
+TEST(BallDegrees, EqualThoseComputedDirectly) {
   std::mt19937 random(5);
   const int rows = 20, columns = 17, slices = 23;
   const Targets targets(rows, columns, slices, [&](int, int, int) { return random() % 8; });
@@ -141,8 +141,8 @@ TEST(BallDegrees, AreThoseOfThePointsThemselves) {
   }
 }
 
-// Only voxels that can keep a surface are taken by one, and only as long as it is near.
-TEST(Targets, AreTakenByNearSurfaces) {
+// Only `keeping` voxels are taken, and only while a vertex is close to them.
+TEST(Targets, AreTakenByNearbyVertices) {
   Targets targets(20, 18, 16, [](int, int, int j) { return j % 2 ? Targets::keeping : 1; });
   for (const Fvector3d &p : {Fvector3d{5.5f, 6.5f, 7.5f}, Fvector3d{10, 1, 0}}) {
     targets.DetermineSurfaceLocatingOnImageEdges({p}, 2);
@@ -159,7 +159,7 @@ TEST(Targets, AreTakenByNearSurfaces) {
   }
 }
 
-TEST(EdgeVolumeFits, AreTheSameForAnyNumberOfThreads) {
+TEST(EdgeVolumeFits, DoNotDependOnTheNumberOfThreads) {
   expectSameForAnyThreads([] {
     writeShell("edges", 40, {60, 60, 20}, 14);
     writeModel(sphere(8, 0, {60, 60, 20}, 12), 9);

@@ -22,7 +22,7 @@ TestMesh scaled(TestMesh mesh, Fvector3d centre, float factor) {
   return mesh;
 }
 
-// Without the faces beyond this row.
+// Removes the faces that extend beyond this row.
 TestMesh openAt(TestMesh mesh, float row) {
   const auto beyond = [&](const Ivector3d &f) {
     return std::max({mesh.positions[f.x].x, mesh.positions[f.y].x, mesh.positions[f.z].x}) > row;
@@ -39,7 +39,7 @@ double meanDistance(const std::vector<Fvector3d> &a, const std::vector<Fvector3d
 
 }  // namespace
 
-TEST(BoneMeshMatch, BringsVerticesToThoseOfThePatient) {
+TEST(BoneMeshMatch, MovesVerticesToThoseOfThePatient) {
   const Fvector3d centre = {50, 60, 70};
   const TestMesh model = sphere(8, 0, centre, 20), patient = scaled(model, centre, 1.1f);
   for (const std::vector<std::string> &options :
@@ -55,7 +55,8 @@ TEST(BoneMeshMatch, BringsVerticesToThoseOfThePatient) {
   }
 }
 
-// The patient's bone ends elsewhere than the model's. Only with -O its border attracts the model's.
+// The patient's bone is longer than the model's. Only with -O does its border attract the border of
+// the model.
 TEST(BoneMeshMatch, MatchesBorders) {
   const Fvector3d centre = {50, 60, 70};
   const TestMesh model = openAt(box(centre, {12, 8, 8}, {2, 2, 2}), 73),
@@ -85,7 +86,7 @@ TEST(BoneMeshMatch, MatchesBorders) {
 
 TEST(GlandSurfaceFit, FindsBothPartsOfAPainting) {
   WorkingFolder folder;
-  // Each slice becomes five.
+  // With the default voxel sizes, each slice is repeated five times.
   writeFile("painting", makeVolume<unsigned char>(side, side, 14, [](int k, int i, int j) {
               const bool painted = k >= 4 && k < 10 && j >= 110 && j < 130;
               return painted && i >= 80 && i < 100 ? 204 : painted && i >= 100 && i < 120 ? 255 : 0;
@@ -114,7 +115,7 @@ TEST(GlandSurfaceFit, FindsBothPartsOfAPainting) {
 }
 
 // A structure with some landmarks on its surface.
-TEST(LandmarkFits, ComeNearerToTheLandmarks) {
+TEST(LandmarkFits, FindAStructureWithLandmarks) {
   const Fvector3d centre = {110, 130, 35};
   const float radius = 18;
   for (const std::string program : {"landmark-mesh-fit", "mesial-shape-fit"}) {
@@ -141,16 +142,17 @@ TEST(LandmarkFits, ComeNearerToTheLandmarks) {
   }
 }
 
-// A tetrahedron, and landmarks one row from each corner. A visited corner moves by its force, and
-// the three others with it, by a weight. Near the origin the affine fit hardly rounds.
+// A tetrahedron with a landmark one row away from each corner. A visited corner moves by its force,
+// and the other three move along by a fraction of it. Near the origin, the affine fit causes hardly
+// any rounding errors.
 TEST(LandmarkFits, MoveAsFarAsTheirRulesSay) {
   const std::vector<Fvector3d> corners = {{4, 4, 4}, {14, 4, 4}, {4, 14, 4}, {4, 4, 14}};
   const TestMesh model = {corners, {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}}};
   const double weight = std::exp(-1 / 6.0);
   const struct {
     std::vector<std::string> command;
-    double way;   // of a visited corner
-    int visited;  // corners, from the first one on
+    double way;   // displacement of a visited corner
+    int visited;  // number of corners that are visited
   } cases[] = {{{"landmark-mesh-fit", "labels", "marks"}, 0.05, 2},
                {{"mesial-shape-fit", "labels", "marks", "-c", "0", "-L", "2"}, 0.15, 4},
                {{"bone-mesh-match", "patient", "-Y", "-h", "9", "-c", "0"}, 0.05, 4}};
@@ -179,7 +181,7 @@ TEST(LandmarkFits, MoveAsFarAsTheirRulesSay) {
   }
 }
 
-// The landmarks are the model's vertices, shifted. -I leaves the edges out.
+// The landmarks are the shifted vertices of the model. -I excludes the edges.
 TEST(LandmarkFits, PlaceTheModelOnItsLandmarks) {
   const TestMesh model = box({40, 40, 16}, {3, 4, 5}, {7, 6, 3});
   const Fvector3d way = {5, -3, 2};
@@ -199,8 +201,8 @@ TEST(LandmarkFits, PlaceTheModelOnItsLandmarks) {
   }
 }
 
-// The edge map in the enlarged space of a block with a spur, and fluid on two of its sides.
-TEST(MesialShapeFit, TellsTheKindsOfBoundaries) {
+// Checks the enlarged edge map of a block that has a spur, and CSF on two of its sides.
+TEST(MesialShapeFit, DistinguishesTheKindsOfBoundaries) {
   WorkingFolder folder;
   writeFile("labels", makeVolume<unsigned char>(side, side, 40, [](int k, int i, int j) {
               const bool block = k >= 16 && k < 22 && i >= 50 && i < 56 && j >= 70 && j < 76;
@@ -215,7 +217,8 @@ TEST(MesialShapeFit, TellsTheKindsOfBoundaries) {
     int slice, row, column, expected;
   } cases[] = {{18, 52, 72, 150}, {18, 55, 74, 160}, {18, 55, 75, 255},
                {18, 57, 72, 255}, {18, 58, 72, 0},   {16, 50, 70, 150}};
-  // The box begins 10 voxels before the model. On the far side of a voxel lies its last row.
+  // The enlarged box starts 10 voxels before the model. Each voxel becomes two rows and columns; at
+  // the far sides of the block, the boundary is the second of them.
   for (const auto &c : cases)
     EXPECT_EQ(edges[3 * (c.slice - 4)][2 * (c.row - 38) + (c.row > 54)]
                    [2 * (c.column - 58) + (c.column > 74)],
@@ -223,7 +226,7 @@ TEST(MesialShapeFit, TellsTheKindsOfBoundaries) {
         << c.row << ' ' << c.column;
 }
 
-// The enlarged space holds the longer side of the box around model and landmarks.
+// The enlarged volume must have room for the longer side of the box around model and landmarks.
 TEST(MesialShapeFit, MakesRoomAlongRowsAndColumns) {
   WorkingFolder folder;
   writeFile("empty", std::vector<unsigned char>(side * side * 12));
@@ -235,7 +238,7 @@ TEST(MesialShapeFit, MakesRoomAlongRowsAndColumns) {
   }
 }
 
-// -T shifts what has been placed, and the resolutions divide it in the file.
+// -T shifts the placed model, and -x, -y and -z divide the positions in its file.
 TEST(MesialShapeFit, ShiftsAndScalesThePlacedModel) {
   WorkingFolder folder;
   writeFile("empty", std::vector<unsigned char>(side * side * 60));
@@ -255,8 +258,8 @@ TEST(MesialShapeFit, ShiftsAndScalesThePlacedModel) {
   }
 }
 
-// With -S every third vertex and landmark take part at first, and all in the last iterations.
-TEST(BoneMeshMatch, SamplesNoLongerInTheEnd) {
+// With -S 3, only every third vertex and landmark is used at first, and all in the last iterations.
+TEST(BoneMeshMatch, UsesAllVerticesInTheEnd) {
   WorkingFolder folder;
   const TestMesh model = sphere(4, 0, {50, 60, 70}, 20);  // 162 vertices
   writeModel(model, 7);

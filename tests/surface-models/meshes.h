@@ -1,4 +1,4 @@
-// Closed test surfaces, written as models.
+// Closed surfaces for tests, and functions that write them as models.
 #pragma once
 
 #include <cmath>
@@ -13,7 +13,8 @@ struct TestMesh {
   Faces faces;
 };
 
-// 10 f^2 + 2 vertices spread evenly, and one more in the middle of each of the first `split` faces.
+// Returns a sphere with 10 f^2 + 2 evenly spread vertices and `split` further ones, each in the
+// middle of a face.
 inline TestMesh sphere(int f, int split, Fvector3d centre, float radius) {
   const float g = (1 + std::sqrt(5.0f)) / 2;
   const Fvector3d corners[] = {{-1, g, 0}, {1, g, 0}, {-1, -g, 0}, {1, -g, 0},
@@ -24,7 +25,8 @@ inline TestMesh sphere(int f, int split, Fvector3d centre, float radius) {
                               {3, 9, 4},  {3, 4, 2},  {3, 2, 6},   {3, 6, 8},  {3, 8, 9},
                               {4, 9, 5},  {2, 4, 11}, {6, 2, 10},  {8, 6, 7},  {9, 8, 1}};
   TestMesh mesh;
-  // A vertex is known by how much of each corner it has, so that triangles share their borders.
+  // A vertex is identified by its weights for the corners of the solid, so that adjacent triangles
+  // share the vertices on their common edge.
   std::map<std::map<int, int>, int> known;
   for (const auto &t : triangles) {
     const auto vertex = [&](int i, int j) {
@@ -58,7 +60,8 @@ inline TestMesh sphere(int f, int split, Fvector3d centre, float radius) {
   return mesh;
 }
 
-// The surface of a box from `corner` on, divided into so many steps along each axis.
+// Returns the surface of a box that starts at `corner`. Its edges are divided into `steps` parts of
+// length `step` along each axis.
 inline TestMesh box(Fvector3d corner, Ivector3d steps, Fvector3d step) {
   TestMesh mesh;
   std::map<std::vector<int>, int> known;

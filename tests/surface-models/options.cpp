@@ -10,22 +10,22 @@ namespace {
 constexpr int side = 256, slices = 40, max_nbr = 9;
 const Fvector3d centre = {60, 60, 20};
 
-// Two parts whose neighbourhoods meet, both away from what they are to find.
+// Returns a model of two parts that are close together. Neither is where it belongs.
 TestMesh makeModel() {
   return joined(sphere(6, 0, centre + Fvector3d{1, 0, 0}, 9),
                 sphere(4, 0, centre + Fvector3d{0, 17, 0}, 6));
 }
 
-// Where cavity-surface-fit looks for the model: the object's centre is the space's middle there,
-// and few slices halve the model.
+// Moves a model to where cavity-surface-fit expects it: in the middle of the enlarged volume, and
+// twice as large across slices, because the program halves it if the volume has few slices.
 TestMesh inZoomedSpace(TestMesh mesh) {
   for (Fvector3d &p : mesh.positions)
     p = {128 + p.x - centre.x, 128 + p.y - centre.y - 3.7f, 62 + 2 * (p.z - slices / 2 + 2)};
   return mesh;
 }
 
-// Two balls as edges of all strengths, as labels and as a painting; landmarks and a patient's bone
-// around one of them; a shape model, and another model for -D.
+// Writes two balls as edges of all strengths, as labels and as a painting, landmarks and a
+// patient's bone around one of them, a shape model, and a second model for -D.
 void writeInputs() {
   const TestMesh model = makeModel();
   writeModel(model, max_nbr);
@@ -66,7 +66,7 @@ void writeInputs() {
 
 }  // namespace
 
-TEST(SurfaceFits, HeedTheirOptions) {
+TEST(SurfaceFits, ApplyTheirOptions) {
   WorkingFolder folder;
   writeInputs();
   const std::string result = "Tulv.ver.norm.nbr3";
@@ -97,7 +97,7 @@ TEST(SurfaceFits, HeedTheirOptions) {
        {"labels", "-g", "1", "-u", "1"},
        {"-b", "0.1", "-w", "80", "-j", "0.1", "-D", "./"},
        {{"-d"}, {"-j", "0.5"}, {"-D", "other-"}}}};
-  // The share of the iterations in which landmarks pull: among four, many shares are the same.
+  // -S is a fraction of the iterations. With only four of them, many values have the same effect.
   expectOptionEffects({"landmark-mesh-fit",
                        {"labels", "marks", "-i", "20", "-r", "6", "-h", "9"},
                        "Tulv.ver.norm.nbr19",
@@ -110,7 +110,7 @@ TEST(SurfaceFits, HeedTheirOptions) {
   }
 }
 
-TEST(SurfaceFits, FindAllOfTheirModelInItsFolder) {
+TEST(SurfaceFits, ReadAllFilesOfTheModelFromItsFolder) {
   const std::vector<std::string> programs[] = {
       {"landmark-mesh-fit", "labels", "marks"},
       {"cavity-surface-fit", "labels", "-g", "1", "-u", "1", "-d"}};
@@ -133,7 +133,7 @@ TEST(SurfaceFits, FindAllOfTheirModelInItsFolder) {
 }
 
 // Stripes whose contrast grows from row to row have edges of all strengths.
-TEST(CavitySurfaceFit, FindsEdgesAsItsOptionsSay) {
+TEST(CavitySurfaceFit, AppliesItsOptionsForEdges) {
   WorkingFolder folder;
   writeModel(makeModel(), max_nbr);
   writeFile("stripes", makeVolume<unsigned char>(side, side, 6, [](int k, int i, int j) {

@@ -1,9 +1,9 @@
-// What programs compute on the way to their results.
+// Tests the training of shape models directly, without shape-mode-trainer.
 #include "surface-models/shape_training.h"
 #include "tests/surface-models/meshes.h"
 
-// The modes come from the small covariance matrix of the samples. Those of the coordinates' large
-// one they must be.
+// The modes are derived from the small covariance matrix of the samples. They must be eigenvectors
+// of the large covariance matrix of the coordinates.
 TEST(Training, FindsTheModesOfAllCoordinates) {
   constexpr int n = 5;
   const Shape shape = sphere(1, 0, {0, 0, 0}, 20).positions;
@@ -24,7 +24,7 @@ TEST(Training, FindsTheModesOfAllCoordinates) {
   for (int j = 0; j < n; j++)
     for (int k = 0; k < coordinates; k++) variance += std::pow(at(j, k) - mean[k], 2);
   for (int q = 0; q < 3; q++) {
-    std::vector<double> image(coordinates);  // of the mode under the covariance
+    std::vector<double> image(coordinates);  // the covariance matrix times the mode
     double ofMode = 0, share = 0;
     for (int j = 0; j < n; j++) {
       double along = 0;
@@ -41,6 +41,6 @@ TEST(Training, FindsTheModesOfAllCoordinates) {
     last = ofMode;
     ofModes += ofMode;
   }
-  EXPECT_LT(variance - ofModes, last);  // five samples have a fourth mode, the least
+  EXPECT_LT(variance - ofModes, last);  // what is left is the fourth and smallest mode
   for (int k = 0; k < coordinates; k++) EXPECT_NEAR(model.mean[k], rest[k], 1e-3);
 }

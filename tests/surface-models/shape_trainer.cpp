@@ -9,7 +9,8 @@ std::string sampleFile(int i) {
   return "sample.ver.norm.nbr" + std::to_string(i);
 }
 
-// A sphere, and samples that are bent in as many ways as a model has modes.
+// Writes a sphere as the model, and samples that are bent in as many ways as a shape model has
+// modes.
 TestMesh writeSamples(int samples) {
   const TestMesh model = sphere(4, 0, {50, 60, 70}, 20);
   writeModel(model, max_nbr);
@@ -35,7 +36,7 @@ ShapeModel readShapes(int vertices) {
 
 }  // namespace
 
-TEST(ShapeModeTrainer, KnowsItsSamplesAgain) {
+TEST(ShapeModeTrainer, ReproducesItsSamples) {
   WorkingFolder folder;
   const int vertices = int(writeSamples(4).positions.size());
   ASSERT_EQ(run("shape-mode-trainer", {"-h", "7", "-n", "4"}).status, 0);
@@ -65,7 +66,7 @@ TEST(ShapeModeTrainer, KnowsItsSamplesAgain) {
   EXPECT_EQ(run("shape-mode-trainer", {"-h", "7", "-p", "4"}).status, 0);
   EXPECT_EQ(run("shape-mode-trainer", {"-h", "7", "-e", "0.2"}).status, 0);
 
-  // A common weight of all vertices goes from one matrix to the other.
+  // If all vertices have the same weight, one matrix is divided by it and the other multiplied.
   ASSERT_EQ(run("shape-mode-trainer", {"-h", "7", "-t", "4,8"}).status, 0);
   const ShapeModel weighted = readShapes(vertices);
   for (int k = 0; k < 3 * vertices; k++) {
@@ -75,8 +76,8 @@ TEST(ShapeModeTrainer, KnowsItsSamplesAgain) {
   }
 }
 
-// Three samples differ in two ways only.
-TEST(ShapeModeTrainer, LeavesOutNoise) {
+// Three samples have only two modes.
+TEST(ShapeModeTrainer, OmitsModesThatAreOnlyNoise) {
   WorkingFolder folder;
   const int vertices = int(writeSamples(3).positions.size());
   ASSERT_EQ(run("shape-mode-trainer", {"-h", "7", "-t", "3"}).status, 0);
@@ -84,7 +85,7 @@ TEST(ShapeModeTrainer, LeavesOutNoise) {
   for (int k = 0; k < 3 * vertices; k++) ASSERT_EQ(shapes.A[k][2], 0);
 }
 
-TEST(ShapeModeTrainer, RefusesWhatItCannotUse) {
+TEST(ShapeModeTrainer, RejectsInvalidInput) {
   WorkingFolder folder;
   writeSamples(4);
   const TestMesh other = sphere(3, 0, {50, 60, 70}, 20);

@@ -202,9 +202,8 @@ std::vector<Ivector3d> SortConfidenceMap(const Volume<float> &map) {
     for (int x = 0; x < map.rows(); x++)
       for (int y = 0; y < map.columns(); y++)
         if (map[z][x][y] > 0) voxels.push_back({x, y, z});
-  std::stable_sort(voxels.begin(), voxels.end(), [&](const Ivector3d &a, const Ivector3d &b) {
-    return map[a.z][a.x][a.y] > map[b.z][b.x][b.y];
-  });
+  std::stable_sort(voxels.begin(), voxels.end(),
+                   [&](const Ivector3d &a, const Ivector3d &b) { return map[a] > map[b]; });
   return voxels;
 }
 

@@ -24,7 +24,7 @@ void pullTogether(const FieldFrames &fields, const std::vector<Ivector3d> &offse
           Fvector3d &v = (*fields[t])[k][i][j];
           const Lanes toMean = means[t] - toLanes(v);
           v = toVector(toLanes(v) + rules[t].step(&v - fields[t]->data(), toMean));
-          clampToVolume(v, i, j, k, rows, columns, slices);
+          clampToVolume(v, {i, j, k}, rows, columns, slices);
         }
       }
     };

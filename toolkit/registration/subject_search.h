@@ -38,11 +38,10 @@ float localScore(const Rules &rules, const Volume<Attribute> &subject, const Ive
   float total = 0, weight = 0;
   for (int j = 0; j < 27; j += 2) {
     const Ivector3d &e = neighbours[j];
-    if (subject.contains(s.z + e.z, s.x + e.x, s.y + e.y) &&
-        deformed.contains(q.z + e.z, q.x + e.x, q.y + e.y)) {
-      const Attribute &model = deformed[q.z + e.z][q.x + e.x][q.y + e.y];
+    if (subject.contains(s + e) && deformed.contains(q + e)) {
+      const Attribute &model = deformed[q + e];
       const bool more = rules.countsMore(model);
-      float h = rules.agreement(model, subject[s.z + e.z][s.x + e.x][s.y + e.y]);
+      float h = rules.agreement(model, subject[s + e]);
       if (more) h = 1.2 * h;
       weight = rules.addWeight(weight, more);
       total += h;

@@ -12,9 +12,9 @@ void Scale3DImageByLinearInterpolation(const std::string &input, const std::stri
   const Fvector3d centre = contentCentroid(volume, 10).mean();
   printf("center.x=%f center.y=%f center.z=%f\n", centre.x, centre.y, centre.z);
   printf("Z_THICKINK=%f", sliceThickness);
-  const auto result = interpolatedFrom(volume, [&](int i, int j, int k) {
-    return Fvector3d{centre.x + (i - rows / 2) / ratio, centre.y + (j - columns / 2) / ratio,
-                     centre.z + (k - volume.slices() / 2) / ratio / sliceThickness};
+  const auto result = interpolatedFrom(volume, [&](const Ivector3d &p) {
+    return Fvector3d{centre.x + (p.x - rows / 2) / ratio, centre.y + (p.y - columns / 2) / ratio,
+                     centre.z + (p.z - volume.slices() / 2) / ratio / sliceThickness};
   });
   puts("Write sampled file!");
   WriteImg(output, result);

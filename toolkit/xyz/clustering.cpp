@@ -18,7 +18,9 @@ struct Clustering {
 // Updates the memberships, then the centres. Returns the objective: the weighted sum of squared
 // distances.
 float iterate(Clustering &problem) {
-  auto &[samples, centres, memberships, weights, penalties] = problem;
+  const FeatureVectors &samples = problem.samples;
+  FeatureVectors &centres = problem.centres, &memberships = problem.memberships;
+  const std::vector<float> &weights = problem.weights, &penalties = problem.penalties;
   const size_t dimensions = samples[0].size();
   const auto distance = [&](size_t j, size_t k) {
     return vec_dist2(samples[j].data(), centres[k].data(), int(dimensions));

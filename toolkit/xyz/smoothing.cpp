@@ -37,7 +37,7 @@ void relax(deformationfield &f, const points &hood, float weight, Strength stren
   forEachVoxel(extent(f), [&](int x, int y, int z) {
     Fvector3d &v = f[z][y][x];
     v = v + (neighbourMean(f, hood, x, y, z) - v) * weight * strength(x, y, z);
-    clampToVolume(v, x, y, z, f.columns(), f.rows(), f.slices());
+    clampToVolume(v, {x, y, z}, f.columns(), f.rows(), f.slices());
   });
 }
 

@@ -1,7 +1,8 @@
 // Volumes and sequences, and their files.
 //
 // In this folder volumes are indexed v[z][y][x], and sizes and positions are given as (x, y, z),
-// which is (column, row, slice). All other libraries use (row, column, slice).
+// which is (column, row, slice). All other libraries use (row, column, slice), and so do v[p] and
+// v.contains(p): write v[p.z][p.y][p.x] here.
 #pragma once
 
 #include <algorithm>

@@ -29,7 +29,7 @@ class FieldPlane {
   }
   const Fvector3d &vector(int r, int c) const {
     const Ivector3d p = voxel(r, c);
-    return field_[p.z][p.y][p.x];
+    return field_[p.z][p.y][p.x];  // in this viewer x is the column
   }
 
   std::vector<int> drawnRows, drawnColumns;

@@ -29,8 +29,7 @@ void addPlane(Lattice &lattice, const Volume<Fvector3d> &field, const Ivector3d 
   for (Ivector3d line = start; inside(line); line = line + first, rows++) {
     columns = 0;
     for (Ivector3d p = line; inside(p); p = p + second, columns++)
-      lattice.positions.push_back(Fvector3d{float(p.x), float(p.y), float(p.z)} +
-                                  field[p.z][p.x][p.y]);
+      lattice.positions.push_back(Fvector3d{float(p.x), float(p.y), float(p.z)} + field[p]);
   }
   // A neighbour beyond the border is replaced by the node itself.
   for (int i = 0; i < rows; i++)
@@ -111,8 +110,8 @@ SurfaceScene latticeScene(const Volume<Fvector3d> &field, const Volume<unsigned 
     const Fvector3d &p = scene.positions[v];
     const Ivector3d voxel = {limitToVoxel<int>(p.x), limitToVoxel<int>(p.y),
                              limitToVoxel<int>(p.z)};
-    if (!greyImage.contains(voxel.z, voxel.x, voxel.y)) continue;
-    const float grey = 0.05 + greyImage[voxel.z][voxel.x][voxel.y] / 255.0 * 1.8;
+    if (!greyImage.contains(voxel)) continue;
+    const float grey = 0.05 + greyImage[voxel] / 255.0 * 1.8;
     paint(scene, v, {grey, grey, grey});
   }
   if (greyImage.size()) puts("color set!");

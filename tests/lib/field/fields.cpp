@@ -7,7 +7,8 @@
 
 namespace {
 
-// Linear, so that interpolation is exact; the slopes are dyadic, so that rounding is too.
+// A linear volume, so that interpolation is exact. Its slopes are powers of two, so that nothing is
+// rounded.
 template <class T>
 Volume<T> ramp(int rows, int columns, int slices) {
   Volume<T> v(rows, columns, slices);
@@ -27,19 +28,19 @@ Volume<Fvector3d> rampField(int side, int slices) {
 
 }  // namespace
 
-TEST(Trilinear, ReadsEveryKindOfPosition) {
+TEST(Trilinear, InterpolatesInsideAndNearTheBorder) {
   const auto bytes = ramp<unsigned char>(5, 6, 4);
   const struct {
     float row, column, slice;
     int value, nearest;
   } cases[] = {
       {1.5, 2.25, 1.5, 48, 56},  // 24 + 18 + 6
-      {4, 2, 1, 84, 84},         // one index on its last plane: that voxel
-      {4.75, 2.5, 1.5, 84, 0},   // even far from it
-      {4, 5, 1, 0, 108},         // two of them: nothing
+      {4, 2, 1, 84, 84},         // one last index: that voxel, not interpolated
+      {4.75, 2.5, 1.5, 84, 0},   // the same further away from it
+      {4, 5, 1, 0, 108},         // two last indices: 0
       {-0.5, 0, 0, 0, 0},        // extrapolated below the type's range
       {-0.25, 2, 1, 16, 20},     // extrapolated
-      {-1, 2, 1, 0, 20},         // outside; the nearest voxel still counts to -1.5
+      {-1, 2, 1, 0, 20},         // outside; the nearest voxel is still used down to -1.5
       {-1.75, 2, 1, 0, 0},       //
       {NAN, 2, 1, 0, 0},         //
       {1, 100000, 1, 0, 0},      //
@@ -50,7 +51,7 @@ TEST(Trilinear, ReadsEveryKindOfPosition) {
     EXPECT_EQ(NearestIntensity(bytes, c.row, c.column, c.slice), c.nearest) << c.row;
   }
 
-  // The rules that some programs change.
+  // Some programs change these rules.
   const CellRules noExtrapolation = {false, false}, everyLastPlane = {true, true},
                   noLastPlane = {true, false, false};
   EXPECT_EQ(InterpolatedIntensity(bytes, -0.25f, 2, 1, noExtrapolation), 0);
@@ -60,7 +61,7 @@ TEST(Trilinear, ReadsEveryKindOfPosition) {
   EXPECT_EQ(InterpolatedIntensity(bytes, 5, 5, 1, everyLastPlane), 0);
   EXPECT_EQ(InterpolatedIntensity(bytes, 4, 2, 1, noLastPlane), 0);
 
-  // Each type within its range, and large integers unharmed on a voxel.
+  // Values are limited to the range of the type. On a voxel, large integers are not rounded.
   Volume<int> ints(2, 2, 2);
   ints[0][0][0] = 123456789;
   EXPECT_EQ(InterpolatedIntensity(ints, 0, 0, 0), 123456789);
@@ -70,7 +71,7 @@ TEST(Trilinear, ReadsEveryKindOfPosition) {
   EXPECT_EQ(InterpolatedIntensity(shorts, 0.75f, 0, 0), -7500);
 }
 
-TEST(Trilinear, LabelsStayWhatTheyAreInUniformAreas) {
+TEST(Trilinear, KeepsLabelsInUniformAreas) {
   Volume<unsigned char> labels(2, 2, 2);
   for (const int label : {1, 150, 250}) {
     std::fill(labels.begin(), labels.end(), label);
@@ -81,7 +82,7 @@ TEST(Trilinear, LabelsStayWhatTheyAreInUniformAreas) {
   }
 }
 
-TEST(Trilinear, DisplacementsOutsideStayAsTheyWere) {
+TEST(Trilinear, LeavesDisplacementsOutsideUnchanged) {
   const auto field = rampField(5, 4);
   Fvector3d v = {7, 8, 9};
   EXPECT_FALSE(InterpolatedDisplacement(v, field, 4, 4, 1));
@@ -92,7 +93,7 @@ TEST(Trilinear, DisplacementsOutsideStayAsTheyWere) {
   EXPECT_EQ(v.z, -0.3125f);
 }
 
-TEST(Fields, AreCarriedToAFinerGridAndClamped) {
+TEST(Fields, AreTransferredToAFinerGridAndClamped) {
   const auto old = rampField(8, 6);
   Volume<Fvector3d> field(16, 16, 12);
   for (Fvector3d &v : field) v = {-1, -1, -1};
@@ -102,8 +103,8 @@ TEST(Fields, AreCarriedToAFinerGridAndClamped) {
     Fvector3d v;
   } cases[] = {
       {4, 2, 3, {0.5, 1.5, -0.5}},  // between two old columns
-      {4, 15, 3, {3.5, 1, -0.5}},   // on the last old row: its voxel, not the one between
-      {4, 15, 15, {-1, -1, -1}},    // two last planes
+      {4, 15, 3, {3.5, 1, -0.5}},   // on the last old row: no interpolation
+      {4, 15, 15, {-1, -1, -1}},    // on the last old row and column: unchanged
   };
   for (const auto &c : cases) {
     const Fvector3d &v = field[c.slice][c.row][c.column];
@@ -129,13 +130,13 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
   EXPECT_EQ(back.slices(), 3);
   EXPECT_EQ(back[2][3][1].z, -0.25f);
 
-  // Asked for as a bare one, it is known all the same.
+  // A sized file is also recognised if a bare one is expected.
   EXPECT_EQ(ReadField("field", 4)[2][3][1].z, -0.25f);
   EXPECT_EQ(ReadField("field", 4, 2)[1][3][1].z, back[1][3][1].z);
   EXPECT_EQ(runHere([] { ReadField("field", 8); }).err,
             "field: the field's slices have 4 x 4 vectors, not 8 x 8\n");
 
-  // What does not fit the two words in front is a bare field: they are its first numbers.
+  // If the first two numbers don't agree with the length of the file, it is a bare field.
   const struct {
     int side, slices;
     size_t words;
@@ -170,7 +171,8 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
   }
 }
 
-TEST(Pieces, OnTwoLastPlanesMoveLikeTheOneBefore) {
+// In the last row and column, for example, the field cannot be interpolated.
+TEST(Pieces, WithTwoLastIndicesMoveLikeTheOneBefore) {
   Volume<Fvector3d> field(3, 4, 2);
   for (size_t i = 0; i < field.size(); i++) field.data()[i] = {float(i), 0, 0};
   PieceWalk walk(field, 0);

@@ -1,4 +1,4 @@
-// Fields of a series: filters over time, and the file that hands them to the next run.
+// Tests the fields of a series: filters over time, and the file that passes fields to the next run.
 #include <cmath>
 
 #include "lib/field/track_smoothing.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-// The x of a filtered sequence whose y is twice as large and whose z is 0.
+// Filters a sequence with these x values, y = 2 x and z = 0. Returns the x values of the result.
 template <class Filter>
 std::vector<float> filtered(const std::vector<float> &values, Filter filter) {
   FrameVectors sequence;
@@ -38,7 +38,7 @@ void writeSequence(const std::vector<int> &words, int vectors) {
 
 }  // namespace
 
-TEST(FrameFilters, GiveTheirWeightedMeans) {
+TEST(FrameFilters, ReturnTheExpectedMeans) {
   const float w = std::exp(-0.5);
   const struct {
     std::function<void(FrameVectors &)> filter;
@@ -73,7 +73,7 @@ TEST(FrameFilters, GiveTheirWeightedMeans) {
   }
 }
 
-TEST(SequenceField, IsTakenOverFrameByFrame) {
+TEST(SequenceField, IsTransferredFrameByFrame) {
   const struct {
     float confidence;
     int storedFrames, runFrames;
@@ -97,8 +97,8 @@ TEST(SequenceField, IsTakenOverFrameByFrame) {
     SequenceFieldFile result("result");
     EXPECT_EQ(result.frames(), 2);
     for (int t = 0; t < 2; t++) {
-      // Half a voxel behind the stored one at slice 1, row 1, column 1. What would lead out of the
-      // volume ends at its border.
+      // This voxel is at slice 1, row 1, column 1.5 of the stored field. Its x would lead out of
+      // the volume, and is cut at the border.
       const Fvector3d v = result.frame(t)[2][2][3];
       const bool stored = t < c.storedFrames;
       EXPECT_EQ(v.y, stored ? 0.5f * c.factor : 0);
@@ -111,7 +111,7 @@ TEST(SequenceField, IsTakenOverFrameByFrame) {
   }
 }
 
-TEST(SequenceField, RefusesWhatItCannotHold) {
+TEST(SequenceField, RefusesImpossibleSizes) {
   const struct {
     std::vector<int> words;
     const char *message;

@@ -28,11 +28,11 @@ static Volume3::Pointer makeImage(int side) {
   image->SetSpacing(spacing);
   for (size_t i = 0; i < image->GetPixelContainer()->Size(); i++)
     image->GetBufferPointer()[i] = float(i * 7919 % 65537) / 7;
-  memcpy(image->GetBufferPointer(), "\x1f\x8b\x08\x40", 4);  // as compressed files begin
+  memcpy(image->GetBufferPointer(), "\x1f\x8b\x08\x40", 4);  // looks like a compressed file
   return image;
 }
 
-// Runs code as a program that prints what is thrown.
+// Runs the code in a process of its own, which prints the message of any exception.
 static Outcome attempt(const std::function<void()> &code) {
   return runHere([&] {
     try {
@@ -43,7 +43,7 @@ static Outcome attempt(const std::function<void()> &code) {
   });
 }
 
-// Turns the header into one as other processors write it: the high byte of each number first.
+// Converts the header to big-endian byte order.
 static void makeBigEndian(const std::string &name) {
   std::string bytes = readText(name);
   for (const auto &[begin, end, width] :
@@ -52,7 +52,7 @@ static void makeBigEndian(const std::string &name) {
   writeText(name, bytes);
 }
 
-TEST(ImageFiles, EveryFormBringsBackWhatWasWrittenWithoutAWord) {
+TEST(ImageFiles, AllFormatsReturnWhatWasWrittenWithoutMessages) {
   WorkingFolder folder;
   const Outcome outcome = attempt([] {
     const Volume3::Pointer image = makeImage(7);
@@ -69,14 +69,15 @@ TEST(ImageFiles, EveryFormBringsBackWhatWasWrittenWithoutAWord) {
   EXPECT_EQ(outcome.out, "");
   EXPECT_EQ(outcome.err, "");
   EXPECT_EQ(outcome.status, 0);
-  // An Analyze 7.5 pair: 348 bytes without the mark of a NIfTI header, and bare voxels.
+  // An Analyze 7.5 pair has a header of 348 bytes, without the mark of NIfTI, and a file of raw
+  // voxels.
   const std::string header = readText("e.hdr");
   EXPECT_EQ(header.size(), 348u);
   EXPECT_EQ(header.substr(344), std::string(4, '\0'));
   EXPECT_EQ(readText("e.img").size(), 7 * 8 * 9 * sizeof(float));
 }
 
-TEST(ImageFiles, WhatIsNotAWholeImageIsRefused) {
+TEST(ImageFiles, RefusesIncompleteAndUnsuitableImages) {
   WorkingFolder folder;
   const Volume3::Pointer image = makeImage(30);
   writeText("text.mha", "no image");
@@ -132,7 +133,7 @@ TEST(ImageFiles, WhatIsNotAWholeImageIsRefused) {
   }
 }
 
-// People unpack a file, and later get a new packed one.
+// Users may unpack a file, and later get a new version of the packed one.
 TEST(ImageFiles, APackedImageIsReadWithItsOwnVoxels) {
   WorkingFolder folder;
   for (const std::string name : {"a.nii", "b.img", "c.hdr"}) {
@@ -141,7 +142,7 @@ TEST(ImageFiles, APackedImageIsReadWithItsOwnVoxels) {
     EXPECT_EQ(voxels(name + ".gz"), (std::vector<float>{1, 2, 3})) << name;
     EXPECT_EQ(voxels(name), (std::vector<float>{4, 5, 6})) << name;
   }
-  // Half of a pair may be packed.
+  // One file of a pair may be packed, and the other not.
   writeLine("d.hdr.gz", {1, 2, 3});
   ASSERT_TRUE(startProgram({"gunzip", "d.img.gz"}));
   EXPECT_EQ(voxels("d.hdr.gz"), (std::vector<float>{1, 2, 3}));
@@ -152,7 +153,7 @@ TEST(ImageFiles, APackedImageIsReadWithItsOwnVoxels) {
   EXPECT_NE(attempt([] { voxels("d.hdr"); }).out, "");
 }
 
-TEST(ImageFiles, HeadersAndNamesMayBeWrittenInOtherLetters) {
+TEST(ImageFiles, NamesAndHeaderEntriesMayDifferInCase) {
   WorkingFolder folder;
   writeLine("a.hdr", {1, 2, 3});
   writeLine("b.nii.gz", {1, 2, 3});
@@ -171,7 +172,7 @@ TEST(ImageFiles, HeadersAndNamesMayBeWrittenInOtherLetters) {
   EXPECT_EQ(outcome.out + outcome.err, "");
 }
 
-TEST(ImageFiles, AFieldMayBeAPair) {
+TEST(ImageFiles, AFieldCanBeWrittenAsAPair) {
   WorkingFolder folder;
   const auto field = Field::New();
   field->SetRegions(Field::SizeType{{2, 1, 1}});
@@ -184,8 +185,10 @@ TEST(ImageFiles, AFieldMayBeAPair) {
   }
 }
 
-// Only what this run itself reads is safe: make removes old headers before it repeats a step.
-TEST(ImageFiles, NoImageTakesTheVoxelsOfAnInputWithAnotherHeader) {
+// A voxel file is protected if this run has read it through another header. Other existing files
+// are overwritten, even without a header of their own: make removes old headers before it repeats a
+// step.
+TEST(ImageFiles, DoNotOverwriteTheVoxelsOfAnInputWithAnotherHeader) {
   WorkingFolder folder;
   const std::string line = "NDims = 1\nDimSize = 3\nElementType = MET_FLOAT\nElementDataFile = ";
   const struct {
@@ -194,7 +197,7 @@ TEST(ImageFiles, NoImageTakesTheVoxelsOfAnInputWithAnotherHeader) {
   } cases[] = {
       {"a.mhd", "a.raw", "./scan.mhd", line + "a.raw\n"},
       {"b.hdr", "b.img", "./scan.mhd", line + "b.img\n"},
-      {"c.mhd", "c.raw", "./scan.mhd", line + "same.raw\n"},  // a further name
+      {"c.mhd", "c.raw", "./scan.mhd", line + "same.raw\n"},  // a hard link to c.raw
       {"d.mhd", "d.raw", "d.nhdr",
        "NRRD0004\ntype: float\ndimension: 1\nsizes: 3\nencoding: raw\nendian: little\n"
        "data file: d.raw\n\n"},
@@ -220,8 +223,8 @@ TEST(ImageFiles, NoImageTakesTheVoxelsOfAnInputWithAnotherHeader) {
   }
 }
 
-// A file system has room for the new header, but takes no further file.
-TEST(ImageFiles, NoNewHeaderStandsOverOldVoxels) {
+// The file system has room for the new header, but not for another file.
+TEST(ImageFiles, NeverCombineANewHeaderWithOldVoxels) {
   WorkingFolder folder;
   for (const auto &[name, raw] : {std::pair("a.mhd", "a.raw"), {"b.hdr", "b.img"}}) {
     const Outcome outcome = attempt([&, name = name, raw = raw] {
@@ -236,19 +239,19 @@ TEST(ImageFiles, NoNewHeaderStandsOverOldVoxels) {
         printf("%s %s", readText(name).c_str(), readText(raw).c_str());
       }
     });
-    if (outcome.status == 77) GTEST_SKIP() << "needs the rights of an administrator";
+    if (outcome.status == 77) GTEST_SKIP() << "needs root privileges";
     EXPECT_EQ(outcome.out, "old old") << name;
   }
 }
 
-TEST(ImageFiles, AFourthSizeOfOneIsNone) {
+TEST(ImageFiles, AFourthDimensionOfSizeOneIsIgnored) {
   WorkingFolder folder;
   writeText("a.mha",
             "NDims=4\nDimSize=2 2 2 1\nElementType=MET_UCHAR\nElementDataFile=LOCAL\n12345678");
   EXPECT_EQ(readImage<Volume3>("a.mha")->GetPixel({{1, 1, 1}}), '8');
 }
 
-TEST(ImageFiles, VoxelsMayStandBehindAHeaderOfTheirOwn) {
+TEST(ImageFiles, TheVoxelFileMayHaveAHeaderToo) {
   WorkingFolder folder;
   writeText("a.mhd",
             "ObjectType = Image\nNDims = 3\nDimSize = 4 3 2\nHeaderSize = 10\n"
@@ -260,13 +263,13 @@ TEST(ImageFiles, VoxelsMayStandBehindAHeaderOfTheirOwn) {
   EXPECT_EQ(readImage<Volume3>("a.mhd")->GetPixel({{3, 2, 1}}), 5);
 }
 
-TEST(ImageFiles, AFullDiskIsAnErrorAndLeavesWhatWasThere) {
+TEST(ImageFiles, AFullDiskIsAnErrorAndKeepsTheOldFile) {
   WorkingFolder folder;
   const Volume3::Pointer image = makeImage(30);
   for (const std::string name : {"a.mha", "b.mhd", "c.nii", "d.nii.gz", "e.hdr", "f.gipl",
                                  "g.gipl.gz", "h.nia", "i.spr", "j.h5"}) {
     writeText(name, "old");
-    // A limit on file sizes stands for the full disk.
+    // A limit on file sizes simulates the full disk.
     const Outcome outcome = attempt([&] {
       signal(SIGXFSZ, SIG_IGN);
       const rlimit limit{10000, 10000};
@@ -282,7 +285,7 @@ TEST(ImageFiles, AFullDiskIsAnErrorAndLeavesWhatWasThere) {
 
 namespace {
 
-// As an ordinary user, also where the tests run as root.
+// Runs the code as an ordinary user, even if the tests run as root.
 void asUser(const std::function<void()> &code) {
   const Outcome outcome = attempt([&] {
     const gid_t groups[] = {12345, 12346};
@@ -294,13 +297,14 @@ void asUser(const std::function<void()> &code) {
 }
 
 void setAccessList(const char *name) {
-  // Version 2, then what the owner, a guest, the group, all of them and others may do.
+  // Version 2, then the rights of the owner, a named user, the group, the mask and others.
   const uint16_t none = 0xffff, list[] = {2, 0,    1,    6,  none, none, 2,    4,  99, 0,    4,
                                           4, none, none, 16, 4,    none, none, 32, 0,  none, none};
   setxattr(name, "system.posix_acl_access", list, sizeof list, 0);
 }
 
-// Its rights, group, further names, access list, and whether it is a link.
+// Describes a file by its rights, group, number of hard links, access list, and whether it is a
+// symbolic link.
 std::string describe(const char *name) {
   struct stat status, link;
   if (stat(name, &status) != 0 || lstat(name, &link) != 0) return "missing";
@@ -314,9 +318,9 @@ std::string describe(const char *name) {
 
 }  // namespace
 
-// Whatever stands under a name, alone or as half of a pair, gets its new content or keeps the old
-// one, and stays what it was.
-TEST(ImageFiles, AndOthersTakeThePlacesOfOldOnes) {
+// An existing file, alone or as half of a pair, either gets its new content or keeps the old one.
+// Its rights, owner and links stay the same.
+TEST(ImageFiles, AndOtherFilesKeepTheAttributesOfOldOnes) {
   const Volume3::Pointer image = makeImage(3);
   const std::string voxels(reinterpret_cast<const char *>(image->GetBufferPointer()), 240);
   const struct {
@@ -330,15 +334,14 @@ TEST(ImageFiles, AndOthersTakeThePlacesOfOldOnes) {
          if (chown(name, -1, 12346) == 0) chmod(name, 0660);
        }},
       {"with an access list", [](auto name, auto) { setAccessList(name); }},
-      {"with a further name",
-       [](auto name, auto) { std::filesystem::create_hard_link(name, "x"); }},
+      {"with a hard link", [](auto name, auto) { std::filesystem::create_hard_link(name, "x"); }},
       {"a link to another file system",
        [](auto name, auto elsewhere) {
          writeText(elsewhere, "old");
          std::filesystem::remove(name);
          std::filesystem::create_symlink(elsewhere, name);
        }},
-      {"in a folder that takes no new files", [](auto, auto) { chmod(".", 0555); }},
+      {"in a read-only folder", [](auto, auto) { chmod(".", 0555); }},
       {"read-only", [](auto name, auto) { chmod(name, 0444); }, false},
   };
   for (const auto &c : cases)
@@ -367,7 +370,7 @@ TEST(ImageFiles, AndOthersTakeThePlacesOfOldOnes) {
     }
 }
 
-TEST(ImageFiles, AnObliqueImageKeepsItsDirectionBehindALink) {
+TEST(ImageFiles, AnObliqueImageKeepsItsDirectionIfWrittenThroughALink) {
   WorkingFolder folder;
   FloatImage<3> image = makeImage(3, 4, 5, [](int k, int i, int j) { return k + i - j; });
   image.direction = {0.8, -0.6, 0, 0.6, 0.8, 0, 0, 0, 1};
@@ -385,9 +388,10 @@ TEST(ImageFiles, AnObliqueImageKeepsItsDirectionBehindALink) {
   }
 }
 
-TEST(ImageFiles, ProgramsThatFailEarlyEndInOrder) {
+TEST(ImageFiles, ProgramsThatFailEarlyDoNotCrash) {
   WorkingFolder folder;
-  // The library's threads may still be starting: a crash does not show in every run.
+  // ITK's threads may still be starting when the program ends. This rarely causes a crash, hence
+  // the many runs.
   for (int i = 0; i < 30; i++) {
     const Outcome outcome = run("axis-mirror", {"in.mha", "out.mha", "1", "0", "x"});
     ASSERT_EQ(outcome.status, 1);

@@ -25,10 +25,11 @@ TEST(Start, HelpPrintsTheUsageTextOfEveryProgramAndIsNoFailure) {
     EXPECT_EQ(help.err, "") << program;
     EXPECT_TRUE(std::filesystem::is_empty(".")) << program;
     EXPECT_FALSE(std::regex_search(help.out, complaint)) << help.out;
-    std::set<std::string> named;
-    for (std::sregex_iterator at(help.out.begin(), help.out.end(), word), end; at != end; ++at)
-      if (programs.count(at->str())) named.insert(at->str());
-    EXPECT_EQ(named, std::set<std::string>{program}) << help.out;
+    // Programs that share a source must each show their own name. Others may be mentioned later.
+    std::sregex_iterator named(help.out.begin(), help.out.end(), word);
+    while (named != std::sregex_iterator() && !programs.count(named->str())) ++named;
+    ASSERT_NE(named, std::sregex_iterator()) << help.out;
+    EXPECT_EQ(named->str(), program) << help.out;
   }
 }
 

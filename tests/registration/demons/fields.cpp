@@ -1,5 +1,5 @@
-// The registration's own fast loops against ITK's filters and against the force written down
-// plainly.
+// Compares the registration's fast loops with ITK's filters, and the force with a plain
+// implementation.
 #include <itkExponentialDisplacementFieldImageFilter.h>
 #include <itkGaussianOperator.h>
 #include <itkMultiResolutionPyramidImageFilter.h>
@@ -17,7 +17,7 @@
 using Image = ScalarImage<3>;
 using Field = DisplacementField<3>;
 
-// An image or field of smooth noise on a turned grid with unequal spacing.
+// An image or field of noise on a rotated grid with different spacings.
 template <class Result>
 static typename Result::Pointer makeNoise(unsigned seed, double strength) {
   const auto image = Result::New();
@@ -44,7 +44,8 @@ static void expectSame(const Result &a, const Result &b) {
     ASSERT_EQ(voxel.Get(), b.GetPixel(voxel.GetIndex())) << voxel.GetIndex();
 }
 
-// Voxels have other channels than their neighbours, and gaps between them.
+// Creates a histogram field in which a random half of the values are 0, so that neighbouring voxels
+// have different channels, with gaps.
 static MultiChannelImage<3> makeChannels(unsigned count, unsigned seed, double strength) {
   MultiChannelImage<3> field;
   std::mt19937 random(seed);
@@ -64,7 +65,7 @@ static std::vector<Image::Pointer> channelsOf(const MultiChannelImage<3> &field)
   return channels;
 }
 
-TEST(Fields, WarpedChannelsAreThoseOfItk) {
+TEST(Fields, WarpedChannelsEqualThoseOfItk) {
   const MultiChannelImage<3> channels = makeChannels(3, 0, 10);
   MultiChannelImage<3> warped;
   const Field::Pointer field = makeNoise<Field>(9, 3);
@@ -81,9 +82,9 @@ TEST(Fields, WarpedChannelsAreThoseOfItk) {
   }
 }
 
-TEST(Fields, TheExponentialIsThatOfItk) {
+TEST(Fields, TheExponentialEqualsThatOfItk) {
   const Field::Pointer update = makeNoise<Field>(1, 2);
-  // The longest step, and the number of compositions that ITK is told to make; none lets it choose.
+  // The longest step, and the corresponding number of compositions in ITK; -1 lets ITK choose.
   const struct {
     double longestStep;
     int compositions;
@@ -99,7 +100,7 @@ TEST(Fields, TheExponentialIsThatOfItk) {
   }
 }
 
-TEST(Fields, SmoothingIsThatOfItk) {
+TEST(Fields, SmoothingEqualsThatOfItk) {
   const Field::Pointer field = makeNoise<Field>(2, 5);
   Field::Pointer expected = field;
   for (unsigned axis = 0; axis < 3; axis++) {
@@ -116,11 +117,11 @@ TEST(Fields, SmoothingIsThatOfItk) {
     expected = smoother->GetOutput();
   }
   expectSame(*expected, *smoothField<3>(*field, 1.5));
-  // Where ITK's own kernel would be none.
+  // For this sigma, the weights of ITK's own kernel overflow.
   EXPECT_LT(smoothField<3>(*field, 40)->GetBufferPointer()->GetNorm(), 5);
 }
 
-TEST(Fields, LevelsAreThoseOfItk) {
+TEST(Fields, ResolutionLevelsEqualThoseOfItk) {
   const MultiChannelImage<3> channels = makeChannels(3, 0, 10);
   MultiChannelPyramid<3> pyramid(channels, 3);
   for (unsigned level = 0; level < 3; level++) {
@@ -137,8 +138,9 @@ TEST(Fields, LevelsAreThoseOfItk) {
   }
 }
 
-// The derivative along an axis of the grid: central, at a border 0 for the fixed side and one-sided
-// for the moving one, which has borders wherever a neighbour came from outside.
+// The derivative along an axis of the grid, by central differences. At a border it is 0 for the
+// fixed image and one-sided for the moving image. In the moving image, neighbours that came from
+// outside are treated like a border.
 static double derivative(const Image &image, itk::Index<3> index, unsigned axis, bool moving) {
   const double spacing = image.GetSpacing()[axis], centre = image.GetPixel(index);
   double value[2] = {};
@@ -156,7 +158,7 @@ static double derivative(const Image &image, itk::Index<3> index, unsigned axis,
   return 0;
 }
 
-TEST(Fields, TheForceIsTheOneWrittenDown) {
+TEST(Fields, TheForceEqualsThatOfAPlainImplementation) {
   const int channels = 4;
   for (const double longestStep : {2.0, 0.0}) {
     const MultiChannelImage<3> fixed = makeChannels(channels, 0, 1),
@@ -202,7 +204,7 @@ TEST(Fields, TheForceIsTheOneWrittenDown) {
           const double steepness =
               axes.get_eigenvalue(k) + (normalizer > 0 ? weighted / normalizer : 0);
           if (steepness <= 1e-9) continue;
-          // Every share is rounded as it is added.
+          // Rounded after each addition, as in the program.
           for (unsigned a = 0; a < 3; a++)
             expected[a] = float(expected[a] + axis[a] * 2 * dot_product(axis, push) / steepness);
         }

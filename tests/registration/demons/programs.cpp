@@ -14,7 +14,8 @@ using Image = itk::Image<float, D>;
 template <unsigned D>
 using Field = itk::Image<itk::Vector<float, D>, D>;
 
-// An image from its value at an index. A turned one has spacing 2, an origin and a flipped axis.
+// Creates an image with the values value(index). With `turned`, it has spacing 2, an origin other
+// than 0 and a flipped axis.
 template <class Result, class Value>
 static typename Result::Pointer makeImage(typename Result::SizeType size, Value value,
                                           bool turned = false) {
@@ -39,7 +40,7 @@ static typename Result::Pointer makeImage(typename Result::SizeType size, Value 
   return image;
 }
 
-// A smooth blob around a place on the first axis.
+// The values of a smooth blob. `centre` is its position along the first axis.
 template <unsigned D>
 static auto blob(double centre) {
   return [=](const itk::Index<D> &index) {
@@ -59,7 +60,7 @@ static std::string channelList(const std::string &base, int channels) {
   return list;
 }
 
-// The histogram field of an image and its list file, as a user makes them.
+// Computes the histogram field of an image and writes its list file, as a user would do.
 static void makeHistograms(const std::string &image, const std::string &base) {
   writeText(base + "-images", image);
   const Outcome outcome =
@@ -83,7 +84,7 @@ static bool contains(const std::string &text, const std::string &part) {
   return text.find(part) != std::string::npos;
 }
 
-TEST(KernelBinMaps, WeighsAValueForTheBinsAroundIt) {
+TEST(KernelBinMaps, AddsWeightsToTheBinsAroundAValue) {
   WorkingFolder folder;
   writeImage("250.nii", makeImage<Image<3>>(
                             {{3, 2, 1}}, [](auto) { return 250; }, true));
@@ -110,7 +111,7 @@ TEST(KernelBinMaps, WeighsAValueForTheBinsAroundIt) {
   expectCheckedOutput("kernel-bin-maps", {"-i", "list", "-o", "h"});
 }
 
-TEST(KernelBinMaps, RefusesWhatHasNoHistogram) {
+TEST(KernelBinMaps, RefusesUnsuitableImagesAndSettings) {
   WorkingFolder folder;
   writeImage("a.mha", makeImage<Image<3>>({{2, 2, 2}}, [](auto i) { return float(10 * i[0]); }));
   writeImage("other.mha", makeImage<Image<3>>({{2, 2, 3}}, [](auto) { return 1; }));
@@ -124,7 +125,7 @@ TEST(KernelBinMaps, RefusesWhatHasNoHistogram) {
       {"a.mha", "-w 0", "window width of 0"},
       {"a.mha", "-m 255", "delta_r>1e-6"},
       {"", "", "list of images is empty"},
-      {"a.mha other.mha", "", "other.mha: the image has other sizes"},
+      {"a.mha other.mha", "", "other.mha: the size of the image differs"},
       {"271.mha", "", "lower_idx<para.nBins"},
       {"a.mha", "-b 8 -M 1200", "a window width of 4 is too narrow for bins 150 wide"},
       {"-16.mha", "", "upper_idx>=0"},
@@ -146,7 +147,7 @@ TEST(KernelBinMaps, RefusesWhatHasNoHistogram) {
 
 TEST(DistributionWarp, ReadsItsCommandLine) {
   WorkingFolder folder;
-  // No image exists: the settings are printed before the run ends.
+  // The images do not exist. The settings are printed before the program notices that.
   const struct {
     std::string options, output;
   } cases[] = {
@@ -160,7 +161,7 @@ TEST(DistributionWarp, ReadsItsCommandLine) {
        "  Use histogram matching: false\n  Algorithm verbosity (debug level): 0\n\n"
        "start running.....................\nCould not read the fixed image information.\n"},
       {"", "f.mha: cannot be read\n"},
-      {"-i 3,4", "option -i: '3,4' is no number of iterations\n"},
+      {"-i 3,4", "option -i: '3,4' is not a number of iterations\n"},
       {"-i 0x10", "[ 0 10 ]"},
       {"-i 010x5", "[ 8 5 ]"},
       {"-i 10xx5", "\nCannot parse integer. Contains non-digits or is empty.\n"},
@@ -188,13 +189,14 @@ TEST(DistributionWarp, ReadsItsCommandLine) {
   }
 }
 
-// The same image and channels on both sides: nothing moves.
+// Registers an image to itself and expects a zero field.
 template <unsigned D>
 static void expectIdentity() {
   WorkingFolder folder;
   typename Image<D>::SizeType size;
   size.Fill(20);
-  if (D == 3) size[2] = 1;  // a single slice has no derivative across
+  if (D == 3)
+    size[2] = 1;  // also test that a single slice works, which has no derivative across it
   const auto image = makeImage<Image<D>>(size, blob<D>(9), true);
   for (const char *name : {"f.mha", "m.mha", "h0000.mha"}) writeImage(name, image);
   writeImage("h0001.mha", makeImage<Image<D>>(size, blob<D>(5), true));
@@ -224,12 +226,12 @@ static void expectIdentity() {
        {"WarpedGridImage.mha", "ForwardWarpedGridImage.mha", "TransformJacobianDeteminant.mha"})
     EXPECT_TRUE(exists(name));
 }
-TEST(DistributionWarp, EqualImagesStayWhereTheyAre) {
+TEST(DistributionWarp, EqualImagesStayInPlace) {
   expectIdentity<2>();
   expectIdentity<3>();
 }
 
-TEST(DistributionWarp, WithoutIterationsTheInitialFieldWarps) {
+TEST(DistributionWarp, WarpsByTheInitialFieldIfThereAreNoIterations) {
   WorkingFolder folder;
   const itk::Size<3> size{{8, 7, 6}};
   const auto moving = makeImage<Image<3>>(
@@ -239,7 +241,7 @@ TEST(DistributionWarp, WithoutIterationsTheInitialFieldWarps) {
   writeImage("h0000.mha", moving);
   writeText("fh", "h0000.mha");
   writeText("mh", "h0000.mha");
-  // Two voxels up the first axis, which is flipped, and one down the third, of 2 mm each.
+  // In voxels of 2 mm: +2 along the first axis, which is flipped, and -1 along the third.
   writeImage("b.mha", makeImage<Field<3>>(
                           size,
                           [](auto) {
@@ -251,7 +253,7 @@ TEST(DistributionWarp, WithoutIterationsTheInitialFieldWarps) {
       "t.txt",
       "#Insight Transform File V1.0\n#Transform 0\nTransform: TranslationTransform_double_3_3\n"
       "Parameters: -4 0 -2\nFixedParameters:\n");
-  // The second case would stop at the missing transform if it were read.
+  // With -b, the transform of -p is not read. Otherwise the second run would fail.
   for (const char *options : {"-p t.txt", "-b b.mha -p missing"}) {
     const Outcome outcome = registerImages(std::string("-i 0 ") + options);
     ASSERT_EQ(outcome.status, 0) << outcome.out << outcome.err;
@@ -268,7 +270,7 @@ TEST(DistributionWarp, WithoutIterationsTheInitialFieldWarps) {
   }
 }
 
-// The squared differences between two images.
+// The sum of the squared differences between two images.
 static double distance(const Image<3> &a, const Image<3> &b) {
   double sum = 0;
   for (size_t i = 0; i < a.GetPixelContainer()->Size(); i++)
@@ -276,7 +278,7 @@ static double distance(const Image<3> &a, const Image<3> &b) {
   return sum;
 }
 
-TEST(DistributionWarp, FindsAShiftWhateverTheGeometry) {
+TEST(DistributionWarp, FindsAShiftForAnySpacingAndDirection) {
   double straight = 0;
   for (const bool turned : {false, true}) {
     WorkingFolder folder;
@@ -296,7 +298,7 @@ TEST(DistributionWarp, FindsAShiftWhateverTheGeometry) {
     const auto shift = readImage<Field<3>>("output-field.mha")->GetPixel({{9, 10, 10}});
     EXPECT_NEAR(shift[0] / (turned ? -2 : 1), 2, 1);
 
-    // A header and a row for each of the ten iterations.
+    // The table has a header and one row for each of the ten iterations.
     const std::string table = readText("metricvalues.csv");
     EXPECT_EQ(std::count(table.begin(), table.end(), '\n'), 11);
     EXPECT_EQ(table.substr(0, 11), "Iteration, ");
@@ -311,7 +313,7 @@ TEST(DistributionWarp, FindsAShiftWhateverTheGeometry) {
   }
 }
 
-TEST(DistributionWarp, TheMovingImageMayLieElsewhereOrHaveAGridOfItsOwn) {
+TEST(DistributionWarp, TheMovingImageMayHaveAnotherOriginOrGrid) {
   WorkingFolder folder;
   const itk::Size<3> size{{20, 20, 20}};
   const auto fixed = makeImage<Image<3>>(size, blob<3>(9));
@@ -328,7 +330,7 @@ TEST(DistributionWarp, TheMovingImageMayLieElsewhereOrHaveAGridOfItsOwn) {
   EXPECT_EQ(registerImages("-i 15x10").status, 0);
   EXPECT_LT(distance(*fixed, *readImage<Image<3>>("output.mha")), before / 10);
 
-  // Its histograms were made after it was resampled to the fixed image's grid.
+  // The histogram field is still that of the image after resampling to the fixed image's grid.
   const auto fine = makeImage<Image<3>>({{20, 20, 40}}, [](const itk::Index<3> &index) {
     return float(200 * std::exp(-(std::pow(index[0] - 11, 2) + std::pow(index[1] - 10, 2) +
                                   std::pow(index[2] / 2.0 - 10, 2)) /
@@ -340,7 +342,7 @@ TEST(DistributionWarp, TheMovingImageMayLieElsewhereOrHaveAGridOfItsOwn) {
   EXPECT_LT(distance(*fixed, *readImage<Image<3>>("output.mha")), before / 10);
 }
 
-TEST(DistributionWarp, TheBuildsDifferInTheChannelLinesOnly) {
+TEST(DistributionWarp, TheTwoProgramsDifferOnlyInTheLinesOnChannels) {
   WorkingFolder folder;
   const itk::Size<3> size{{20, 20, 4}};
   writeImage("f.mha", makeImage<Image<3>>(size, blob<3>(9)));
@@ -362,7 +364,7 @@ TEST(DistributionWarp, TheBuildsDifferInTheChannelLinesOnly) {
   EXPECT_EQ(lines, 3 * 20 * 20 * 4);
 }
 
-TEST(DistributionWarp, EndsWithAMessageAndWithoutOutput) {
+TEST(DistributionWarp, ErrorsNameTheirCauseAndNothingIsWritten) {
   WorkingFolder folder;
   const itk::Size<3> size{{8, 8, 8}};
   for (const char *name : {"f.mha", "m.mha", "h0000.mha", "h0001.mha"})
@@ -416,6 +418,6 @@ TEST(DistributionWarp, EndsWithAMessageAndWithoutOutput) {
     EXPECT_TRUE(contains(outcome.out + outcome.err, c.message)) << c.message << outcome.out;
     EXPECT_FALSE(exists("output.mha"));
   }
-  // What a run does not need may be missing.
+  // Without -d, the file of -r is not read.
   EXPECT_EQ(registerImages("-i 1 -r missing", "distribution-warp-alt", "-F two -M two").status, 0);
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Blobs of the five labels, so that every kind of boundary occurs.
+// Random patches of the five labels, so that every kind of boundary occurs.
 Volume<ImgAttribute> randomTissue(int side, int slices) {
   Volume<ImgAttribute> volume(side, side, slices);
   std::mt19937 random(7);
@@ -21,10 +21,10 @@ Volume<ImgAttribute> randomTissue(int side, int slices) {
 
 }  // namespace
 
-TEST(TissueAttributes, BoundariesByTheirNeighbours) {
+TEST(TissueAttributes, BoundaryCodesDependOnTheNeighbours) {
   const struct {
     unsigned char label;
-    std::vector<unsigned char> neighbours;  // the rest have the voxel's own label
+    std::vector<unsigned char> neighbours;  // all others have the voxel's own label
     int edge;
   } cases[] = {
       {250, {150, 150, 50, 50}, 180},
@@ -49,7 +49,7 @@ TEST(TissueAttributes, BoundariesByTheirNeighbours) {
   }
 }
 
-TEST(TissueAttributes, BallSharesEqualThoseCountedEntryByEntry) {
+TEST(TissueAttributes, BallStatisticsEqualThoseOfAPlainLoop) {
   const struct {
     int radius;
     VoxelProportions proportions;
@@ -86,7 +86,7 @@ TEST(TissueAttributes, BallSharesEqualThoseCountedEntryByEntry) {
   EXPECT_EQ(roundedShare(700, 1419), 150);
 }
 
-TEST(Similarity, MultipliesTheBytesAgreements) {
+TEST(Similarity, IsTheProductOfTheAgreementsOfAllBytes) {
   const ImgAttribute a = {120, 250, 30, 40, 50}, otherKind = {100, 250, 30, 40, 50},
                      grey = {120, 150, 30, 40, 50}, far = {120, 250, 0, 40, 50};
   EXPECT_EQ(similarity(a, a), 1);
@@ -95,12 +95,12 @@ TEST(Similarity, MultipliesTheBytesAgreements) {
   EXPECT_EQ(similarity(grey, a), similarity(a, grey));
   EXPECT_EQ(similarity(a, far), float(1 - 30 / 255.0));
   EXPECT_EQ(similarity(ImgAttribute{0, 0, 255, 0, 0}, ImgAttribute{}), 0);
-  // The ventricle share of the older record takes no part.
+  // The last byte, the share of ventricles, is not compared.
   EXPECT_EQ(similarity(HeadImgAttribute{1, 2, 3, 4, 5, 6}, HeadImgAttribute{1, 2, 3, 4, 5, 200}),
             1);
 }
 
-TEST(Choices, WhatASearchMakesOfItsCandidates) {
+TEST(Choices, CombineCandidatesAsDescribed) {
   const std::pair<Fvector3d, float> candidates[] = {
       {{1, 0, 0}, 0.4f}, {{0, 2, 0}, 0.95f}, {{0, 0, 3}, 0.99f}};
   BestCandidate best, enough(0.9f);
@@ -118,11 +118,11 @@ TEST(Choices, WhatASearchMakesOfItsCandidates) {
   EXPECT_EQ(best.match().displacement.z, 3);
   EXPECT_EQ(enough.match().displacement.y, 2);
   EXPECT_EQ(enough.match().goodEnough, 1);
-  // The longer one weighs less: 0.95 exp(-1/18) and 0.99 exp(-1/8).
+  // The longer displacement has less weight: 0.95 exp(-1/18) and 0.99 exp(-1/8).
   const float weights[] = {0.95f * std::exp(-1 / 18.0f), 0.99f * std::exp(-1 / 8.0f)};
   EXPECT_FLOAT_EQ(mean.match().displacement.y, 2 * weights[0] / (weights[0] + weights[1]));
   EXPECT_EQ(mean.match().goodEnough, 2);
-  EXPECT_TRUE(pull.pulls().empty());  // good enough to end, but not to pull
+  EXPECT_TRUE(pull.pulls().empty());  // good enough to end the search, but not for a pull
   ASSERT_EQ(pulls.pulls().size(), 2u);
   EXPECT_FLOAT_EQ(pulls.pulls()[1].weight, weights[1]);
 }

@@ -14,8 +14,9 @@ Volume<T> volumeOf(int rows, int columns, int slices, Value value) {
 
 }  // namespace
 
-// A step between two rows, columns or slices is seen in the planes that it crosses, and only there.
-TEST(EdgeVolumes, PlanesSeeTheStepsThatCrossThem) {
+// An edge between two rows, columns or slices is only detected in planes that contain voxels from
+// both sides of it.
+TEST(EdgeVolumes, EdgesAreDetectedInThePlanesThatTheyCross) {
   for (int axis : {0, 1, 2}) {
     const auto step = volumeOf<unsigned char>(26, 24, 22, [=](int k, int i, int j) {
       const int at[] = {i, j, k};
@@ -29,7 +30,7 @@ TEST(EdgeVolumes, PlanesSeeTheStepsThatCrossThem) {
             if (strengths[k][i][j] == 0) continue;
             const int at[] = {i, j, k};
             EXPECT_EQ(at[axis] / 2, 5);
-            EXPECT_NEAR(strengths[k][i][j], 180, 10);  // 1.5 times a gradient of twice the step
+            EXPECT_NEAR(strengths[k][i][j], 180, 10);  // 1.5 times the gradient, which is 2 x 60
             n++;
           }
       return n;
@@ -47,7 +48,7 @@ TEST(EdgeVolumes, PlanesSeeTheStepsThatCrossThem) {
   }
 }
 
-TEST(IntensityAttributes, DescribeTheBallAroundAVoxel) {
+TEST(IntensityAttributes, AreStatisticsOfTheBallAroundAVoxel) {
   const std::vector<Fvector3d> pair = {{0, 0, 0}, {0, 0, 0}, {1, 0, 0}, {0, 0, 1.4f}};
   const struct {
     int here, below, behind;
@@ -71,8 +72,9 @@ TEST(IntensityAttributes, DescribeTheBallAroundAVoxel) {
     }
 }
 
-TEST(IntensityAttributes, ThresholdsFollowTheShare) {
-  // Of 100 grey voxels 30 have an edge of 41 or 42, and 20 others a deviation of 7.
+TEST(IntensityAttributes, ThresholdsSelectTheRequiredFraction) {
+  // There are 100 voxels outside the background: 30 with an edge strength of 41 or 42, and 20
+  // others with a standard deviation of 7.
   Volume<IntensityAttribute> attributes(10, 10, 2);
   for (int i = 0; i < 100; i++)
     attributes.data()[i] = {1, 0, static_cast<unsigned char>(i >= 30 && i < 50 ? 7 : 0), 0,

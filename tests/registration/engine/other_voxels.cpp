@@ -1,4 +1,4 @@
-// A registration of real-valued volumes, as a new program would state it.
+// Defines a registration of floating-point volumes, as a new program would do it.
 #include "lib/field/field_smoothing.h"
 #include "registration/engine/pair_registration.h"
 #include "tests/support/support.h"
@@ -12,11 +12,11 @@ struct Height {
 
 struct HeightPair final : PairProgram<Height, float> {
   OptionLines options() override {
-    return {{'X', "side of the slices, in voxels", &settings.Img_XY}};
+    return {{'X', "width and height of the slices, in voxels", &settings.Img_XY}};
   }
   void printSettings() const override {}
 
-  // Slopes drive the registration.
+  // The driving voxels are those on slopes.
   Volume<Height> describe(const Volume<float> &heights, Role) override {
     auto attributes = Volume<Height>::like(heights);
     for (int k = 0; k < heights.slices(); k++)
@@ -50,12 +50,12 @@ std::vector<float> hill(float row) {
 
 }  // namespace
 
-TEST(Engine, RegistersOtherVoxels) {
+TEST(Engine, RegistersVolumesOfOtherVoxelTypes) {
   WorkingFolder folder;
   writeFile("model", hill(15));
   writeFile("subject", hill(17));
   const Outcome outcome = runHere([] {
-    setenv("OMP_WAIT_POLICY", "passive", 1);  // or the run would start this program anew
+    setenv("OMP_WAIT_POLICY", "passive", 1);  // otherwise the run would restart this test program
     const char *arguments[] = {"heights", "model", "subject", "-X", "32", nullptr};
     PairRegistration<HeightPair>().run(5, const_cast<char **>(arguments));
   });

@@ -1,4 +1,4 @@
-// The smoothing of a series against the same steps written down plainly.
+// Compares the smoothing of a series with a plain implementation of the same steps.
 #include "registration/engine/series_smoothing.h"
 
 #include <cmath>
@@ -32,11 +32,12 @@ struct Series {
 
 Fvector3d pulled(const Fvector3d &v, const Fvector3d &target, float share, int k, int i, int j) {
   Fvector3d result = v + (target - v) * share;
-  clampToVolume(result, i, j, k, side, side, slices);
+  clampToVolume(result, {i, j, k}, side, side, slices);
   return result;
 }
 
-// One voxel after the other, each with a look at all of the cube around it.
+// The plain implementation: visits one voxel after the other and reads all voxels of the cube
+// around it.
 void smoothPlainly(Series &series, float ratio, const SeriesSmoothing &s, bool residuals) {
   const int frames = series.fields.size(), times = s.SmoothingTimes;
   const float weaker = s.AdaptiveSmoothing && times > 1
@@ -99,7 +100,7 @@ void smoothPlainly(Series &series, float ratio, const SeriesSmoothing &s, bool r
 
 }  // namespace
 
-TEST(SeriesSmoothing, EveryFormDoesItsSteps) {
+TEST(SeriesSmoothing, EqualsThePlainImplementation) {
   const auto form = [](bool fadesLate, Ends ends, bool holdsFaces, bool withinSlices) {
     SeriesSmoothing s;
     s.Laplacian_SmoothCoeff_Temporal = 0.4f;
@@ -141,7 +142,7 @@ TEST(SeriesSmoothing, EveryFormDoesItsSteps) {
         }
 }
 
-TEST(SeriesSmoothing, TheLogStatesItsFactors) {
+TEST(SeriesSmoothing, PrintsItsFactors) {
   Series series(2);
   SeriesSmoothing s;
   s.AdaptiveSmoothing = true;

@@ -21,8 +21,8 @@ std::vector<Fvector3d> randomPoints(int n, int seed) {
 
 }  // namespace
 
-// The shape model knows one shape only, so that the correction pulls every list towards it.
-TEST(ShapeCorrection, KeepOnlyWhatNoAffineMapCanUndo) {
+// The shape model contains only one shape, so that the correction pulls all points towards it.
+TEST(ShapeCorrection, HasNoAffinePart) {
   WorkingFolder folder;
   const int n = 12;
   const std::vector<Fvector3d> mesh = randomPoints(n, 1), mean = randomPoints(n, 2);
@@ -51,8 +51,9 @@ TEST(ShapeCorrection, KeepOnlyWhatNoAffineMapCanUndo) {
     for (int j = 0; j < 4; j++) EXPECT_NEAR(map[i][j], i == j, j == 3 ? 0.05 : 0.002);
 }
 
-// The subject's corners lie a third farther from the centre than the model's.
-TEST(ScaleEstimate, PositionsEndAtTheLimit) {
+// The subject's corners are a third farther from the centre than the model's, so that positions
+// near the faces leave the volume.
+TEST(ScaleEstimate, LimitsPositionsToTheVolume) {
   for (int beyond : {0, 1}) {
     Registration<ImgAttribute> run;
     run.field = Volume<Fvector3d>(40, 44, 36);
@@ -76,7 +77,7 @@ TEST(ScaleEstimate, PositionsEndAtTheLimit) {
   }
 }
 
-TEST(AffineMovement, NeedsPointsThatSpanTheirSpace) {
+TEST(AffineMovement, RefusesCoplanarAndCollinearPoints) {
   std::vector<Fvector3d> cube, tilted, line;
   for (const Ivector3d &o : offsetsByShell(5)) {
     const Fvector3d p = {100.0f + o.x, 120.0f + o.y, 60.0f + o.z};

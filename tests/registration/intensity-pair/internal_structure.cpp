@@ -2,7 +2,7 @@
 
 #include "tests/registration/intensity-pair/slabs.h"
 
-TEST(InternalStructure, FeaturesKnowSymmetry) {
+TEST(InternalStructure, FeaturesMeasureSymmetry) {
   WorkingFolder folder;
   const struct {
     Slabs slabs;
@@ -16,7 +16,7 @@ TEST(InternalStructure, FeaturesKnowSymmetry) {
   }
 }
 
-TEST(InternalStructure, CoarserLevelsLeaveOutPartialBlocks) {
+TEST(InternalStructure, CoarserLevelsIgnorePartialBlocks) {
   Volume<unsigned char> volume(5, 5, 4);
   for (int k = 0; k < 4; k++)
     for (int i = 0; i < 5; i++)
@@ -24,7 +24,7 @@ TEST(InternalStructure, CoarserLevelsLeaveOutPartialBlocks) {
   const auto taken = DownSampleImg(volume, 3, Coarser::everyFewVoxels, 2),
              means = DownSampleImg(volume, 3, Coarser::blockMeans, 2);
   EXPECT_EQ(taken[1][1][0][1], 64);
-  EXPECT_EQ(means[1][1][0][1], 83);  // of 60 or 90, and 0 or 4, and 4 or 9
+  EXPECT_EQ(means[1][1][0][1], 83);  // the mean of 60 and 90, plus that of 0 and 4, and of 4 and 9
   EXPECT_EQ(means[2][0][0][0], 54);
   EXPECT_EQ(means[1][1][1][2], 0);
   EXPECT_EQ(means[1][2][0][0], 0);

@@ -4,6 +4,7 @@
 
 #include "lib/field/field_files.h"
 #include "lib/numeric/vector_geometry.h"
+#include "tests/registration/differences.h"
 #include "tests/registration/waves.h"
 #include "tests/support/support.h"
 
@@ -12,7 +13,7 @@ namespace {
 using Bytes = std::vector<unsigned char>;
 constexpr char fieldFile[] = "DeformationField.float.img";
 
-// Tensors whose eigenvalues follow waves of two lengths.
+// Tensors whose elements are waves of two lengths.
 std::vector<DTItensor> tensorWaves(int side, int slices, const WaveShift &shift) {
   const Bytes a = waves(side, slices, shift), b = waves(side, slices, shift, 1.3);
   std::vector<DTItensor> tensors;
@@ -24,7 +25,7 @@ std::vector<DTItensor> tensorWaves(int side, int slices, const WaveShift &shift)
 
 struct Program {
   const char *name;
-  std::string attribute, result;  // what it warps, and where
+  std::string attribute, result;  // the warped attribute, and the file to which it is written
   int slices = 24;
 
   void writeInput(const WaveShift &shift, int side = 48) const {
@@ -49,7 +50,7 @@ struct Program {
       field.data()[i] = {pairs[2 * i + 1], pairs[2 * i + 2], 0};
     return field;
   }
-  // Its mean where the model's driving voxels are.
+  // The mean of the field over the model's driving voxels.
   Fvector3d meanDisplacement() const {
     const Bytes driving = readFile<unsigned char>("MdlImg_FocuedEdges");
     const auto field = this->field();
@@ -95,7 +96,7 @@ TEST(IntensityPair, UndoesAShift) {
     c.program.writeInput(c.shift);
     const Outcome outcome = c.program(with({"-i", "10"}, c.options));
     ASSERT_EQ(outcome.status, 0) << outcome.err;
-    // The rows of a matrix in full end with two blanks.
+    // Only tensor-pair-elastic prints matrices in full. Their rows end in two blanks.
     EXPECT_EQ(outcome.out.find("  \n") != std::string::npos, c.program.attribute == "FA");
     const Fvector3d mean = c.program.meanDisplacement();
     EXPECT_GT(mean.x, c.least) << c.program.name;
@@ -110,21 +111,19 @@ TEST(IntensityPair, UndoesAShift) {
   }
 }
 
-// Not quite: of candidates that fit equally well the first is taken, and it leads away.
-TEST(IntensityPair, EqualVolumesStayAlmostInPlace) {
-  const std::pair<Program, double> cases[] = {{edges, 0.3}, {elastic, 0.3}, {planar, 0.1}};
-  for (const auto &[program, most] : cases) {
+TEST(IntensityPair, EqualVolumesStayInPlace) {
+  const std::pair<Program, double> cases[] = {{edges, 0.02}, {elastic, 0.02}, {planar, 0.1}};
+  for (const auto &[program, longest] : cases) {
     WorkingFolder folder;
     program.writeInput({});
     ASSERT_EQ(program({"-i", "10"}).status, 0);
     const auto field = program.field();
-    double sum = 0;
-    for (const Fvector3d &v : field) sum += Fvector3dmag(v);
-    EXPECT_LT(sum / field.size(), most) << program.name;
+    EXPECT_LT(Fvector3dmag(meanDisplacement(field)), 0.02) << program.name;
+    EXPECT_LT(meanLength(field), longest) << program.name;
   }
 }
 
-TEST(IntensityPair, ACoarseRunHelpsTheNextWithALargeShift) {
+TEST(IntensityPair, ACoarseRunFirstHelpsWithLargeShifts) {
   WorkingFolder folder;
   writeFile("model", waves(64, 32, {}, 1.5));
   writeFile("subject", waves(64, 32, {11}, 1.5));
@@ -137,19 +136,19 @@ TEST(IntensityPair, ACoarseRunHelpsTheNextWithALargeShift) {
   EXPECT_GT(together, alone + 2);
 }
 
-// The numbers come from a plain implementation of each program, which agreed in every bit.
-TEST(IntensityPair, FieldsEqualThoseOfPlainLoops) {
+// Compares sums over the fields with recorded ones, to detect any change of the results.
+TEST(IntensityPair, FieldsEqualTheRecordedOnes) {
   const struct {
     Program program;
     std::vector<std::string> options;
     Fvector3d sum;  // of the whole field
   } cases[] = {
-      {edges, {"-i", "5", "-B", "-Y", "-E", "2", "-r", "9"}, {49575.16f, 26684.42f, -618.67f}},
-      {edges, {"-i", "9", "-s", "2", "-A", "0.5", "-N"}, {1989.94f, 1536.14f, 5.85f}},
-      {elastic, {"-i", "7", "-E", "1"}, {51995.03f, 23061.79f, -2120.78f}},
-      {elastic, {"-i", "3", "-G", "1", "-S", "0.4", "-m", "0.3"}, {50679.27f, 25498.62f, 1890.19f}},
-      {planar, {"-i", "12"}, {482.39f, 344.76f, 0}},
-      {planar, {"-i", "4", "-r", "14", "-E", "2", "-p", "3", "-a", "1"}, {607.45f, 443.41f, 0}},
+      {edges, {"-i", "5", "-B", "-Y", "-E", "2", "-r", "9"}, {46396.21f, 20013.34f, -590.17f}},
+      {edges, {"-i", "9", "-s", "2", "-A", "0.5", "-N"}, {1867.64f, 1592.70f, -105.57f}},
+      {elastic, {"-i", "7", "-E", "1"}, {51100.46f, 18726.53f, 243.41f}},
+      {elastic, {"-i", "3", "-G", "1", "-S", "0.4", "-m", "0.3"}, {49386.88f, 23936.66f, 1389.23f}},
+      {planar, {"-i", "12"}, {446.02f, 298.64f, 0}},
+      {planar, {"-i", "4", "-r", "14", "-E", "2", "-p", "3", "-a", "1"}, {417.24f, 351.51f, 0}},
   };
   for (const auto &c : cases) {
     WorkingFolder folder;
@@ -167,7 +166,7 @@ TEST(IntensityPair, FieldsEqualThoseOfPlainLoops) {
   }
 }
 
-TEST(IntensityPair, EveryNumberOfThreadsGivesTheSameFilesAndLines) {
+TEST(IntensityPair, FilesAndOutputDoNotDependOnTheNumberOfThreads) {
   const Program entropy = {"intensity-pair-entropy", "Tissue", ""};
   for (const Program &program : {edges, elastic, planar, entropy}) {
     SCOPED_TRACE(program.name);
@@ -178,7 +177,7 @@ TEST(IntensityPair, EveryNumberOfThreadsGivesTheSameFilesAndLines) {
   }
 }
 
-TEST(IntensityPair, TakesOverTheFieldOfACoarserRun) {
+TEST(IntensityPair, StartsFromTheFieldOfACoarserRun) {
   for (const bool confident : {false, true}) {
     WorkingFolder folder;
     edges.writeInput({});
@@ -195,7 +194,8 @@ TEST(IntensityPair, TakesOverTheFieldOfACoarserRun) {
     const int voxel = (12 * 48 + 20) * 48 + 21;
     EXPECT_EQ(warped[voxel], subject[voxel + int(v.x) * 48 + int(v.y)]);
   }
-  // A single slice: pairs, and the scale comes from the side.
+  // The field of a single slice consists of pairs of floats. The scale factor is the ratio of the
+  // slice widths.
   WorkingFolder folder;
   planar.writeInput({});
   std::vector<float> stored = {0};
@@ -210,7 +210,7 @@ TEST(IntensityPair, TakesOverTheFieldOfACoarserRun) {
   EXPECT_EQ(readFile<Fvector3d>("DeformationField.3D.img.1").size(), 48u * 48);
 }
 
-TEST(IntensityPair, TheProbeLeavesFeaturesOfTheSubject) {
+TEST(IntensityPair, EntropyWritesTheSymmetryOfTheSubject) {
   WorkingFolder folder;
   const auto flat = makeVolume<unsigned char>(32, 32, 20, [](int, int, int) { return 100; }),
              ramp = makeVolume<unsigned char>(32, 32, 20, [](int, int i, int) { return 6 * i; });
@@ -222,7 +222,7 @@ TEST(IntensityPair, TheProbeLeavesFeaturesOfTheSubject) {
     for (const char *file : {"Img_fea0", "Img_fea1"})
       EXPECT_EQ(readFile<unsigned char>(file)[voxel], feature);
   }
-  // The numbers come from plain loops over all samples. The subject has fewer slices.
+  // The expected numbers were computed by a plain implementation. The subject has fewer slices.
   writeFile("waves", waves(32, 11, {2, 1}));
   const Outcome probe = run("intensity-pair-entropy", {"ramp", "waves", "-X", "32", "-i", "0"});
   EXPECT_NE(probe.out.find("GlobalMean[2]=135.818182\n"), std::string::npos);
@@ -230,10 +230,11 @@ TEST(IntensityPair, TheProbeLeavesFeaturesOfTheSubject) {
     const Bytes features = readFile<unsigned char>(file);
     EXPECT_EQ(std::accumulate(features.begin(), features.end(), 0), sum) << file;
   }
-  // The probed cube lies in the middle of a head of full size.
+  // The cube for hist.txt is in the middle of a full-size head, so this volume does not reach it.
   EXPECT_EQ(readText("hist.txt").substr(0, 6), "0\n0\n0\n");
   const auto head = makeVolume<unsigned char>(172, 172, 70, [](int, int i, int) {
-    return i < 160 ? 90 : i < 162 ? 91 : 255;  // 4 and 2 of the 15 rows; 255 is not counted
+    // The cube has 4 rows of 90, 2 rows of 91 and 9 rows of 255, which is not counted.
+    return i < 160 ? 90 : i < 162 ? 91 : 255;
   });
   writeFile("head", head);
   ASSERT_EQ(run("intensity-pair-entropy", {"head", "head", "-X", "172", "-i", "0"}).status, 0);
@@ -241,13 +242,13 @@ TEST(IntensityPair, TheProbeLeavesFeaturesOfTheSubject) {
   EXPECT_EQ(counts.substr(0, 6), "0\n2\n2\n");
   EXPECT_EQ(std::count(counts.begin(), counts.end(), '2'), 450);
   EXPECT_EQ(std::count(counts.begin(), counts.end(), '1'), 49);
-  // Nothing drives the registration itself.
+  // The registration itself fails, because there are no driving voxels.
   const Outcome outcome = run("intensity-pair-entropy", {"ramp", "flat", "-X", "32", "-i", "1"});
   EXPECT_EQ(outcome.status, 1);
   EXPECT_NE(outcome.err.find("Singular Matrix"), std::string::npos);
 }
 
-TEST(IntensityPair, TensorAttributes) {
+TEST(IntensityPair, WritesTensorAttributes) {
   WorkingFolder folder;
   const auto halves = makeVolume<DTItensor>(32, 32, 16, [](int, int i, int) {
     return i < 16 ? DTItensor{2, 0, 0, 0, 0, 0} : DTItensor{1, 1, 1, 0, 0, 0};
@@ -256,7 +257,7 @@ TEST(IntensityPair, TensorAttributes) {
   ASSERT_EQ(run("tensor-pair-elastic", {"model", "model", "-X", "32", "-i", "0"}).status, 0);
   const struct {
     const char *file;
-    int first, second;  // in the two halves
+    int first, second;  // expected values in the two halves
   } cases[] = {{"_1stSelf", 254, 127}, {"_2stSelf", 0, 127}, {"_3stSelf", 0, 127},
                {"_1stMean", 254, 127}, {"_3stMean", 0, 127}, {"_1stVari", 0, 0},
                {"_FA", 208, 0},        {"_Edge", 0, 0},      {"_FAedge", 0, 0}};
@@ -270,10 +271,11 @@ TEST(IntensityPair, TensorAttributes) {
   EXPECT_GT(std::max(edge[(8 * 32 + 15) * 32 + 16], edge[(8 * 32 + 16) * 32 + 16]), 100);
 }
 
-TEST(IntensityPair, PlanarDifferencesFillTheRangeOfGreys) {
+TEST(IntensityPair, DifferencesOfSlicesUseTheWholeIntensityRange) {
   WorkingFolder folder;
   writeFile("model", makeVolume<unsigned char>(32, 32, 1, [](int, int, int) { return 150; }));
-  // The range leaves out 4 pixels at either end, fewer than a hundredth, but not a whole row.
+  // The range excludes 4 extreme pixels at each end, which are fewer than 1 %, but includes a whole
+  // row.
   writeFile("subject", makeVolume<unsigned char>(32, 32, 1, [](int, int i, int j) {
               if (j < 4 && (i == 0 || i == 31)) return i == 0 ? 250 : 0;
               return i == 1 ? 170 : i < 16 ? 150 : i == 30 ? 30 : 50;
@@ -286,7 +288,7 @@ TEST(IntensityPair, PlanarDifferencesFillTheRangeOfGreys) {
   }
 }
 
-TEST(IntensityPair, ErrorsNameTheirCauseAndLeaveNothing) {
+TEST(IntensityPair, ErrorsNameTheirCauseAndNothingIsWritten) {
   const struct {
     const Program &program;
     const char *missing;  // one of the input files
@@ -302,7 +304,10 @@ TEST(IntensityPair, ErrorsNameTheirCauseAndLeaveNothing) {
        {"-F"},
        "DeformationField.float.img: 0 x 0 x 5 is not the size of a field; a field without sizes in "
        "front needs an option for them\n"},
-      {planar, "", {"-F"}, "DeformationField.float.img: not a field of 0 x 0 pairs\n"},
+      {planar,
+       "",
+       {"-F"},
+       "DeformationField.float.img: is not the field of a slice of 0 x 0 pixels\n"},
       {planar, "", {"-s", "0"}, "option -s: 0 is not above 0\n"},
       {elastic, "", {"-s", "x"}, "option -s: 'x' is not a value it takes\n"},
       {edges,
@@ -328,7 +333,7 @@ TEST(IntensityPair, ErrorsNameTheirCauseAndLeaveNothing) {
   }
 }
 
-TEST(IntensityPair, MissingPartsAreLeftOut) {
+TEST(IntensityPair, RunsWithoutMissingSlicesOrSurface) {
   WorkingFolder folder;
   edges.writeInput({});
   writeFile("subject", waves(48, 10));

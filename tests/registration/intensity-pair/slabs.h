@@ -1,4 +1,4 @@
-// Volumes in which each slice has its own grey value, to see what features make of symmetry.
+// Volumes in which every slice has one intensity, to test how features measure symmetry.
 #pragma once
 
 #include <algorithm>
@@ -9,7 +9,7 @@
 
 enum class Slabs { flat, ramp, ridge, nothing };
 
-// They reach the slices that all functions look at.
+// The volumes have enough slices for all functions that read fixed slices.
 inline Pyramid pyramidOf(Slabs slabs) {
   Volume<unsigned char> volume(9, 8, 70);
   for (int k = 0; k < 70; k++) {

@@ -8,7 +8,8 @@ TEST(TensorAttributes, SamplesAreMeansOfBlocks) {
     for (int i = 0; i < 5; i++)
       for (int j = 0; j < 5; j++) tensors[k][i][j] = {float(i), float(j), float(k), 1, 2, 3};
   const auto means = DownSampleDTI(tensors, 3, 2, 1.5f);
-  // Row 1 takes the rows 1 and 2, row 2 the rows 3 and 4; slice 1 the slices 1 and 2.
+  // Row 1 is the mean of rows 1 and 2, column 2 that of columns 3 and 4, slice 1 that of slices 1
+  // and 2.
   EXPECT_EQ(means[1][1][2].Dxx, 1.5f);
   EXPECT_EQ(means[1][1][2].Dyy, 3.5f);
   EXPECT_EQ(means[1][1][2].Dzz, 1.5f);
@@ -18,7 +19,7 @@ TEST(TensorAttributes, SamplesAreMeansOfBlocks) {
   EXPECT_EQ(single[1][1][2].Dyy, 3);
 }
 
-TEST(TensorAttributes, AnisotropyOfThreeBytes) {
+TEST(TensorAttributes, AnisotropyIsComputedFromThreeBytes) {
   const struct {
     DTIattribute attribute;
     int anisotropy;
@@ -32,7 +33,7 @@ TEST(TensorAttributes, AnisotropyOfThreeBytes) {
   for (int j = 0; j < 4; j++) EXPECT_EQ(FA[0][0][j], cases[j].anisotropy);
 }
 
-TEST(TensorAttributes, SmoothingSpreadsAByte) {
+TEST(TensorAttributes, SmoothingSpreadsASingleVoxel) {
   Volume<unsigned char> volume(12, 11, 10);
   volume[5][6][4] = 255;
   const auto smooth = Smoothing3dUCimageWithGuassian(volume, 0.8f);
@@ -42,8 +43,9 @@ TEST(TensorAttributes, SmoothingSpreadsAByte) {
   EXPECT_EQ(smooth[5][8][6], 0);
 }
 
-// Tensor edges fill up to three tenths of the share, those of anisotropy up to nine tenths.
-TEST(TensorAttributes, ThresholdsShareTheDrivingVoxels) {
+// Up to 30 % of the driving voxels are selected by tensor edges, up to 90 % by these or anisotropy
+// edges.
+TEST(TensorAttributes, ThresholdsSelectDrivingVoxelsByThreeAttributes) {
   Volume<DTIattribute> attributes(10, 10, 1);
   for (int i = 0; i < 100; i++) {
     DTIattribute &a = attributes.data()[i];

@@ -37,7 +37,7 @@ void writeConstantFields(const Fvector3d &v, int frames, int side, int slices) {
   WriteDeformationField_AsAwhole(fieldFile, FieldFrames(frames, &field));
 }
 
-// The mean over voxels whose surroundings are all textured.
+// The mean over voxels in the middle, whose whole neighbourhood is textured.
 template <class Value>
 double meanInside(int side, int slices, Value value) {
   double sum = 0;
@@ -56,7 +56,7 @@ double difference(const Bytes &a, const Bytes &b, int side, int slices) {
 
 }  // namespace
 
-TEST(IntensitySeries, EqualFramesStay) {
+TEST(IntensitySeries, EqualFramesStayInPlace) {
   Bytes noise(size_t(side) * side * slices);
   std::mt19937 random(3);
   for (unsigned char &voxel : noise) voxel = 1 + random() % 200;
@@ -116,8 +116,8 @@ TEST(IntensitySeries, UndoesAMotion) {
   }
 }
 
-// The numbers come from a plain implementation of the programs, which agreed in every bit.
-TEST(IntensitySeries, FieldsEqualThoseOfPlainLoops) {
+// The expected sums were computed by a plain implementation, whose fields agreed in every bit.
+TEST(IntensitySeries, FieldsEqualThoseOfAPlainImplementation) {
   const std::vector<std::string> slowly = {"-i", "12", "-a", "-E", "2"},
                                  widely = {"-i", "6", "-r", "9", "-P", "0.5", "-m", "0.5"};
   const struct {
@@ -154,7 +154,7 @@ TEST(IntensitySeries, FieldsEqualThoseOfPlainLoops) {
   }
 }
 
-TEST(IntensitySeries, ACoarserRunHelpsOverALongWay) {
+TEST(IntensitySeries, ACoarseRunFirstHelpsWithLargeShifts) {
   const int side = 64, slices = 32;
   const struct {
     std::string program;
@@ -180,14 +180,14 @@ TEST(IntensitySeries, ACoarserRunHelpsOverALongWay) {
   }
 }
 
-TEST(IntensitySeries, TakesOverTheFieldsOfACoarserRun) {
+TEST(IntensitySeries, StartsFromTheFieldsOfACoarserRun) {
   const std::vector<std::string> untouched = {"-F", "-i", "0", "-S", "0", "-L", "0"};
   for (const std::string &program : {joint, mamma, cerebrum, heart})
     for (const float confidence : {0, 1}) {
       SCOPED_TRACE(program);
       WorkingFolder folder;
       writeFrames({waves(side, slices), waves(side, slices)});
-      // A third frame has no place in this run.
+      // One frame more than the run needs.
       writeConstantFields({1, 0.5, 0.25}, 3, side / 2, slices / 2);
       ASSERT_EQ(runOn(program, 2, with(untouched, {"-C", std::to_string(confidence)})).status, 0);
       const auto fields = readFields();
@@ -204,7 +204,7 @@ TEST(IntensitySeries, TakesOverTheFieldsOfACoarserRun) {
     }
 }
 
-TEST(IntensitySeries, MeasuresAttributesByTheFirstFrameOrByAll) {
+TEST(IntensitySeries, NormalisesAttributesByTheFirstFrameOrByAll) {
   Bytes ball = makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
     return std::hypot(i - 24, j - 24, 2 * (k - 12)) < 18 ? 100 : 0;
   });
@@ -227,7 +227,7 @@ TEST(IntensitySeries, MeasuresAttributesByTheFirstFrameOrByAll) {
   }
 }
 
-TEST(IntensitySeries, WritesTheFieldsOfAllFramesInTheFormsForTheRate) {
+TEST(IntensitySeries, SubsamplingDecidesWhichFieldFilesAreWritten) {
   const struct {
     std::string rate;
     bool whole, separate;
@@ -243,7 +243,7 @@ TEST(IntensitySeries, WritesTheFieldsOfAllFramesInTheFormsForTheRate) {
   }
 }
 
-TEST(IntensitySeries, EndsWithAMessage) {
+TEST(IntensitySeries, ErrorsNameTheirCause) {
   WorkingFolder folder;
   const Bytes frame = waves(side, slices);
   writeFrames({frame, Bytes(frame.begin(), frame.end() - 1)});
@@ -253,10 +253,10 @@ TEST(IntensitySeries, EndsWithAMessage) {
     std::vector<std::string> arguments;
     std::string message;
   } cases[] = {
-      {{"seq", "-X", "48", "-f", "3"}, "seq2: 23 slices, the first frame has 24\n"},
+      {{"seq", "-X", "48", "-f", "3"}, "seq2: has 23 slices, but the first frame has 24\n"},
       {{"flat", "-X", "48", "-f", "3"}, "flat3: No such file or directory\n"},
       {{"flat", "-X", "48", "-f", "2", "-F"}, "DeformationField.float.img: No such file"},
-      {{"flat", "-X", "48", "-f", "2"}, "flat1: only 0 driving voxels\n"},
+      {{"flat", "-X", "48", "-f", "2"}, "flat1: only 0 driving voxels"},
       {{"flat", "-X", "48", "-f", "2", "-s", "0"}, "option -s"},
       {{"flat", "-X", "48", "-f", "2", "-G", "0.02"}, "option -G"},
       {{"flat", "-X", "48", "-f", "0"}, "option -f"},
@@ -274,8 +274,8 @@ TEST(IntensitySeries, EndsWithAMessage) {
   }
 }
 
-// One frame has no other to be compared with.
-TEST(IntensitySeries, OneFrameStays) {
+// A single frame has no other frame to be compared with.
+TEST(IntensitySeries, ASingleFrameStaysInPlace) {
   for (const std::string &program : {joint, mamma, cerebrum, heart}) {
     WorkingFolder folder;
     writeFrames({waves(side, slices)});
@@ -286,7 +286,7 @@ TEST(IntensitySeries, OneFrameStays) {
   }
 }
 
-TEST(IntensitySeries, ResultsDoNotDependOnThreads) {
+TEST(IntensitySeries, ResultsDoNotDependOnTheNumberOfThreads) {
   for (const std::string &program : {joint, heart}) {
     WorkingFolder folder;
     writeFrames({waves(side, slices), waves(side, slices, {1, 1}), waves(side, slices, {0, 2, 1})});

@@ -1,5 +1,5 @@
-// The engine's loops are arranged for speed and threads. Here they are held against the same steps
-// written down plainly: every bit must agree.
+// Compares the engine's fast, parallel loops with a plain implementation of the same steps. Every
+// bit must agree.
 #include <cstring>
 #include <random>
 
@@ -23,7 +23,7 @@ Field randomField(int side, int slices, float size) {
   return field;
 }
 
-// A subject and a model of the phantom, described and with their driving voxels.
+// A run with the attributes and driving voxels of two phantoms.
 Registration<ImgAttribute> preparedRun(const TissuePair &rules, int side, int slices) {
   Registration<ImgAttribute> run;
   run.field = randomField(side, slices, 1.5);
@@ -35,7 +35,7 @@ Registration<ImgAttribute> preparedRun(const TissuePair &rules, int side, int sl
     Get_WMedge_GmVnEdge_FromSegmentedImg(volume, 100);
     Compute_GeometricFeatures(volume, 3, {1, 1, 1.5});
   }
-  const WorkingFolder folder;  // for the volumes that the selection writes
+  const WorkingFolder folder;  // for the masks that the selection writes
   rules.selectModel(run);
   rules.selectSubject(run);
   return run;
@@ -45,7 +45,7 @@ int whole(double coordinate) {
   return int(coordinate + 0.5);
 }
 
-// One step's forces and visits, as a single loop over everything.
+// The forces and visits of one step, in plain loops.
 struct PlainStep {
   const TissuePair &rules;
   Registration<ImgAttribute> &run;
@@ -56,7 +56,8 @@ struct PlainStep {
     return (std::abs(o.x) + std::abs(o.y) + std::abs(o.z)) / 3.0;
   }
 
-  // The degree of fit when the surroundings of p move by c. bound ends it, total is returned.
+  // How well the neighbourhood of p agrees with the subject after a displacement by c. Sets `total`
+  // to the dissimilarity, and stops when that exceeds `bound`.
   float degree(const Ivector3d &p, const Fvector3d &c, int side, float bound, float &total) const {
     const auto table = offsetsByShell(side);
     const int n = table.size(), stride = std::max(1, n / 20);
@@ -69,18 +70,18 @@ struct PlainStep {
       const float g = GuassianWeight(distance(table[j]), side);
       const int qx = whole(x + u.x + g * c.x), qy = whole(y + u.y + g * c.y),
                 qz = whole(z + u.z + g * c.z);
-      float h = 0;
+      float agreement = 0, weighted = 0;
       if (inside(qx, qy, qz)) {
-        h = similarity(run.subject[qz][qx][qy], run.model[z][x][y]);
+        weighted = agreement = similarity(run.subject[qz][qx][qy], run.model[z][x][y]);
         weight = weight + 1;
         if (run.model[z][x][y].Edge != 0) {
-          h = 1.2 * h;
+          weighted = 1.2 * agreement;
           weight = weight + 0.2;
         }
       }
-      total = total + (1 - h) / float(n / stride);
+      total = total + (1 - agreement) / float(n / stride);
       if (total > bound) break;
-      sum = sum + h;
+      sum = sum + weighted;
     }
     return weight > 0 ? sum / weight : sum;
   }
@@ -89,7 +90,8 @@ struct PlainStep {
     Volume<int> index(run.field.rows(), run.field.columns(), run.field.slices());
     for (int m = 0; m < run.MdlVer.size(); m++) {
       const Fvector3d &p = run.MdlVer.positions[m];
-      if (inside(int(p.x), int(p.y), int(p.z))) index[int(p.z)][int(p.x)][int(p.y)] = m + 1;
+      const int x = whole(p.x), y = whole(p.y), z = whole(p.z);
+      if (inside(x, y, z)) index[z][x][y] = m + 1;
     }
     std::vector<Fvector3d> sums(run.MdlVer.size());
     std::vector<int> multiple(run.MdlVer.size());
@@ -185,7 +187,7 @@ struct PlainStep {
 
 struct Smoother {
   const Volume<ImgAttribute> &model;
-  int times;  // edge-preserving passes asked for
+  int times;  // number of edge-preserving passes in the settings
   float ratio;
 
   bool ventricleEdge(size_t voxel) const {
@@ -221,14 +223,14 @@ struct Smoother {
             step = {step.x / divisor, step.y / divisor, step.z / divisor};
           }
           u = u + step;
-          clampToVolume(u, i, j, k, field.rows(), field.columns(), field.slices());
+          clampToVolume(u, {i, j, k}, field.rows(), field.columns(), field.slices());
         }
   }
 };
 
 }  // namespace
 
-TEST(Engine, StepEqualsThePlainLoops) {
+TEST(Engine, StepEqualsThePlainImplementation) {
   TissuePair rules;
   for (const float ratio : {0.0f, 0.4f}) {
     auto run = preparedRun(rules, 30, 22), plain = preparedRun(rules, 30, 22);
@@ -265,7 +267,7 @@ TEST(Engine, StepEqualsThePlainLoops) {
   }
 }
 
-TEST(Engine, SmoothingEqualsThePlainLoops) {
+TEST(Engine, SmoothingEqualsThePlainImplementation) {
   const auto run = preparedRun({}, 20, 15);
   SmoothingSettings settings;
   settings.DfmSmthCoeff = 0.3f;

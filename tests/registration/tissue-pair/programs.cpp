@@ -25,7 +25,7 @@ int differencesAfter(const Labels &model, const Labels &subject) {
 
 struct Program {
   const char *name;
-  // The oldest program takes slices of 256 x 256 voxels only, and ventricles from their own volume.
+  // The oldest program requires slices of 256 x 256 voxels and a separate volume of the ventricles.
   bool oldest = false;
 
   void writeInput(const Labels &model, const Labels &subject) const {
@@ -80,16 +80,19 @@ TEST(TissuePair, ProgramsUndoAShift) {
 }
 
 TEST(TissuePair, EqualVolumesStayInPlace) {
-  WorkingFolder folder;
-  standard.writeInput(model, model);
-  ASSERT_EQ(standard({"-i", "15"}).status, 0);
-  const auto field = ReadSizedField("DeformationField.float.img");
-  double sum = 0;
-  for (const Fvector3d &v : field) sum += Fvector3dmag(v);
-  EXPECT_LT(sum / field.size(), 0.2);
+  for (const Program &program : programs) {
+    WorkingFolder folder;
+    program.writeInput(model, model);
+    ASSERT_EQ(program({"-i", "15"}).status, 0);
+    const auto field = ReadSizedField("DeformationField.float.img");
+    EXPECT_LT(Fvector3dmag(meanDisplacement(field)), 0.05) << program.name;
+    if (program.name == standard.name) {
+      EXPECT_LT(meanLength(field), 0.02);
+    }
+  }
 }
 
-TEST(TissuePair, ACoarseRunHelpsTheNextWithALargeShift) {
+TEST(TissuePair, ACoarseRunFirstHelpsWithLargeShifts) {
   const Labels far = phantom(side, slices, {6});
   WorkingFolder folder;
   standard.writeInput(model, far);
@@ -100,7 +103,7 @@ TEST(TissuePair, ACoarseRunHelpsTheNextWithALargeShift) {
   EXPECT_LT(differencesAfter(model, far), alone / 2);
 }
 
-TEST(TissuePair, TakesOverTheFieldOfACoarserRun) {
+TEST(TissuePair, StartsFromTheFieldOfACoarserRun) {
   const struct {
     std::vector<std::string> options;
     float factor;
@@ -124,7 +127,8 @@ TEST(TissuePair, TheSurfaceMovesWithTheField) {
   standard.writeInput(model, shifted);
   writeConstantField({1, -2, 0.5}, side, slices);
   const int slots = 3;
-  // Two vertices, two normals, two rows of neighbours. The second vertex is outside the volume.
+  // The mesh has two vertices, two normals and two rows of neighbours. The second vertex is outside
+  // the volume.
   const std::vector<float> vertices = {10.25, 20.5, 5, 63.6f, 20, 5, 1, 0, 0, 0, -1, 0};
   const std::vector<int> neighbours = {1, -1, -1, 0, -1, -1};
   OutputFile file("mesh");
@@ -140,7 +144,7 @@ TEST(TissuePair, TheSurfaceMovesWithTheField) {
   EXPECT_EQ(readText(result).substr(24), readText("mesh").substr(24));
 }
 
-TEST(TissuePair, EveryNumberOfThreadsGivesTheSameFilesAndLines) {
+TEST(TissuePair, FilesAndOutputDoNotDependOnTheNumberOfThreads) {
   for (const Program &program : programs) {
     SCOPED_TRACE(program.name);
     expectSameForAnyThreads([&] {
@@ -152,7 +156,7 @@ TEST(TissuePair, EveryNumberOfThreadsGivesTheSameFilesAndLines) {
   }
 }
 
-TEST(TissuePair, SnapshotsKeepEveryField) {
+TEST(TissuePair, SnapshotsWriteTheFieldOfEveryIteration) {
   WorkingFolder folder;
   const Program &snapshots = programs[2];
   snapshots.writeInput(model, shifted);
@@ -164,11 +168,12 @@ TEST(TissuePair, SnapshotsKeepEveryField) {
   EXPECT_NE(readText("DeformationField.float.img2.1"), readText("DeformationField.float.img"));
 }
 
-// Interpolation mixes labels. A volume with all values shows what becomes of them.
-TEST(TissuePair, ResultsHoldLabelsOnly) {
+// Interpolation produces values between the labels. The input contains all 256 values, to check to
+// which label each one is mapped.
+TEST(TissuePair, ResultsContainOnlyLabels) {
   const struct {
     std::string program;
-    std::vector<std::pair<int, int>> labels;  // and the values before which they end
+    std::vector<std::pair<int, int>> labels;  // each with the first value that is not mapped to it
   } cases[] = {{"tissue-pair-standard", {{0, 5}, {10, 30}, {50, 101}, {150, 201}, {250, 256}}},
                {"tissue-pair-ventricle", {{0, 6}, {10, 54}, {150, 201}, {250, 253}, {255, 256}}}};
   for (const auto &[program, labels] : cases) {
@@ -184,7 +189,7 @@ TEST(TissuePair, ResultsHoldLabelsOnly) {
   }
 }
 
-TEST(TissuePair, TrialCountsMixturesOfTissues) {
+TEST(TissuePair, TrialWritesHistogramsOfTissueMixtures) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
   ASSERT_EQ(run("tissue-pair-trial", {"model", "subject", "-X", "64", "-i", "0"}).status, 0);
@@ -209,7 +214,7 @@ TEST(TissuePair, TrialCountsMixturesOfTissues) {
   }
 }
 
-TEST(TissuePair, OnlyTheLastSearchAtFullResolutionIsNarrow) {
+TEST(TissuePair, ExtrasmoothSearchesNarrowlyInTheLastIterationAtFullResolution) {
   for (const char *rate : {"1", "2"}) {
     WorkingFolder folder;
     standard.writeInput(model, shifted);
@@ -217,13 +222,13 @@ TEST(TissuePair, OnlyTheLastSearchAtFullResolutionIsNarrow) {
                                                             "-X", "64", "-i", "2", "-s", rate})
                                 .out;
     EXPECT_NE(log.find("i=0:   resolution=6 "), std::string::npos);
-    EXPECT_NE(log.find("MatchNum=2"), std::string::npos);  // all that fit count
+    EXPECT_NE(log.find("MatchNum=2"), std::string::npos);  // all matches are averaged
     EXPECT_NE(log.find(*rate == '1' ? "i=1:   resolution=1 " : "i=1:   resolution=4 "),
               std::string::npos);
   }
 }
 
-TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
+TEST(TissuePair, ErrorsNameTheirCauseAndNothingIsWritten) {
   const struct {
     const char *missing;  // one of the input files
     std::vector<std::string> options;
@@ -235,8 +240,8 @@ TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
       {"MDL.ver.norm.nbr", {"-d"}, "./MDL.ver.norm.nbr: No such file or directory\n"},
       {"",
        {"-d", "-h", "1073741817"},
-       "./MDL.ver.norm.nbr: too short for a vertex with 1073741817 neighbours; is option -h the "
-       "number that this mesh was written with?\n"},
+       "./MDL.ver.norm.nbr: is too short for a vertex with 1073741817 neighbours; is option -h "
+       "right for this mesh?\n"},
       {"DeformationField.float.img",
        {"-F"},
        "DeformationField.float.img: No such file or directory\n"},
@@ -245,9 +250,7 @@ TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
        "DeformationField.float.img: the file is shorter than the 64 x 64 x 32 vectors that it "
        "announces\n"},
       {"", {"-s", "0"}, "option -s: 0 is not above 0\n"},
-      {"",
-       {"-s", "40"},
-       "option -s: a sampling rate of 40 leaves nothing of 64 x 64 x 32 voxels\n"},
+      {"", {"-s", "40"}, "option -s: subsampling 64 x 64 x 32 voxels by 40 leaves none\n"},
   };
   for (const auto &c : cases) {
     WorkingFolder folder;
@@ -264,19 +267,20 @@ TEST(TissuePair, ErrorsNameTheirCauseAndLeaveNothing) {
   EXPECT_EQ(run("tissue-pair-standard", {"model"}).status, 1);
 }
 
-TEST(TissuePair, ARunFinerThanTheScansLeavesNoField) {
+TEST(TissuePair, ARunFinerThanTheScansWritesNoField) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
   const Outcome outcome = standard({"-s", "0.5", "-i", "0"});
   EXPECT_EQ(outcome.status, 0);
   EXPECT_EQ(outcome.err,
-            "option -s: a run at a sampling rate of 0.5 leaves no DeformationField.float.img\n");
+            "option -s: a run with a factor below 1 (here 0.5) writes no "
+            "DeformationField.float.img\n");
   EXPECT_NE(outcome.out.find("\nDeformation step on scale 0 has been finished!\n"),
             std::string::npos);
   EXPECT_FALSE(exists("DeformationField.float.img"));
 }
 
-TEST(TissuePair, AFieldWithoutAPlaceIsToldBeforeTheWork) {
+TEST(TissuePair, ChecksBeforeTheRunThatTheFieldCanBeWritten) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
   std::filesystem::create_directory("DeformationField.float.img");
@@ -284,7 +288,7 @@ TEST(TissuePair, AFieldWithoutAPlaceIsToldBeforeTheWork) {
   EXPECT_FALSE(exists("MdlImg_Edge"));
 }
 
-TEST(TissuePair, OtherLabelsAreNamedAsTheCause) {
+TEST(TissuePair, WrongLabelsAreNamedAsTheCause) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
   std::string labels = readText("model");
@@ -292,15 +296,18 @@ TEST(TissuePair, OtherLabelsAreNamedAsTheCause) {
   writeText("model", labels);
   const Outcome outcome = standard({});
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_EQ(
-      outcome.err.rfind("model: only 0 driving voxels; expected are the labels 250 (white", 0), 0u)
+  EXPECT_EQ(outcome.err.rfind("model: only 0 driving voxels (distinctive voxels to match); "
+                              "expected are the labels 250 (white",
+                              0),
+            0u)
       << outcome.err;
 }
 
-TEST(TissuePair, MissingShapeFilesOnlyLeaveTheirPartOut) {
+TEST(TissuePair, RunsWithoutAMissingSurfaceOrShapeModel) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
-  // A mesh for driving voxels of several slices, but no shape model.
+  // There is a mesh, but no shape model. The mesh has enough vertices for the first driving voxels
+  // to span several slices.
   std::vector<Fvector3d> cube;
   for (int v = 0; v < 1000; v++)
     cube.push_back({float(v % 10), float(v / 10 % 10), float(v / 100)});

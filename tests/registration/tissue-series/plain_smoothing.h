@@ -1,5 +1,5 @@
-// A made-up sequence, and the steps that smooth its fields written down plainly. The smoothings
-// must agree with them in every bit.
+// A synthetic sequence, and a plain implementation of the steps that smooth its fields. The
+// programs' own smoothing must agree with it in every bit.
 #pragma once
 
 #include <cmath>
@@ -60,18 +60,18 @@ struct Series {
     }
   }
 
-  // The mask's regions count from half of the run on.
+  // The masks are used in the second half of the run.
   bool isMasked(float ratio, int t, const Place &p) const {
     return ratio > 0.5 && masks[t][p.z][p.x][p.y];
   }
-  // How far vectors are pulled there and elsewhere.
+  // The smoothing factor for each voxel, inside and outside the masks.
   auto shares(float ratio, const SequenceSmoothing &s) const {
     return [this, ratio, c = s.Laplacian_SmoothCoeff, w = s.Hippo_Weight](int t, const Place &p) {
       return isMasked(ratio, t, p) ? w * c : c;
     };
   }
 
-  // The way of a track that follows the fields from frame to frame.
+  // The next position of a track that follows the fields from frame to frame.
   auto alongMotion() {
     return [this](int t, const Place &p) { return nearest(position(p) + at(t - 1, p)); };
   }
@@ -80,7 +80,7 @@ struct Series {
   void pull(int t, const Place &p, const Fvector3d &target, float share) {
     Fvector3d &v = at(t, p);
     v = v + (target - v) * share;
-    clampToVolume(v, p.x, p.y, p.z, side, side, slices);
+    clampToVolume(v, {p.x, p.y, p.z}, side, side, slices);
   }
   Fvector3d mean(int t, const Place &p) {
     Fvector3d sum = {};
@@ -94,14 +94,15 @@ struct Series {
     return sum / float(count);
   }
 
-  // Pulls the vectors of the frames from `first` on to the means around them.
+  // Pulls all vectors, except in the frames before `first`, towards the mean of their neighbours.
   template <class Share>
   void smoothFrames(int first, Share share) {
     for (int t = first; t < frames; t++)
       for (const Place &p : allPlaces())
         if (const float factor = share(t, p)) pull(t, p, mean(t, p), factor);
   }
-  // Pulls those along tracks to their weighted means. next(t, p) is where one goes from p to t.
+  // Pulls the vectors along each track towards their weighted mean over time. next(t, p) returns
+  // the voxel of frame t that follows voxel p of the previous frame.
   template <class Next>
   void smoothTracks(int first, float factor, int reach, double sigma, bool cyclic, bool positions,
                     Next next, bool closes = false) {
@@ -129,7 +130,8 @@ struct Series {
     }
     return sum / weights;
   }
-  // Pulls each vector to what filter(means, t) makes of the means around it in all frames.
+  // Pulls each vector towards filter(means, t), where `means` are the means of its neighbours in
+  // all frames.
   template <class Share, class Filter>
   void smoothTogether(Share share, Filter filter) {
     for (const Place &p : allPlaces()) {
@@ -142,7 +144,7 @@ struct Series {
 
 const auto stay = [](int, const Place &p) { return p; };
 
-// Runs both on equal series, and compares.
+// Applies both to equal series and compares the results.
 template <class Smooth, class Plain>
 void expectSame(const char *name, Smooth smooth, Plain plain) {
   Series series, expected;

@@ -18,7 +18,7 @@ const char *const fieldFile = "DeformationField.float.img";
 
 struct Program {
   const char *name;
-  bool cycle = false;  // takes the frames of one heart instead of a model's and a subject's
+  bool cycle = false;  // reads the frames of one heart instead of a model's and a subject's
 
   Outcome operator()(const std::vector<std::string> &options) const {
     const auto names =
@@ -33,7 +33,8 @@ void writeFrames(const std::string &prefix, const std::vector<Labels> &frames) {
   for (size_t t = 0; t < frames.size(); t++) writeFile(prefix + std::to_string(t + 1), frames[t]);
 }
 
-// The three frames of a model, and of a subject that lies two rows further or moves back and forth.
+// Writes three frames of a model and of a subject. The subject is shifted by two rows, in all
+// frames or, with `moves`, only in the second one.
 void writeInput(bool moves = false) {
   writeFrames("model", {model, model, model});
   writeFrames("subject", {moves ? model : shifted, shifted, moves ? model : shifted});
@@ -70,10 +71,13 @@ TEST(Sequence, ProgramsUndoAMotion) {
     for (int t = 0; t < 3; t++) {
       const auto &[from, to] = c.pairs[t];
       before += differences(*from, *to, Volume<Fvector3d>(side, side, slices));
-      after += differences(*from, *to, fields.frame(t));
+      const auto field = fields.frame(t);
+      after += differences(*from, *to, field);
+      // The shift is along rows only.
+      EXPECT_NEAR(meanDisplacement(field).y, 0, 0.03) << c.program.name;
     }
     EXPECT_LT(after, before * c.rest) << c.program.name;
-    // Each frame's field has a file of its own, too.
+    // The field of each frame is also written to its own file.
     const std::string all = readText(fieldFile);
     const size_t frame = all.size() / 3 - 4;
     for (int t = 0; t < 3; t++)
@@ -82,36 +86,35 @@ TEST(Sequence, ProgramsUndoAMotion) {
   }
 }
 
-// The first frame of an anchored cycle, and the faces of all, do not move.
 TEST(Sequence, EqualFramesStayInPlace) {
-  for (const Program &program : {warp, anchored}) {
+  for (const Program &program : {warp, pair, anchored, chained}) {
     WorkingFolder folder;
     writeFrames("model", {model, model});
     writeFrames("subject", {model, model});
     std::vector<std::string> options = {"-T", "2", "-i", "8"};
-    if (!program.cycle) options.push_back("-C");
+    if (program.name == warp.name) options.push_back("-C");
+    if (program.name == pair.name)
+      writeFile("Field.1.img.RigSubj1ToNext", std::vector<Fvector3d>(model.size()));
     ASSERT_EQ(program(options).status, 0);
     SequenceFieldFile fields(fieldFile);
     for (int t = 0; t < 2; t++) {
       const auto field = fields.frame(t);
       EXPECT_LT(differences(model, model, field), int(model.size()) / 40) << program.name;
-      if (!program.cycle) continue;
-      double sum = 0;
+      EXPECT_LT(meanLength(field), 0.02) << program.name;
+      if (program.name != anchored.name) continue;
+      // Displacements are 0 in the first frame and on the faces of all frames.
       for (int k = 0; k < slices; k++)
         for (int i = 0; i < side; i++)
           for (int j = 0; j < side; j++) {
-            const double length = Fvector3dmag(field[k][i][j]);
-            sum += length;
-            const bool held = t == 0 || k == 0 || k == slices - 1 || i == 0 || i == side - 1 ||
-                              j == 0 || j == side - 1;
-            ASSERT_TRUE(length == 0 || !held);
+            const bool fixed = t == 0 || k == 0 || k == slices - 1 || i == 0 || i == side - 1 ||
+                               j == 0 || j == side - 1;
+            ASSERT_TRUE(!fixed || Fvector3dmag(field[k][i][j]) == 0);
           }
-      EXPECT_LT(sum / model.size(), 0.02);
     }
   }
 }
 
-TEST(Sequence, TakesOverTheFieldsOfACoarserRun) {
+TEST(Sequence, StartsFromTheFieldsOfACoarserRun) {
   const struct {
     Program program;
     std::vector<std::string> options;
@@ -124,7 +127,7 @@ TEST(Sequence, TakesOverTheFieldsOfACoarserRun) {
   for (const auto &c : cases) {
     WorkingFolder folder;
     writeInput();
-    writeConstantFields({1, -2, 0.5}, 3, 16, 8);  // the last frame is one too many
+    writeConstantFields({1, -2, 0.5}, 3, 16, 8);  // one frame more than the run needs
     const Outcome outcome = c.program(with(c.options, {"-s", "2", "-F", "-i", "0", "-T", "2"}));
     ASSERT_EQ(outcome.status, 0) << outcome.err;
     EXPECT_NE(outcome.out.find(c.program.cycle ? "Updated by results in the last resolution!"
@@ -140,8 +143,8 @@ TEST(Sequence, TakesOverTheFieldsOfACoarserRun) {
   }
 }
 
-// Driving voxels that start where the previous fields lead have not moved yet. Others have, and the
-// fields follow them once more.
+// Without -U, the driving voxels start at their original positions. The movement by the previous
+// fields is then treated as a result of the first iteration and applied a second time.
 TEST(Sequence, DrivingVoxelsCanStartFromThePreviousFields) {
   for (bool update : {false, true}) {
     WorkingFolder folder;
@@ -155,8 +158,8 @@ TEST(Sequence, DrivingVoxelsCanStartFromThePreviousFields) {
   }
 }
 
-// Spatial smoothing leaves alone how an anchored cycle's previous fields differ from voxel to
-// voxel.
+// beat-cycle-anchored keeps the differences between neighbouring voxels in the previous fields, in
+// spite of the smoothing.
 TEST(Sequence, AnAnchoredCycleKeepsTheDetailOfItsFields) {
   WorkingFolder folder;
   writeInput();
@@ -170,8 +173,8 @@ TEST(Sequence, AnAnchoredCycleKeepsTheDetailOfItsFields) {
   for (int i = 10; i < 20; i++) EXPECT_NEAR(field[16][i][30].y, i % 2 * 0.5, 1e-4);
 }
 
-// A path that the subject's own motion carries on by a row from frame to frame stands still when
-// the fields lead back by as much.
+// The subject moves by one row from frame to frame, and the fields compensate for that. Along the
+// subject's motion all displaced positions are equal, so smoothing must not change the fields.
 TEST(Sequence, SmoothingFollowsTheSubjectsMotion) {
   WorkingFolder folder;
   writeInput();
@@ -195,7 +198,7 @@ TEST(Sequence, SmoothingFollowsTheSubjectsMotion) {
   }
 }
 
-TEST(Sequence, PairsTheFramesOfACycle) {
+TEST(Sequence, CyclesMatchTheRightFrames) {
   const struct {
     Program program;
     int models[3], subjects[3];
@@ -225,7 +228,7 @@ TEST(Sequence, PairsTheFramesOfACycle) {
   }
 }
 
-TEST(Sequence, MaskedEdgesDriveLateInARun) {
+TEST(Sequence, AllEdgesInsideMasksAreSelectedLateInARun) {
   WorkingFolder folder;
   writeInput();
   writeFrames("mask", {Labels(model.size(), 1), Labels(model.size(), 0), Labels(model.size(), 0)});
@@ -233,24 +236,24 @@ TEST(Sequence, MaskedEdgesDriveLateInARun) {
   ASSERT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_TRUE(readText("MdlImg_FocuedEdges0") == readText("MdlImg_Edge0"));
   EXPECT_FALSE(readText("MdlImg_FocuedEdges1") == readText("MdlImg_Edge1"));
-  // Each of them counts six times.
+  // Each of them is selected six times.
   int edges = 0, driving = 0;
   for (char voxel : readText("MdlImg_Edge0")) edges += voxel != 0;
   for (char voxel : readText("MdlImg_FocuedEdges1")) driving += voxel != 0;
   EXPECT_NE(outcome.out.find("There are " + std::to_string(6 * edges + 2 * driving) +
                              " focused edge points in model image!"),
             std::string::npos);
-  // Here the last choice comes before three quarters of the run.
+  // In this run, the last selection is made before the last quarter.
   warp({"-M", "mask", "-C", "-T", "3", "-i", "4", "-s", "2"});
   EXPECT_FALSE(readText("MdlImg_FocuedEdges0") == readText("MdlImg_Edge0"));
 
-  // Without its first file there is no mask, which the program says.
+  // If the first mask file is missing, the program continues without masks and prints a warning.
   std::filesystem::remove("mask1");
   EXPECT_EQ(warp({"-M", "mask", "-T", "3", "-i", "0", "-s", "2"}).err,
-            "mask1 cannot be opened: no mask regions\n");
+            "mask1 cannot be opened: no masks are used\n");
 }
 
-TEST(Sequence, EveryNumberOfThreadsGivesTheSameFilesAndLines) {
+TEST(Sequence, FilesAndOutputDoNotDependOnTheNumberOfThreads) {
   const std::pair<Program, std::vector<std::string>> cases[] = {
       {warp, {"-C", "-E", "2"}}, {anchored, {"-A", "-E", "2"}}, {chained, {"-L", "0.6"}}};
   for (const auto &c : cases) {
@@ -262,7 +265,7 @@ TEST(Sequence, EveryNumberOfThreadsGivesTheSameFilesAndLines) {
   }
 }
 
-// What is done how often in a run, as its log tells.
+// Counts the steps of a run by its log.
 TEST(Sequence, StepsFollowTheirSchedule) {
   const struct {
     Program program;
@@ -275,7 +278,7 @@ TEST(Sequence, StepsFollowTheirSchedule) {
   for (const auto &c : cases) {
     WorkingFolder folder;
     writeInput();
-    // A mesh, but no shape model.
+    // There is a mesh, but no shape model.
     std::vector<Fvector3d> mesh;
     for (int i = 0; i < 400; i++) mesh.push_back({float(i % 13), float(i % 11), float(i % 7)});
     writeMeshVertices(modelVertexFile, mesh, mesh, NeighbourRows(400, 13));
@@ -299,7 +302,7 @@ TEST(Sequence, StepsFollowTheirSchedule) {
   }
 }
 
-TEST(Sequence, WithoutWhiteMatterItsShareTellsNothing) {
+TEST(Sequence, AnAnchoredCycleIgnoresTheShareOfWhiteMatterIfThereIsNone) {
   for (bool hasWhite : {false, true}) {
     WorkingFolder folder;
     Labels grey = model;
@@ -312,8 +315,9 @@ TEST(Sequence, WithoutWhiteMatterItsShareTellsNothing) {
   }
 }
 
-// The content of an anchored cycle can be cut off: where it ends is no boundary between tissues.
-TEST(Sequence, FacesOfTheContentAreNoEdgesInAnAnchoredCycle) {
+// In an anchored cycle, the content may be cut off at the faces of its bounding box. These are not
+// treated as boundaries between tissues.
+TEST(Sequence, AnAnchoredCycleHasNoEdgesOnTheFacesOfItsContent) {
   for (const Program &program : {anchored, chained}) {
     WorkingFolder folder;
     Labels block(model.size());
@@ -327,7 +331,7 @@ TEST(Sequence, FacesOfTheContentAreNoEdgesInAnAnchoredCycle) {
   }
 }
 
-TEST(Sequence, AFrameWithoutContentStaysInPlace) {
+TEST(Sequence, AZeroFilledFrameStaysInPlace) {
   WorkingFolder folder;
   writeInput();
   const Labels blank(model.size());
@@ -341,10 +345,11 @@ TEST(Sequence, AFrameWithoutContentStaysInPlace) {
   writeFile("model1", blank);
   const Outcome outcome = warp({"-s", "2", "-i", "3", "-T", "2"});
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_EQ(outcome.err.rfind("model: only 0 driving voxels; expected are", 0), 0u) << outcome.err;
+  EXPECT_EQ(outcome.err.rfind("model: only 0 driving voxels", 0), 0u) << outcome.err;
+  EXPECT_NE(outcome.err.find("; expected are"), std::string::npos) << outcome.err;
 }
 
-TEST(Sequence, ARunFinerThanTheScansLeavesTheFieldOfEachFrame) {
+TEST(Sequence, ARunFinerThanTheScansWritesOneFieldPerFrameOnly) {
   WorkingFolder folder;
   writeInput();
   const Outcome outcome = run(warp.name, {folder.path() + "/model", "subject", "-X", "64", "-C",
@@ -354,7 +359,7 @@ TEST(Sequence, ARunFinerThanTheScansLeavesTheFieldOfEachFrame) {
   EXPECT_TRUE(exists("DeformationField.float.img.t0") && !exists("DeformationField.float.img"));
 }
 
-TEST(Sequence, ShortFramesEndInEmptySlices) {
+TEST(Sequence, SlicesThatAFrameLacksAreZero) {
   WorkingFolder folder;
   writeInput();
   writeFile("model2", Labels(model.begin(), model.begin() + model.size() / 2));
@@ -364,7 +369,7 @@ TEST(Sequence, ShortFramesEndInEmptySlices) {
   EXPECT_EQ(tissue.find_first_not_of('\0', tissue.size() / 2), std::string::npos);
 }
 
-TEST(Sequence, ErrorsNameTheirCauseAndLeaveNothing) {
+TEST(Sequence, ErrorsNameTheirCauseAndNothingIsWritten) {
   const struct {
     const char *missing;
     std::vector<std::string> options;
@@ -378,9 +383,7 @@ TEST(Sequence, ErrorsNameTheirCauseAndLeaveNothing) {
       {"", {"-C", "-d"}, "./MDL.ver.norm.nbr: No such file or directory\n"},
       {"", {"-T", "0"}, "option -T: '0' is not a value it takes\n"},
       {"", {"-s", "0"}, "option -s: 0 is not above 0\n"},
-      {"",
-       {"-s", "40"},
-       "option -s: a sampling rate of 40 leaves nothing of 64 x 64 x 32 voxels\n"},
+      {"", {"-s", "40"}, "option -s: subsampling 64 x 64 x 32 voxels by 40 leaves none\n"},
   };
   for (const auto &c : cases) {
     WorkingFolder folder;

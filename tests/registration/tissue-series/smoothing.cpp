@@ -1,12 +1,12 @@
-// Every smoothing of a sequence's fields against the same steps written down plainly.
+// Compares all ways to smooth a sequence's fields with a plain implementation of the same steps.
 #include "registration/tissue-series/cycle_smoothing.h"
 #include "tests/registration/tissue-series/plain_smoothing.h"
 
 using namespace plain;
 
-TEST(SequenceSmoothing, EveryFormDoesItsSteps) {
+TEST(SequenceSmoothing, EqualsThePlainImplementation) {
   WorkingFolder folder;
-  // Motion between the frames; the second file lacks slices.
+  // The motion between the frames. The second file lacks slices.
   std::vector<Volume<Fvector3d>> motion;
   for (int t = 1; t < frames; t++) {
     Series other;
@@ -67,7 +67,7 @@ TEST(SequenceSmoothing, EveryFormDoesItsSteps) {
   }
 }
 
-TEST(CycleSmoothing, EveryFormDoesItsSteps) {
+TEST(CycleSmoothing, EqualsThePlainImplementation) {
   SeriesSmoothing s;
   const float c = s.Laplacian_SmoothCoeff_Spatial,
               temporal = s.Laplacian_SmoothCoeff_Temporal = 0.3f;
@@ -80,7 +80,7 @@ TEST(CycleSmoothing, EveryFormDoesItsSteps) {
       });
 }
 
-TEST(CycleSmoothing, KeepsTheDifferenceFromTheNeighbours) {
+TEST(CycleSmoothing, ComputesTheDifferenceFromTheNeighbours) {
   Series series;
   testing::internal::CaptureStdout();
   const auto differences = DifferenceOfInitialDeformationFieldFromLastResolution(series.all);
