@@ -22,7 +22,7 @@ void alignImages(const AlignmentArguments &arguments, const AlignmentRules &rule
   const std::vector<std::string> names =
       readNames(arguments.list, rules.wholeList ? toTheEnd : arguments.images);
   const int count = int(names.size());
-  if (count == 0) fail("%s: it names no image", arguments.list.c_str());
+  if (count == 0) fail("%s: lists no images", arguments.list.c_str());
   const auto matched = [](int i) { return "Atlas" + std::to_string(i) + "_M"; };
   const auto aligned = [&](int i) { return "Affine_" + matched(i); };
 
@@ -41,7 +41,7 @@ void alignImages(const AlignmentArguments &arguments, const AlignmentRules &rule
         {{"tone-curve-align", names[0], names[i - 1], matched(i) + ".img"}, pairOf(matched(i))});
   writeNames("AffineList.txt", count, [&](int i) { return aligned(i) + ".img"; });
   if (count != arguments.images)
-    fail("%s: it names %d images, not %d", arguments.list.c_str(), count, arguments.images);
+    fail("%s: lists %d images, not %d", arguments.list.c_str(), count, arguments.images);
 
   for (int i = 1; i <= count; i++) {
     if (rules.announces) puts("Transforming...");

@@ -1,9 +1,9 @@
-// Brings the images of a list to the grey levels and the position of the first one.
+// Matches the intensities and positions of listed images to those of the first one.
 #pragma once
 
 #include "atlas/commands.h"
 
-// What the programs that begin with this are started with.
+// Arguments of the programs that start with this alignment.
 struct AlignmentArguments {
   int images, refinements, affine;
   std::string list, iterations[3];
@@ -12,12 +12,13 @@ struct AlignmentArguments {
 };
 
 struct AlignmentRules {
-  const char *flirt;                      // where each program has it
-  bool wholeList;                         // also what lies behind the number of images
-  bool announces;                         // every image
-  std::vector<std::string> results = {};  // what the program goes on to write, without .img
+  const char *flirt;                      // path of flirt, which differs between the programs
+  bool wholeList;                         // also read names beyond the number of images
+  bool announces;                         // print a line for each image
+  std::vector<std::string> results = {};  // images that the program writes later, without .img
 };
 
-// Leaves the images as Affine_Atlas<i>_M and their names in AffineList.txt.
+// Writes the aligned images as Affine_Atlas<i>_M, i from 1, and lists them in AffineList.txt. Ends
+// the program if one of the results would overwrite an input.
 void alignImages(const AlignmentArguments &arguments, const AlignmentRules &rules,
                  ImageCommands &commands);

@@ -1,4 +1,4 @@
-// The commands that the atlas programs have in common.
+// Commands that several atlas programs run.
 #pragma once
 
 #include <cstdio>
@@ -6,26 +6,27 @@
 
 #include "lib/program/start_program.h"
 
-// An image and its header, given by their name without .img and .hdr.
+// The two files of an Analyze image, whose name is given without .img and .hdr.
 inline std::vector<std::string> pairOf(const std::string &image) {
   return {image + ".img", image + ".hdr"};
 }
 
 class ImageCommands : public CommandSequence {
  public:
-  // Where there is no room for the copy, the old file stays.
+  // Copies by `cat`, not `cp`: the old file is only replaced once the copy is complete.
   void copy(const std::string &from, const std::string &to) { run({{"cat", from}, {}, {}, to}); }
   void copyPair(const std::string &from, const std::string &to) {
     for (const char *ending : {".img", ".hdr"}) copy(from + ending, to + ending);
   }
 };
 
-// A volume of a series, as the registration of the series leaves it.
+// File in which registerSeries() saves volume `number` of a series.
 inline std::string registeredVolume(const std::string &series, int number) {
   return series + "0" + std::to_string(number) + "_qmv.img.iso_y1";
 }
 
-// For volumes of one size. Images that are made are named without .img: they get headers, too.
+// Commands for volumes of the same size. Output images are named without .img, and also get a
+// header.
 class VolumeCommands : public ImageCommands {
  public:
   VolumeCommands(const std::string &side, const std::string &slices)
@@ -41,20 +42,21 @@ class VolumeCommands : public ImageCommands {
     run({{"warp-apply-byte", field, input, output, "-v", side_, "-s", side_}, {output}});
     writeHeader(image);
   }
-  // The float image may be the program's own, made of other files.
+  // Rescales a float image to bytes. `madeOf` lists the files from which this program has made the
+  // float image: if one is missing, the image is outdated and is not exported.
   void exportBytes(const std::string &floatImage, const std::string &image,
                    const Files &madeOf = {}) {
     const std::string output = image + ".img";
     run({{"scaled-8bit-export", floatImage, output, "-d", side_ + "," + side_}, {output}, madeOf});
     writeHeader(image);
   }
-  // A point is moved by the second field, then by the first.
+  // Composes two fields: a point is moved by the second field first, then by the first one.
   void compose(const std::string &first, const std::string &second, const std::string &field) {
     run({{"warp-pair-chain", first, second, field, "-d", side_ + "," + side_ + "," + slices_},
          {field}});
   }
-  // Registers volumes 1 to `count` of a series, and leaves fields between the first one and the
-  // others. Returns whether that worked.
+  // Registers volumes 1 to `count` of a series and writes the fields from the first one to each of
+  // the others and back. Returns whether this worked.
   bool registerSeries(const std::string &program, const std::string &series, int count,
                       const std::string &years, const std::string &iterations,
                       const std::string &weight) {

@@ -1,4 +1,4 @@
-// Scales all displacements of a field by a percentage.
+// Scales all displacements of a field to a percentage of their length.
 #include "lib/field/field_files.h"
 #include "lib/program/arguments.h"
 

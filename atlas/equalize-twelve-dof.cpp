@@ -1,4 +1,5 @@
-// Brings images to the grey levels and the position of the first one, and numbers them from 0.
+// Matches the intensities and positions of listed images to those of the first one, and saves them
+// as Img0, Img1 and so on.
 #include "atlas/alignment.h"
 #include "atlas/subject_folder.h"
 #include "lib/image/float_image.h"
@@ -8,7 +9,8 @@ int main(int argc, char **argv) {
   const AlignmentArguments arguments(argc, argv);
   ImageCommands commands;
   guarded({}, [&] { alignImages(arguments, {"../flirt_old", false, false}, commands); });
-  // The list may name images of these very names: they are replaced only when all are complete.
+  // The list may name Img0, Img1 ... themselves, so replace them only once all results are
+  // complete.
   const std::vector<std::string> aligned = readNames("AffineList.txt");
   if (!commands.missingOf(aligned).empty()) return 0;  // already reported
   guarded({}, [&] {

@@ -1,5 +1,5 @@
-// Improves a series of atlases, one an age, with scans of many subjects. Built for two programs
-// that register the series, and two that make the final atlases.
+// Improves a series of atlases, one per age, with the scans of many subjects. Built twice, with
+// different programs for registering the series and for making the final atlases.
 #include <cmath>
 
 #include "atlas/commands.h"
@@ -32,7 +32,8 @@ class GrowthTemplate {
   void registerSeries();
   void makeFinalAtlases();
 
-  // From one atlas to another one. Fields that have no file yet are made as `scratch`.
+  // Returns the file of the field from one atlas to another. If there is none yet, the field is
+  // composed and written to `scratch`.
   std::string fieldBetween(int from, int to, const std::string &scratch);
   std::string subjectField(const Subject &subject) const {
     return subject.folder.name() + "Fi" + pass_;
@@ -40,7 +41,7 @@ class GrowthTemplate {
   std::string warpedScan(int atlas, size_t number) const {
     return settings_.ageTexts[atlas - 1] + "M" + pass_ + std::to_string(number);
   }
-  // The headers of all scans warped to an atlas in this pass.
+  // Headers of all scans warped to an atlas in this pass.
   std::vector<std::string> warpedScans(int atlas) const {
     std::vector<std::string> headers;
     for (size_t i = 0; i < weights_[atlas - 1].size(); i++)
@@ -52,8 +53,8 @@ class GrowthTemplate {
   const std::vector<Subject> &subjects_;
   VolumeCommands commands_;
   const int atlases_;
-  std::string pass_, series_ = "IniAtlas";    // the series that the pass begins with
-  std::vector<std::vector<double>> weights_;  // of the scans warped to every atlas in this pass
+  std::string pass_, series_ = "IniAtlas";    // the current series, at first the initial atlases
+  std::vector<std::vector<double>> weights_;  // per atlas: weights of the scans warped in this pass
 };
 
 void GrowthTemplate::run() {
@@ -86,7 +87,8 @@ void GrowthTemplate::run() {
   makeFinalAtlases();
 }
 
-// Registers the subject's mean image to the nearest atlas, which is moved to the subject's age.
+// Registers the subject's mean image to the nearest atlas after warping that atlas to the subject's
+// age.
 void GrowthTemplate::estimateField(const Subject &subject) {
   const std::string name = subject.folder.name();
   std::string image = subject.folder.ownFile("MeanT1.img");
@@ -108,6 +110,7 @@ void GrowthTemplate::estimateField(const Subject &subject) {
                  {field}});
 }
 
+// Warps the atlas by a part of the field between the atlases before and after the subject's age.
 void GrowthTemplate::moveAtlas(const Subject &subject, const std::string &atlas) {
   const std::string field =
       fieldBetween(subject.nearest - subject.direction(), subject.nearest, "TargetField");
@@ -130,8 +133,8 @@ std::string GrowthTemplate::fieldBetween(int from, int to, const std::string &sc
   return scratch;
 }
 
-// Carries the scans selected for an atlas into its space: from there to the nearest atlas, to the
-// subject's age, to its reference scan and to the scan.
+// Warps the scans selected for an atlas into its space. The field for this leads from the atlas to
+// the one nearest to the subject, then to the subject's age, to the reference scan and to the scan.
 void GrowthTemplate::warpScans(const Subject &subject, int atlas) {
   const std::string name = subject.folder.name(), field = subjectField(subject) + "VORMEX",
                     toScan = name + "CMField";
@@ -158,7 +161,7 @@ void GrowthTemplate::warpScans(const Subject &subject, int atlas) {
   }
 }
 
-// From the subject's reference scan to another one.
+// Returns the file of the field from the subject's reference scan to another scan.
 std::string GrowthTemplate::scanField(const Subject &subject, const Scan &scan) {
   const SubjectFolder &folder = subject.folder;
   if (subject.referenceScan == 1) {
@@ -197,7 +200,8 @@ void GrowthTemplate::registerSeries() {
 }
 
 void GrowthTemplate::makeFinalAtlases() {
-  // Images of an earlier run with more scans would be taken for this one's.
+  // If an earlier run had more scans, remove its surplus images. Otherwise they would be averaged
+  // as well.
   for (int u = 1; u <= atlases_; u++)
     for (size_t i = weights_[u - 1].size(); remove((warpedScan(u, i) + ".hdr").c_str()) == 0; i++)
       remove((warpedScan(u, i) + ".img").c_str());
@@ -206,7 +210,8 @@ void GrowthTemplate::makeFinalAtlases() {
   std::vector<std::string> scans;
   for (int u = 1; u <= atlases_; u++)
     for (const std::string &scan : warpedScans(u)) scans.push_back(scan);
-  // It answers for the atlas of every age: when one fails, the others stay.
+  // Listed results are removed if the command fails. This program checks the atlas of each age
+  // itself, and good ones must be kept if another one fails, so no results are listed here.
   commands_.run({command, {}, scans});
 }
 

@@ -21,24 +21,25 @@ GrowthSettings readGrowthSettings(int argc, char **argv) {
   for (const std::string &text : s.ageTexts) {
     s.ages.push_back(strtod(text.c_str(), nullptr));
     if (s.ages.size() > 1 && !(s.ages.back() > s.ages[s.ages.size() - 2]))
-      fail("Ages: %s is not above the age before it", text.c_str());
+      fail("Ages: %s is not greater than the age before it", text.c_str());
   }
   if (!(s.timeStep > 0)) fail("Time Step Between two Atlas Point: %s is not above 0", argv[6]);
   if (s.ages.size() > 1 && (s.ages[1] - s.ages[0]) / s.timeStep < 10)
     fprintf(stderr,
-            "Time Step Between two Atlas Point: %s hardly moves an atlas; it is expected in "
-            "hundredths, 0.02 for ages 2 apart\n",
+            "Time Step Between two Atlas Point: %s seems too large. Give the number of years "
+            "between two atlases divided by 100, such as 0.02 for 2 years\n",
             argv[6]);
   s.lastPass = toInteger(s.iterations.c_str());
   if (std::to_string(s.lastPass) != s.iterations)
     fprintf(stderr,
-            "Number of Iterations: typed as %s in place of %d, the final atlases will not find "
-            "their images\n",
+            "Number of Iterations: %s must be typed as %d, or the final atlases cannot be made: "
+            "file names contain this number\n",
             s.iterations.c_str(), s.lastPass);
   return s;
 }
 
-// Subjects below the first or above the last age count as lying on it.
+// The reference scan is the first one at or after the age of the first atlas, or the last one if
+// all are earlier. To find the nearest atlas, its age is limited to the range of the atlases.
 static Subject placeSubject(const SubjectFolder &folder, const std::vector<double> &atlasAges) {
   constexpr double oldestAtFirstScan = 86;
   const std::vector<double> ages = readNumbersOf(folder.ownFile("AgeList.txt"));
@@ -75,7 +76,11 @@ std::vector<Subject> readSubjects(const GrowthSettings &settings) {
       if (subjects[n].takesPart && !scans.empty()) found = true;
       subjects[n].selected.push_back(scans);
     }
-    if (!found) fail("age %s: no subject that takes part has a scan for it", age.c_str());
+    if (!found)
+      fail(
+          "age %s: all scans selected for it belong to subjects who are left out, because their "
+          "first scan is later than the last atlas or than age 86",
+          age.c_str());
   }
   return subjects;
 }

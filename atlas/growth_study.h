@@ -1,32 +1,33 @@
-// What the growth programs know of the atlases and the subjects before they start anything.
+// Reads the command line and the subjects' lists for the growth-template programs.
 #pragma once
 
 #include "atlas/subject_folder.h"
 
 struct GrowthSettings {
   std::string subjects, side, slices, bandwidth, cutOff, iterations, years;
-  int lastPass;  // the number of iterations; passes count from 0
-  double timeStep;
+  int lastPass;     // the number of iterations; passes are numbered from 0
+  double timeStep;  // years between two atlases, divided by 100
   std::vector<std::string> ageTexts;
   std::vector<double> ages;
 };
 
 struct Scan {
-  std::string image, field;  // the field leads to it from the subject's first scan
+  std::string image, field;  // the field leads from the subject's first scan to this one
   double weight;
 };
 
-// Scans and ages of the atlases are counted from 1, as in the files' names.
+// Scans and atlases are numbered from 1, as in the file names.
 struct Subject {
   SubjectFolder folder;
-  bool takesPart;
-  int referenceScan, nearest;
-  double referenceAge, distance;  // from the subject's age to that of the nearest atlas
-  std::vector<std::vector<Scan>> selected = {};  // for every atlas
+  bool takesPart;                 // false if the first scan is too late
+  int referenceScan, nearest;     // `nearest` is the atlas closest in age
+  double referenceAge, distance;  // `distance` is the nearest atlas's age minus the subject's
+  std::vector<std::vector<Scan>> selected = {};  // per atlas
 
+  // Sign of `distance`: -1, 0 or 1.
   int direction() const { return distance < 0 ? -1 : distance > 0; }
 };
 
-// Both end the program when something is missing or does not fit together.
+// Both functions end the program if something is missing or inconsistent.
 GrowthSettings readGrowthSettings(int argc, char **argv);
 std::vector<Subject> readSubjects(const GrowthSettings &settings);

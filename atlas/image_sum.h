@@ -1,12 +1,12 @@
-// Sums over images in files, one of them in memory at a time.
+// Adds up image files while holding only one of them in memory at a time.
 #pragma once
 
 #include "lib/image/float_image.h"
 
 class ImageSum {
  public:
-  // Every voxel of the sum becomes rule(image, sum). The first image gives the grid; the others
-  // must have its size. Returns the image.
+  // Reads an image, replaces every voxel of the sum by rule(image, sum) and returns the image. The
+  // sum takes its grid from the first image, and all others must have the same size.
   template <class Rule>
   FloatImage<3> add(const std::string &name, Rule rule) {
     FloatImage<3> image =
@@ -19,7 +19,7 @@ class ImageSum {
       sum_.voxels[i] = rule(image.voxels[i], sum_.voxels[i]);
     return image;
   }
-  // The sum is the mean when the weights add up to 1.
+  // If the weights add up to 1, the sum is the weighted mean.
   FloatImage<3> addWeighted(const std::string &name, double weight) {
     return add(name, [=](float image, float sum) { return float(image * weight + sum); });
   }

@@ -1,4 +1,4 @@
-// Scales the weights of the scans selected for an age: over all subjects they add up to 1.
+// Scales the weights of the scans selected for an age so that they add up to 1 over all subjects.
 #include <cmath>
 
 #include "atlas/subject_folder.h"
@@ -11,7 +11,7 @@ int main(int argc, char **argv) {
   readLabelledArguments(
       argc, argv, "Wrong Number of Parameters! ",
       {{"Age to Normalize The Weight: ", &value}, {"Number of Subjects:", &count, 1}});
-  // The lists of an age are found by its text, here that of a whole number.
+  // The age is part of the lists' names, where it is written as a whole number.
   if (value != std::trunc(value) || std::abs(value) > INT_MAX)
     fail("Age to Normalize The Weight: %s is not a whole number", argv[1]);
   const std::string age = std::to_string(int(value));

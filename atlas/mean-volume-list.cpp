@@ -1,4 +1,4 @@
-// The mean of the images that a list names.
+// Computes the mean of the images named in a list.
 #include "atlas/image_sum.h"
 #include "atlas/subject_folder.h"
 #include "lib/image/guard.h"
@@ -7,12 +7,13 @@
 #include "lib/program/freed_memory.h"
 
 int main(int argc, char **argv) {
-  printForHelp("The mean is taken voxel by voxel: all images must be stored alike");
+  printForHelp(
+      "All images must have the same size and orientation: the mean is computed voxel by voxel");
   requireArguments(argc, argv, 2,
                    "Missing Parameters \nUsage: %s File Contain all the Registered Image Names\n"
                    "Output Average Brain Name\n");
   const std::vector<std::string> names = readNames(argv[1]);
-  if (names.empty()) fail("%s: it names no image", argv[1]);
+  if (names.empty()) fail("%s: lists no images", argv[1]);
   keepFreedMemory();
   guarded({}, [&] {
     ImageSum sum;

@@ -22,7 +22,7 @@ void registerToMean(const MeanRegistration &registration, ImageCommands &command
       if (!commands.run({command, {result + ".img", result + ".hdr", field(pass)}}))
         allWorked = false;
     }
-    if (!allWorked) fail("without all of its images there is no mean");
+    if (!allWorked) fail("no new mean image: not all images could be registered");
     registration.renewMean(pass);
     smoothing -= registration.smoothingStep;
   }

@@ -1,4 +1,4 @@
-// Registers images to their mean, which gets sharper from pass to pass.
+// Repeatedly registers images to their mean, which becomes sharper with every pass.
 #pragma once
 
 #include <functional>
@@ -7,18 +7,19 @@
 
 struct MeanRegistration {
   std::string program;
-  int firstImage, lastImage, lastPass;  // passes count from 0
-  double smoothing, smoothingStep;      // of the fields: each pass has less of it
-  // Names that go on with the image's number, and those of the fields with the pass's as well.
+  int firstImage, lastImage, lastPass;  // passes are numbered from 0
+  double smoothing, smoothingStep;      // of the fields; decreases by the step after every pass
+  // Prefixes of the registered images and of the fields. The image's number follows, and for fields
+  // the number of the pass.
   std::string results, fields;
 
-  // The options that follow those for the mean, which is CurrentMeanImage.
+  // Returns the program's options for one image, without the fixed image (CurrentMeanImage).
   std::function<std::vector<std::string>(const std::string &image, const std::string &result,
                                          const std::string &smoothing, const std::string &field)>
       options;
-  // Makes the mean anew from the registered images.
+  // Must write the mean of the registered images to CurrentMeanImage.
   std::function<void(int pass)> renewMean;
 };
 
-// Ends the program when a registration does not work.
+// Ends the program if a registration fails.
 void registerToMean(const MeanRegistration &registration, ImageCommands &commands);

@@ -1,5 +1,5 @@
-// The mean of a group of images that are registered to it. Built with a last registration by
-// B-splines and without.
+// Computes the mean of a group of images while registering them to it. Built with and without a
+// final B-spline registration.
 #include "atlas/alignment.h"
 #include "atlas/mean_registration.h"
 #include "atlas/subject_folder.h"
@@ -15,7 +15,7 @@ std::string meanOf(int pass) {
   return "AVG_Iter" + std::to_string(pass + 1);
 }
 
-// Averages the listed images into the current mean.
+// Writes the mean of the listed images to AVG_Iter<pass + 1> and CurrentMeanImage.
 void renewMean(const std::string &list, int pass, ImageCommands &commands) {
   const std::string mean = meanOf(pass) + ".img";
   if (!commands.run({{"mean-volume-list", list, mean}, {mean}, readNames(list)})) exit(1);

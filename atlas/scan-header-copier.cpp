@@ -1,4 +1,4 @@
-// Makes every raw scan of every subject an image with a header.
+// Copies every subject's raw scans to images with headers.
 #include "atlas/commands.h"
 #include "atlas/subject_folder.h"
 #include "lib/program/arguments.h"
@@ -16,10 +16,10 @@ int main(int argc, char **argv) {
   for (size_t n = 0; n < subjects.size(); n++)
     for (int k = 1; k <= scans[n]; k++) {
       const std::string scan = subjects[n].file(subjects[n].scanName(k));
-      if (!canOpen(scan)) continue;  // the copy will fail
+      if (!canOpen(scan)) continue;  // the copy below will fail and report it
       const long long length = InputFile(scan).length();
       if (length != bytes)
-        fail("%s: %lld bytes in place of %d x %d x %d", scan.c_str(), length, side, side, slices);
+        fail("%s: %lld bytes instead of %d x %d x %d", scan.c_str(), length, side, side, slices);
     }
   VolumeCommands commands(std::to_string(side), std::to_string(slices));
   for (size_t n = 0; n < subjects.size(); n++)

@@ -1,5 +1,6 @@
-// The first atlas of an age: the weighted mean of the scans selected for it, which are registered
-// to it. Built with a step that first matches the scans' grey levels and positions, and without.
+// Makes the first atlas of an age: the weighted mean of the scans selected for this age, which are
+// repeatedly registered to it. Built with and without a first step that matches the intensities and
+// positions of the scans.
 #include "atlas/image_sum.h"
 #include "atlas/mean_registration.h"
 #include "atlas/subject_folder.h"
@@ -32,6 +33,7 @@ std::vector<Scan> findScans(const Settings &settings) {
   return scans;
 }
 
+// Returns the weighted mean of the images <name>0, <name>1 and so on, one per scan.
 FloatImage<3> weightedMean(const std::vector<Scan> &scans, const std::string &name) {
   ImageSum sum;
   for (size_t i = 0; i < scans.size(); i++)
@@ -39,8 +41,8 @@ FloatImage<3> weightedMean(const std::vector<Scan> &scans, const std::string &na
   return std::move(sum.image());
 }
 
-// Leaves the scans as Img0 and so on, and returns their mean. Scans that are to be matched may
-// differ in size before.
+// Saves the scans as Img0, Img1 and so on and returns their weighted mean. They must have the same
+// size unless they are matched first, which resamples them.
 FloatImage<3> readScans(const std::vector<Scan> &scans, ImageCommands &commands) {
   const auto copyName = [](int i) { return "Img" + std::to_string(i) + ".hdr"; };
   const int count = int(scans.size());

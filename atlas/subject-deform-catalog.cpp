@@ -1,4 +1,5 @@
-// Lists the scans of every subject, what carries each onto the first one, and the result of that.
+// Writes three lists for every subject: its scans, the fields from the first scan to each of them,
+// and the scans warped to the first one.
 #include "atlas/subject_folder.h"
 #include "lib/program/arguments.h"
 
@@ -11,7 +12,8 @@ int main(int argc, char **argv) {
   for (size_t n = 0; n < subjects.size(); n++) {
     const SubjectFolder &subject = subjects[n];
     const auto scan = [&](int k) { return subject.scanName(k) + ".img"; };
-    // The first scan has entries of its own. A line without others ends with a line break.
+    // The first scan has special entries. A single entry ends with a line break, unlike the last
+    // entry of a longer list.
     const auto write = [&](const char *list, const std::string &first, auto other) {
       writeNames(subject.ownFile(list), scans[n],
                  [&](int k) { return k > 1 ? other(k) : first + (scans[n] == 1 ? "\n" : ""); });

@@ -12,7 +12,7 @@ double GaussianF(double mean, double deviation, double x) {
   return coefficient * exp((x - mean) * (x - mean) / (-2 * deviation * deviation));
 }
 
-// What describes a subject's scans, an entry a scan.
+// Lists with one entry per scan of a subject.
 const char *const listNames[] = {"GrowthList.txt", "WarpedList.txt", "FieldList.txt"};
 struct Scans {
   std::vector<double> ages;

@@ -11,7 +11,7 @@ std::vector<SubjectFolder> findSubjects(int count, const std::string &parent) {
   return subjects;
 }
 
-// Reads entries with `next` until it finds none, or as many as are wanted.
+// Reads entries with `next`: `count` of them, or all.
 template <class Entry, class Next>
 static std::vector<Entry> readEntries(const std::string &path, int count, Next next) {
   const auto text = readItems<char>(path);
@@ -19,22 +19,22 @@ static std::vector<Entry> readEntries(const std::string &path, int count, Next n
   std::vector<Entry> entries;
   for (Entry entry; int(entries.size()) != count && next(file, entry);) entries.push_back(entry);
   if (count == toTheEnd && !file.eof())
-    fail("%s: cannot be read behind %zu entries", path.c_str(), entries.size());
+    fail("%s: entry %zu is not a number", path.c_str(), entries.size() + 1);
   if (int(entries.size()) < count)
-    fail("%s: %zu entries in place of %d", path.c_str(), entries.size(), count);
+    fail("%s: %zu entries instead of %d", path.c_str(), entries.size(), count);
   return entries;
 }
 
 std::vector<double> readNumbersOf(const std::string &path, int count) {
   const auto numbers = readEntries<double>(
       path, count, [](std::istream &file, double &number) { return bool(file >> number); });
-  if (count == toTheEnd && numbers.empty()) fail("%s: there is no number in it", path.c_str());
+  if (count == toTheEnd && numbers.empty()) fail("%s: contains no numbers", path.c_str());
   return numbers;
 }
 
 int readCount(const std::string &path) {
   const double count = readNumbersOf(path, 1)[0];
-  if (!(count >= 0 && count <= INT_MAX)) fail("%s: %g is no count", path.c_str(), count);
+  if (!(count >= 0 && count <= INT_MAX)) fail("%s: %g is not a valid count", path.c_str(), count);
   return int(count);
 }
 
@@ -73,7 +73,7 @@ std::vector<SelectedScans> readSelection(const std::vector<SubjectFolder> &subje
   const int total = readCount(totalFile);
   if (total != sum)
     fail("%s: %d scans, but the subjects have %lld for this age", totalFile.c_str(), total, sum);
-  if (total == 0) fail("%s: no scan is selected for this age", totalFile.c_str());
+  if (total == 0) fail("%s: no scans are selected for this age", totalFile.c_str());
   return selection;
 }
 

@@ -1,4 +1,4 @@
-// The folders and lists through which the atlas programs share what they know of the subjects.
+// Subject folders and their lists, through which the atlas programs exchange data.
 #pragma once
 
 #include <functional>
@@ -13,11 +13,12 @@ class SubjectFolder {
 
   const std::string &name() const { return name_; }
   std::string file(const std::string &name) const { return path_ + name; }
-  // The names of these files begin with the subject's, and before it the age that they are for.
+  // A file whose name starts with the subject's name, such as S1/S1AgeList.txt. Lists for an atlas
+  // start with its age: S1/70S1Num.txt.
   std::string ownFile(const std::string &name, const std::string &age = "") const {
     return path_ + age + name_ + name;
   }
-  // From 1. With the ending .img it is an image that has a header.
+  // Name of a raw scan; scans are numbered from 1. NAME.img is its copy with a header.
   std::string scanName(int number) const {
     return name_ + "0" + std::to_string(number) + "_qmv.img.iso_y1";
   }
@@ -29,29 +30,31 @@ class SubjectFolder {
 // The folders of subjects 1 to `count`.
 std::vector<SubjectFolder> findSubjects(int count, const std::string &parent = "./");
 
-// The readers end the program when a file is missing or holds less than asked for.
-constexpr int toTheEnd = -1;
+// The functions below end the program if a file is missing or has fewer than `count` entries.
+constexpr int toTheEnd = -1;  // as `count`: read the whole file
 int readCount(const std::string &path);
-// A list that is read to its end holds a number at least.
+// If the whole file is read, it must contain at least one number.
 std::vector<double> readNumbersOf(const std::string &path, int count = toTheEnd);
-// How many scans each subject has.
+// The number of scans of each subject.
 std::vector<int> readScanCounts(const std::vector<SubjectFolder> &subjects);
-// Names, one a line: an empty line is an error, a line break after the last name none.
+// Reads one name per line. Empty lines end the program; a line break after the last name is
+// allowed.
 std::vector<std::string> readNames(const std::string &path, int count = toTheEnd);
 
-// Writes names 1 to `count`, a line each. There is no line break after the last one: programs that
-// count the lines would take it for one more.
+// Writes name(1) to name(count), one per line. There is no line break after the last one, because
+// programs that count the lines would expect another name after it.
 void writeNames(const std::string &path, int count, const std::function<std::string(int)> &name);
 
-// The scans that count for an age, with weights that add up to 1 over all subjects.
+// A subject's scans that are selected for an age. The weights add up to 1 over all subjects.
 struct SelectedScans {
-  std::vector<std::string> images;  // within the subject's folder
+  std::vector<std::string> images;  // names within the subject's folder
   std::vector<double> weights;
 };
 
-// Of every subject. Ends the program unless there are as many in all as the age's own file says.
+// Reads the selected scans of every subject. Ends the program unless their total number is that in
+// <age>TotalNum.txt.
 std::vector<SelectedScans> readSelection(const std::vector<SubjectFolder> &subjects,
                                          const std::string &age, const std::string &parent = "./");
 
-// As the lists and the command lines have them: up to six digits, 5 and not 5.0.
+// The number as written in lists and command lines: up to six digits, and 5 instead of 5.0.
 std::string numberText(double number);

@@ -1,5 +1,5 @@
-// The final atlas of every age: the mean of the images that were warped to it last, registered to
-// each other. Built for two programs that make such a mean.
+// Makes the final atlas of every age. The scans that growth-template has warped to this age are
+// registered to each other and averaged. Built twice, with different programs for this step.
 #include "atlas/commands.h"
 #include "atlas/subject_folder.h"
 #include "lib/image/float_image.h"
@@ -18,7 +18,7 @@ int main(int argc, char **argv) {
   for (const std::string &age : ages) {
     const int total = readCount(age + "TotalNum.txt");
     const auto header = [&](int i) { return age + "M" + iterations + std::to_string(i) + ".hdr"; };
-    // The total counts the scans of subjects without a part in the atlas, too.
+    // The total includes scans of subjects who are left out, so fewer images may exist.
     int made = 0;
     while (made < total && canOpen(header(made))) made++;
     const int count = made > 0 ? made : total;
@@ -34,7 +34,7 @@ int main(int argc, char **argv) {
                : std::vector<std::string>{"ZORVAN_command", "-f", list},
          pairOf(mean)});
     if (!worked || total == 0) continue;
-    // An incomplete mean must not replace the atlas of an earlier run.
+    // Read the mean to check it: an incomplete one must not replace the atlas of an earlier run.
     guarded({}, [&] { readFloatImage<3>(mean + ".img"); });
     commands.copyPair(mean, age + "Atlas");
   }

@@ -11,7 +11,8 @@ int main(int argc, char **argv) {
                             {"Number of Iterations: ", &iterations},
                             {"Number of Years: ", &years}},
                            "Ages: ");
-  // If this run fails, growth-template-driver must not find the volumes of an earlier series.
+  // Move the volumes of an earlier series out of the way: if this run fails, growth-template-driver
+  // must not find them.
   const int count = int(ages.size());
   const auto earlier = [](const std::string &volume) { return volume + ".earlier"; };
   for (int u = 1; u <= count; u++) {

@@ -1,4 +1,4 @@
-// Averages the scans of every subject.
+// Averages all scans of each subject.
 #include "atlas/commands.h"
 #include "atlas/subject_folder.h"
 #include "lib/program/arguments.h"

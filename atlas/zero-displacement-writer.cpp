@@ -1,4 +1,4 @@
-// Puts a field without displacements into every subject's folder.
+// Writes a zero-filled displacement field to every subject's folder.
 #include "atlas/subject_folder.h"
 #include "lib/program/arguments.h"
 #include "lib/volume/volume_files.h"

@@ -1,4 +1,4 @@
-// Labels one atlas of a list by the others and compares the result with its own labels.
+// Labels one atlas in a list by means of the others, and compares the result with its own labels.
 #include "label-fusion/fusion_methods.h"
 #include "label-fusion/joint_fusion.h"
 

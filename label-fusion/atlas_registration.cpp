@@ -18,10 +18,10 @@ std::string headerOf(const std::string &image) {
   return fs::path(image).replace_extension(".hdr");
 }
 
-struct Failure {};  // it has been told
+struct Failure {};  // thrown after the error has been reported
 
-// The programs for one atlas, by templates of their commands and files. They are started in a
-// folder that holds only what they make.
+// Runs the external programs for one atlas, from templates of their commands and file names. They
+// run in a scratch folder, which contains only their own files.
 class AtlasPrograms {
  public:
   AtlasPrograms(const std::string &folder, const Values &values)
@@ -30,7 +30,8 @@ class AtlasPrograms {
       fromFolder_[image] = fs::absolute(values.at(image));
   }
 
-  // Commands are printed with the images' names as they were given, and this line end.
+  // Prints the command with the image names that the user has given, followed by `lineEnd`, and
+  // runs it.
   void run(const std::string &words, const std::string &makes, const char *lineEnd = "\n") {
     printf("%s%s", commandText(fillWords(words, values_)).c_str(), lineEnd);
     if (!commands_.run({fillWords(words, fromFolder_), fillWords(makes, values_)})) throw Failure();
@@ -44,11 +45,11 @@ class AtlasPrograms {
       ::remove((folder_ + "/" + file).c_str());
   }
 
-  // A volume as large as another one.
+  // Reads a volume, which must have the size of the target.
   Bytes readLike(const Bytes &target, const std::string &file) const {
     const InputFile result(path(file));
     if (result.length() != (long long)target.size()) {
-      fprintf(stderr, "%s: %lld bytes in place of %d x %d x %d voxels\n", result.path().c_str(),
+      fprintf(stderr, "%s: %lld bytes instead of %d x %d x %d voxels\n", result.path().c_str(),
               result.length(), target.rows(), target.columns(), target.slices());
       throw Failure();
     }
@@ -62,8 +63,9 @@ class AtlasPrograms {
   CommandSequence commands_;
 };
 
-// Calls work(atlas, number) for many atlases at a time. To end the program in between would leave
-// the programs of the others running.
+// Calls work(atlas, number) for several atlases in parallel. After a failure, it waits for the
+// external programs of the other atlases before it ends the program: otherwise they would keep
+// running.
 template <class Work>
 void forEach(std::vector<Atlas> &atlases, Work work) {
   std::atomic<bool> failed{false};
@@ -79,7 +81,7 @@ void forEach(std::vector<Atlas> &atlases, Work work) {
   if (failed) exit(1);
 }
 
-// Leaves the affine files my_mat1 and so on.
+// Also writes the affine files my_mat1, my_mat2 and so on, for registerDeformably().
 void registerLinearly(const Atlas &target, const std::string &folder, std::vector<Atlas> &atlases) {
   forEach(atlases, [&](Atlas &atlas, const std::string &n) {
     AtlasPrograms programs(folder, {{"n", n},
@@ -101,7 +103,7 @@ void registerLinearly(const Atlas &target, const std::string &folder, std::vecto
   });
 }
 
-// Continues what the linear stage began.
+// Continues from the results of registerLinearly().
 void registerDeformably(const FusionSettings &s, const Atlas &target, const std::string &folder,
                         const std::string &programFolder, std::vector<Atlas> &atlases) {
   const std::string header = headerOf(target.imageName);
@@ -119,7 +121,8 @@ void registerDeformably(const FusionSettings &s, const Atlas &target, const std:
     return AtlasPrograms(folder, values);
   };
 
-  // Before any program runs: a failure to write ends this one at once.
+  // Write all files before starting any program, because a failure to write ends this program at
+  // once.
   for (size_t i = 0; i < atlases.size(); i++) {
     const AtlasPrograms programs = programsFor(atlases[i], to_string(i + 1));
     WriteImg(programs.path("SubjectImage-<n>.img"), atlases[i].image);
@@ -138,7 +141,8 @@ void registerDeformably(const FusionSettings &s, const Atlas &target, const std:
     puts("Demons regsitration done.");
     programs.run("field-mha-unpack __deform-<n>.mha __deform-<n>.img", "__deform-<n>.img");
 
-    // From the target past the affine alignment to the atlas's own files, which are resampled once.
+    // Add the affine alignment to the field. It then leads from the target to the atlas's original
+    // files, so these are resampled only once.
     programs.run(
         "<programs>affine-rebase-warp __deform-<n>.img my_deform-<n>.img -v <size> -s my_mat<n>",
         "my_deform-<n>.img");

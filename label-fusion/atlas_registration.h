@@ -1,10 +1,10 @@
-// Brings atlases into the target's grid by programs that are started for it and meet in numbered
-// files.
+// Registers atlases to the target by calling external programs.
 #pragma once
 
 #include "label-fusion/fusion_run.h"
 
-// Replaces the atlases' volumes, many at a time, in the stages that the settings ask for. After a
-// failure the run ends as soon as the programs at work are done.
+// Replaces the atlases' volumes by registered ones, for several atlases in parallel. The settings
+// select the linear and the deformable stage. After a failure, the program ends as soon as all
+// external programs have finished.
 void registerAtlases(const FusionSettings &settings, const Atlas &target,
                      const std::string &programFolder, std::vector<Atlas> &atlases);

@@ -1,24 +1,26 @@
-// Which candidates vote for a point, and how much.
+// Selects the candidates that vote for a point and sets their weights.
 #pragma once
 
 #include "label-fusion/patch_search.h"
 #include "label-fusion/sparse_solvers.h"
 
-// exp(-distance / scale). Where the scale is 0, only an exact match counts.
+// exp(-distance / scale). If the scale is 0: 1 for distance 0, otherwise 0.
 float patchWeight(float distance, float scale);
 
-// Keeps the candidates with the smallest distances, closest first, the earlier of equals. Those
-// without a finite distance are never kept.
+// Keeps the `count` candidates with the smallest distances, closest first; ties go to the earlier
+// one. Candidates without a finite distance are always removed.
 void keepClosest(Candidates &candidates, int count);
 
 std::vector<double> targetPatch(const PatchSearch &search, const Ivector3d &point);
 Dictionary patchesOf(const PatchSearch &search, const Candidates &candidates);
 
-// The weights are the coefficients, or `fallback` when all of those are 0; it says which.
+// Uses the coefficients x as weights and returns true. If all are 0, sets all weights to `fallback`
+// and returns false.
 bool useCoefficients(const std::vector<double> &x, float fallback, Candidates &candidates);
 
-// Weighs the candidates by their coefficients in a sparse sum that makes up the point's patch. When
-// all are 0, every candidate logs the message and gets the fallback.
+// Approximates the target's patch by a sparse sum of the candidates' patches, and uses the
+// coefficients as weights. If all are 0, the weights are `fallback`, and the message is logged once
+// per candidate.
 void weighBySparseSum(const PatchSearch &search, const Ivector3d &point, float lambda,
                       float fallback, const char *message, Candidates &candidates,
                       std::string &log);

@@ -29,7 +29,8 @@ Bytes LocalWeightedVoting(const FusionRun &run) {
   auto weigh = [&](const Ivector3d &, Candidates &candidates, std::string &) {
     float sum = 0;
     for (Candidate &c : candidates) sum += c.weight = patchWeight(c.distance, s.Sigma);
-    // Grey values can be so far apart that no weight is left in single precision.
+    // If the intensities differ too much, all weights are rounded to 0. Then only the closest patch
+    // votes.
     if (sum == 0) std::min_element(candidates.begin(), candidates.end(), closer)->weight = 1;
   };
   return labelVoxels(points, voting.sumVotes(points, weigh, points, run.mask), run.classes,
@@ -49,14 +50,14 @@ Bytes NonLocalLabeling(const FusionRun &run) {
     for (Candidate &c : candidates) c.weight = patchWeight(c.distance, s.Sigma + least);
   };
 
-  // Every point estimates the labels around it; the most frequent estimate of a voxel wins. Where a
-  // point is missing, its estimate is the background.
+  // Each point estimates the labels of all voxels around it, and each voxel gets its most frequent
+  // estimate. Points that are not in the list count as estimates of the background.
   const Points voxels = listPoints(run.mask, run.mask);
   const Volume<int> numbers = numberVoxels(voxels, run.mask);
   const int classes = run.classes.count(), estimates = voting.offsets().size();
   std::vector<unsigned char> table(voxels.size() * estimates);
   voting.vote(points, weigh, [&](size_t point, const Votes &votes) {
-    std::vector<unsigned char> best(estimates);  // the background, where no class gets a vote
+    std::vector<unsigned char> best(estimates);  // stays 0, the background, if no class gets a vote
     std::vector<float> most(estimates);
     for (const ClassVotes &own : votes)
       for (int j = 0; j < estimates; j++)

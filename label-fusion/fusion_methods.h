@@ -1,11 +1,12 @@
-// Methods that label the target by the atlases' patches, each from all selected atlases at once.
+// Methods that label the target by comparing patches with those of all selected atlases.
 #pragma once
 
 #include "label-fusion/fusion_run.h"
 
-// By the similarity of the patches at the same place.
+// Votes are weighted by the similarity of the patches at the same position.
 Bytes LocalWeightedVoting(const FusionRun &run);
-// By the similarity of all patches around it.
+// All patches near the position vote, weighted by their similarity.
 Bytes NonLocalLabeling(const FusionRun &run);
-// By the share of the closest patches in a sparse sum that makes up the target's patch.
+// The target's patch is approximated by a sparse sum of the closest patches, whose coefficients are
+// the weights of their votes.
 Bytes SparseLabeling(const FusionRun &run);

@@ -59,9 +59,9 @@ FusionSettings readFusionSettings(const std::string &path, bool withMethod) {
 }
 
 void checkSettings(const char *path, FusionSettings &s, const std::vector<std::string> &methods) {
-  // Without a case or its atlases a joint fusion finds no label.
+  // Joint fusion needs at least one subset with at least one atlas.
   const int atLeastOne = methods.empty() || s.PBL_Method == "JPBL";
-  constexpr int widest = 600;  // a wider neighbourhood has more voxels than an int can count
+  constexpr int widest = 600;  // the number of voxels in a larger neighbourhood exceeds an int
   const struct {
     const char *key;
     int value, least, most = INT_MAX;
@@ -81,18 +81,18 @@ void checkSettings(const char *path, FusionSettings &s, const std::vector<std::s
   };
   for (const auto &range : ranges)
     if (range.value < range.least || range.value > range.most)
-      fail("%s: %s = %d is not possible", path, range.key, range.value);
+      fail("%s: %s = %d is out of range", path, range.key, range.value);
   if (s.Sigma < 0) fail("%s: Sigma = %g is below 0", path, s.Sigma);
 
   for (const auto &[key, files] :
        {std::pair("AtlasFiles", &s.AtlasFiles), {"LabelFiles", &s.LabelFiles}}) {
     const int count = std::find(files->begin(), files->end(), "") - files->begin();
     if (count < s.AtlasNum)
-      fail("%s: AtlasNum = %d, but %s names %d files", path, s.AtlasNum, key, count);
+      fail("%s: AtlasNum = %d, but %s lists %d files", path, s.AtlasNum, key, count);
   }
   s.Demons_Iterations.resize(3);
   if (s.NeedDeformableReg && !s.NeedLinearReg)
-    fail("%s: NeedDeformableReg continues what NeedLinearReg begins, and that is off", path);
+    fail("%s: NeedDeformableReg also requires NeedLinearReg = yes", path);
 
   if (methods.empty() && s.TotalIter < 1)
     fprintf(stderr, "%s: TotalIter = %d, so the result has no labels. Set it to 1 or more\n", path,
@@ -138,19 +138,20 @@ GreyShares histogramOf(const Atlas &atlas) {
   return makeHistogram(atlas.image, atlas.imageName, EqualValues::dropped);
 }
 
-// An atlas of zeros has nothing to match, and stays as it is.
+// An atlas image that is all zeros has no histogram to match, and is not changed.
 bool hasGreys(const Atlas &atlas) {
   return std::any_of(atlas.image.begin(), atlas.image.end(), [](int voxel) { return voxel != 0; });
 }
 
-// An image without a histogram would end the run only after hours of registration.
+// Checks the histograms early: otherwise a missing one would end the run after hours of
+// registration.
 void requireHistograms(const FusionRun &run) {
   histogramOf(run.target);
   for (const Atlas &atlas : run.atlases)
     if (hasGreys(atlas)) histogramOf(atlas);
 }
 
-// The titles stand in front of the names as they are printed.
+// The titles are printed before the file names.
 Atlas readAtlas(const FusionSettings &s, int number, const std::string &imageTitle,
                 const std::string &labelTitle) {
   auto read = [&](const std::string &title, const std::string &name) {
@@ -173,14 +174,13 @@ void readInput(int atlas_id, FusionRun &run) {
   if (run.settings.MatchHistogram) requireHistograms(run);
   run.classes = ClassTables(run.target.labels);
   if (run.classes.count() == 1)
-    fprintf(
-        stderr,
-        "%s: no labels. They tell which ones to look for; for a new image name the label file of "
-        "an atlas\n",
-        run.target.labelName.c_str());
+    fprintf(stderr,
+            "%s: contains no labels. This file determines which labels are looked for: for a new "
+            "image, give the label file of an atlas\n",
+            run.target.labelName.c_str());
 }
 
-// Atlases may be what an earlier run has left.
+// Ends the program if it would overwrite its input, which may consist of results of an earlier run.
 void keepAtlases(const FusionRun &run, bool iterates) {
   const FusionSettings &s = run.settings;
   std::vector<std::string> inputs = {run.target.imageName, run.target.labelName}, results;
@@ -207,7 +207,7 @@ void closeLabels(FusionRun &run) {
     LabelClosing(run.atlases[i].labels, radius, run.classes);
 }
 
-// How the atlases agree with the target decides which are taken.
+// Keeps the atlases whose labels overlap most with those of the target.
 void selectAtlases(FusionRun &run) {
   const std::vector<Atlas> atlases = std::move(run.atlases);
   std::vector<std::vector<float>> ratios(atlases.size());
@@ -229,7 +229,7 @@ void selectAtlases(FusionRun &run) {
   }
 }
 
-// Maps the atlases' grey values so that their histograms match that of the target.
+// Changes the atlases' intensities so that their histograms match that of the target.
 void matchHistograms(FusionRun &run) {
   constexpr float maximalScale = 2.5;
   const GreyShares target = histogramOf(run.target);

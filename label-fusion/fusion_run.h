@@ -1,6 +1,6 @@
-// What the fusion programs share: they take one entry of a list of atlases for their target, bring
-// the others to it, select the best and report how well the fused labels agree with the target's
-// own.
+// Common steps of the fusion programs. One entry in a list of atlases is the target; the others are
+// registered to it, and the best of them are selected. After the fusion, the new labels are
+// compared with the target's own labels.
 #pragma once
 
 #include <chrono>
@@ -9,14 +9,14 @@
 
 #include "label-fusion/label_maps.h"
 
-// Named as in the parameter file.
+// The settings have the same names as in the parameter file.
 struct FusionSettings {
   int Image_X_Size = 0, Image_Y_Size = 0, Image_Z_Size = 0;  // rows, columns, slices
-  int AtlasNum = 0;                                          // the target included
+  int AtlasNum = 0;                                          // including the target
   std::vector<std::string> AtlasFiles, LabelFiles;
   std::string AtlasPath, LabelPath;
   int DilationRadius = 0, ClosingRadius = 0;
-  int PatchSize = 0, SearchSize = 0, MultipleEstimationRadius = 0;  // radii
+  int PatchSize = 0, SearchSize = 0, MultipleEstimationRadius = 0;  // all are radii
   float Sigma = 0, NCC_Threshold = 0, SparsenessLambda = 0, SelectPercentage = 0;
   float QuadticTermStrethness = 0, QuadticTermStrethness_Second = 0;
   int Q2L1L2Iterations = 0, TotalIter = 0, BestAtlasNum = 0;
@@ -31,7 +31,7 @@ struct FusionSettings {
 struct Atlas {
   std::string imageName, labelName;
   Bytes image, labels;
-  Volume<float> floats = {};  // the image once more, normalised where that is asked for
+  Volume<float> floats = {};  // the image as floats, normalised if NeedNormalization is set
 };
 
 std::vector<const Bytes *> imagesOf(const std::vector<Atlas> &atlases);
@@ -42,15 +42,15 @@ struct FusionRun {
   std::string reportName, resultName;
   Atlas target;
   ClassTables classes;
-  std::vector<Atlas> atlases;  // the selected ones, the best first
-  Bytes mask;                  // the voxels to label
+  std::vector<Atlas> atlases;  // the selected atlases, best first
+  Bytes mask;                  // non-zero for the voxels to label
 };
 
-// Everything before the fusion. `programFolder` holds the programs that apply fields. With methods,
-// PBL_Method must name one of them.
+// Runs all steps before the fusion. `programFolder` is the folder of the external programs that
+// apply fields. If `methods` are given, PBL_Method must be one of them.
 FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
                         const std::vector<std::string> &methods = {});
 
-// Prints and writes the report, and writes the labels when they are asked for.
+// Prints and writes the report, and writes the labels if the user has named a file for them.
 void finishFusion(const FusionRun &run, const Bytes &result,
                   std::chrono::steady_clock::time_point start);

@@ -1,4 +1,4 @@
-// Maps the grey values of a 16-bit volume onto the standard scale of a trained model.
+// Maps the intensities of a 16-bit volume to the standard scale of a trained model.
 #include <cstdio>
 #include <cstdlib>
 #include <string>
@@ -14,7 +14,7 @@
 
 struct Model {
   float lowerPercentage = 0, upperPercentage = 0;
-  float low = 0, middle = 0, high = 0;  // where the landmarks go
+  float low = 0, middle = 0, high = 0;  // new values of the landmarks
 };
 
 [[noreturn]] void PrintUsage(const std::string &program) {
@@ -49,7 +49,7 @@ Size readOptions(int argc, char **argv) {
     readGivenNumbers('v', argv[i + 1], &size.X, &size.Y, &size.Z);
   }
   if (size.X < 1 || size.Y < 1 || size.Z < 1)
-    fail("option -v: %d,%d,%d is not the size of a volume", size.X, size.Y, size.Z);
+    fail("option -v: %d,%d,%d is not a valid volume size", size.X, size.Y, size.Z);
   return size;
 }
 
@@ -70,7 +70,7 @@ void printLandmarks(const char *when, const HistogramLandmark &landmarks) {
   printf("%-8s[%d %f %f %d]\n", when, landmarks.min, landmarks.low, landmarks.high, landmarks.max);
 }
 
-// Two straight lines that meet at the middle landmark, continued beyond the outer ones.
+// The map is linear on each side of the middle landmark, and continues beyond the outer landmarks.
 void TransformIntensity(Volume<unsigned short> &volume, const HistogramLandmark &landmarks,
                         float middle, const Model &model) {
   const float below = (model.low - model.middle) / (landmarks.low - middle);
@@ -96,8 +96,8 @@ int main(int argc, char **argv) {
   printLandmarks("Before:", landmarks);
   const float middle = GetMeanValue(counts, landmarks);
   if (!(landmarks.low < middle && middle < landmarks.high))
-    fail("%s: no middle landmark between %g and %g, as %s asks for", argv[1], landmarks.low,
-         landmarks.high, argv[3]);
+    fail("%s: no middle landmark between %g and %g, the percentiles set in %s", argv[1],
+         landmarks.low, landmarks.high, argv[3]);
 
   TransformIntensity(volume, landmarks, middle, model);
   GetMinMaxPercentile(countValues(volume), model.lowerPercentage, model.upperPercentage, landmarks);

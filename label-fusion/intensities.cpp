@@ -12,7 +12,8 @@ using Sums = Volume<int>;
 
 constexpr int reach = 5, windowSize = 11 * 11 * 11;
 
-// Each voxel replaced by the sum over the eleven rows around its own, along slices or rows.
+// Replaces each voxel by the sum of the 11 voxels around it along `axis`, which is the row or the
+// slice axis.
 Sums addRows(const Sums &sums, Ivector3d axis) {
   Sums result = Sums::like(sums);
   for (int k = 0; k < sums.slices(); k++)
@@ -25,7 +26,8 @@ Sums addRows(const Sums &sums, Ivector3d axis) {
   return result;
 }
 
-// The sums of value(voxel) over the windows. Whole numbers: a constant window has no deviation.
+// Sums value(voxel) over the window around each voxel. The sums are integers, so that the standard
+// deviation of a constant window is exactly 0.
 template <class Value>
 Sums sumWindows(const Bytes &image, Value value) {
   const int columns = image.columns();

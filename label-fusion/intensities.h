@@ -1,8 +1,9 @@
-// Grey values that compare between images of unlike brightness.
+// Normalises intensities, so that images of different brightness can be compared.
 #pragma once
 
 #include "lib/volume/volume.h"
 
-// Every voxel that is not 0 as its distance from the mean of the 11 x 11 x 11 voxels around it, in
-// standard deviations. Border voxels repeat outside the volume.
+// Replaces every non-zero voxel by (value - mean) / standard deviation. The mean and the standard
+// deviation are those of the 11 x 11 x 11 voxels around it. Border voxels are repeated outside the
+// volume.
 Volume<float> NormalizedIntensityImage(const Volume<unsigned char> &image);

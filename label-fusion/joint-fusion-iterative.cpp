@@ -1,5 +1,5 @@
-// Labels one atlas of a list by the others, in passes that each build on the labels of the one
-// before, and compares the result with its own labels.
+// Labels one atlas in a list by means of the others, and compares the result with its own labels.
+// Works in several passes, each of which uses the labels found by the previous one.
 #include <cstdlib>
 #include <ctime>
 
@@ -12,7 +12,7 @@ Points listPointsToLabel(const Bytes &mask, const Bytes &target) {
   return points;
 }
 
-// The majority of fusions of random subsets.
+// Fuses random subsets of the atlases and returns the majority vote of their results.
 Bytes fuseSubsets(const FusionRun &run, const FusionStage &stage) {
   std::vector<Bytes> results;
   for (int c = 1; c <= run.settings.EmsampleTimes; c++) {

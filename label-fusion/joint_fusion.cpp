@@ -8,7 +8,7 @@
 
 namespace {
 
-// Each candidate's difference from the target's patch, normalised, one after the other.
+// Returns the normalised difference between each candidate's patch and the target's patch.
 std::vector<float> normalisedDifferences(const PatchSearch &search, const Ivector3d &point,
                                          const Candidates &candidates) {
   const int length = search.patchLength();
@@ -24,24 +24,26 @@ std::vector<float> normalisedDifferences(const PatchSearch &search, const Ivecto
   return differences;
 }
 
-// How alike two candidates differ from the target, from 0 to 1.
+// Returns 1 if two candidates differ from the target in the same way, 0 if in opposite ways.
+// `product` is the inner product of their normalised differences.
 float ComputePopulationPrior(float product, int length) {
-  if (length == 1) return 0.5f;  // a single difference has no course to compare
+  if (length == 1) return 0.5f;  // patches of one voxel have no correlation
   const float correlation = product / (length - 1.0);
   return (correlation + 1) * 0.5f;
 }
 
-// The share of two labels that differ from a third.
+// Fraction of the labels a and b that differ from the previous label.
 float CalculateIndividualPrior(unsigned char a, unsigned char b, unsigned char previous) {
   return ((a != previous) + (b != previous)) * 0.5f;
 }
 
-// With populationWeight 1 the labels so far do not count.
+// With populationWeight 1, the labels found so far are ignored.
 struct PairTerm {
   double strength;
   float populationWeight;
 };
 
+// Returns the matrix B for Solve(): a penalty for each pair of candidates.
 std::vector<double> pairTerms(const PatchVoting &voting, const Ivector3d &point,
                               unsigned char previous, const Candidates &candidates,
                               const PairTerm &term) {
@@ -66,7 +68,7 @@ std::vector<double> pairTerms(const PatchVoting &voting, const Ivector3d &point,
   return B;
 }
 
-// Takes the mean of the target's patch and the others off all of them.
+// Computes the mean of the target's patch and all others, and subtracts it from each of them.
 void centre(std::vector<double> &target, Dictionary &patches) {
   std::vector<float> mean(target.begin(), target.end());
   for (int c = 0; c < patches.count; c++)
@@ -100,7 +102,7 @@ Bytes fuseJointly(const FusionRun &run, const std::vector<int> &subset, const Po
                      run.mask);
 }
 
-// Iterates as long as the agreement with the target's own labels rises.
+// Iterates as long as the overlap with the target's own labels increases.
 Bytes fuseSubset(const FusionRun &run, const std::vector<int> &subset, Points points) {
   const FusionSettings &s = run.settings;
   Bytes best = Bytes::like(run.mask);

@@ -1,9 +1,11 @@
-// Labels the target by a joint sparse sum of the atlases' patches, in which patches that differ
-// from the target alike, or disagree with the labels so far, hold each other down.
+// Approximates each patch of the target by a sparse sum of atlas patches, which then vote for its
+// label. Pairs of patches get less weight if they differ from the target in the same way, or if
+// their labels differ from those found so far.
 #pragma once
 
 #include "label-fusion/fusion_run.h"
 
-// Repeats it for random subsets of the atlases and takes the majority. The target's own labels tell
-// when further iterations no longer help.
+// Does this for random subsets of the atlases and returns the majority vote of the results. The
+// fusion of each subset is repeated until the overlap with the target's own labels no longer
+// increases.
 Bytes EnsampleJointPBL(const FusionRun &run);

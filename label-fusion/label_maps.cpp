@@ -72,7 +72,8 @@ namespace {
 
 constexpr float infinite = std::numeric_limits<float>::infinity();
 
-// The least squared distances to the object, given those within the planes across one axis.
+// Extends squared distances to the object by one more axis: returns the minimum of distance + d^2
+// over all voxels up to `radius` away along this axis.
 Volume<float> addAxis(const Volume<float> &distances, Ivector3d axis, int radius) {
   auto result = Volume<float>::like(distances);
   const int columns = distances.columns();
@@ -125,7 +126,8 @@ void LabelClosing(Bytes &map, int radius, const ClassTables &classes) {
     const Extent extent = extentWhere(map, 0, -1, isLabel);
     if (extent.max.x < 0) continue;
 
-    // A frame of one voxel around what can grow stands for all that lies beyond.
+    // Process only a box around the label. It extends one voxel beyond the dilated label, which is
+    // enough background for the second dilation.
     const int frame = radius + 1;
     const Ivector3d first = {std::max(extent.min.x - frame, 0), std::max(extent.min.y - frame, 0),
                              std::max(extent.min.z - frame, 0)};
@@ -133,7 +135,7 @@ void LabelClosing(Bytes &map, int radius, const ClassTables &classes) {
                           std::min(extent.max.y + frame + 1, map.columns()) - first.y,
                           std::min(extent.max.z + frame + 1, map.slices()) - first.z);
     std::transform(closed.begin(), closed.end(), closed.begin(), isLabel);
-    for (int step = 0; step < 2; step++) {  // the object grows, then what is around it
+    for (int step = 0; step < 2; step++) {  // dilate the label, then the background
       closed = EnlargeMask(closed, radius);
       invert(closed);
     }

@@ -1,4 +1,4 @@
-// Label maps: their classes, their agreement, and labels grown and closed by balls.
+// Label maps: classes, overlap, majority voting, and dilation and closing by balls.
 #pragma once
 
 #include <array>
@@ -10,8 +10,8 @@ using Bytes = Volume<unsigned char>;
 
 std::vector<const Bytes *> pointersTo(const std::vector<Bytes> &maps);
 
-// The labels of the target, in ascending order behind class 0, the background. Labels that the
-// target lacks count as background.
+// Numbers the labels of the target in ascending order, from 1. Class 0 is the background, which
+// includes all labels that the target does not contain.
 struct ClassTables {
   ClassTables() = default;
   explicit ClassTables(const Bytes &targetLabels);
@@ -21,23 +21,25 @@ struct ClassTables {
   std::array<unsigned char, 256> classOf = {};
 };
 
-// The Dice ratio of every class from 1 on; 0 for a label without a common voxel.
+// The Dice ratio of every class except the background.
 std::vector<float> ComputeDiceRatio(const Bytes &truth, const Bytes &map,
                                     const ClassTables &classes);
 float sumOf(const std::vector<float> &ratios);
-// Not a number without classes.
+// NaN if there are no ratios.
 float meanOf(const std::vector<float> &ratios);
 
-// The places of the highest scores, the lower of equals first. When there are no more, the last one
-// repeats.
+// Indices of the `count` highest scores; ties go to the lower index. If there are fewer scores, the
+// last index is repeated.
 std::vector<int> SelectBestAtlases(const std::vector<float> &scores, int count);
 
-// The most frequent label of every voxel of the mask, the smallest of equals.
+// The most frequent label for every voxel of the mask; ties go to the lower label.
 Bytes MajorityVoting(const std::vector<const Bytes *> &maps, const Bytes &mask);
 
-// 255 within the radius of a voxel that is not 0.
+// A mask that is 255 within `radius` voxels of any non-zero voxel, and 0 elsewhere.
 Bytes EnlargeMask(const Bytes &map, int radius);
+// The same for voxels that are non-zero in any of the maps.
 Bytes GetEnlargedMask(const std::vector<const Bytes *> &maps, int radius);
 
-// Closes one label after the other; where they meet, the later one wins.
+// Applies a morphological closing to one label after the other. Later labels overwrite earlier
+// ones.
 void LabelClosing(Bytes &map, int radius, const ClassTables &classes);

@@ -1,8 +1,8 @@
-// Sums over patches for sixteen neighbours at a time: each is added up in its own order, as if
-// alone.
+// Computes sums over the patches of 16 neighbouring voxels at once. The terms of each sum are added
+// in the same order as for a single patch.
 #pragma once
 
-// Processors with wide registers have a copy of a loop that uses them; results are the same.
+// Also compiles a function for processors with wider registers. Its results are the same.
 #ifdef __x86_64__
 #define FOR_WIDE_REGISTERS __attribute__((target_clones("avx2", "default")))
 #else
@@ -20,7 +20,7 @@ class LaneSums {
       sums_[n] += difference * difference;
     }
   }
-  // The same against (b - mean) / deviation.
+  // The same for a and (b - mean) / deviation.
   void addSquaredDifferences(const float *a, const float *b, const float *means,
                              const float *deviations) {
 #pragma GCC unroll 4
@@ -29,6 +29,7 @@ class LaneSums {
       sums_[n] += difference * difference;
     }
   }
+  // Stores each sum divided by n.
   void storeMeans(int n, float *means) const {
     for (int i = 0; i < laneCount; i++) means[i] = sums_[i / 4][i % 4] / n;
   }

@@ -13,14 +13,14 @@ namespace {
 
 constexpr char blanks[] = " \t";
 
-// Without blanks and without the line end that Windows leaves.
+// Removes blanks and the carriage return of Windows files.
 std::string trimmed(const std::string &text) {
   constexpr char ends[] = " \t\r";
   const size_t start = std::min(text.find_first_not_of(ends), text.size());
   return text.substr(start, text.find_last_not_of(ends) + 1 - start);
 }
 
-// Each returns false when the text is no such value. Without digits the numbers are 0.
+// Each of these returns false if the text is not a valid value. A text without digits is read as 0.
 bool convert(const std::string &text, int *target) {
   char *end;
   const long value = strtol(text.c_str(), &end, 10);
@@ -72,7 +72,7 @@ ParameterFile::ParameterFile(const std::string &path, size_t longestLine) : path
   }
 }
 
-// The complaints themselves have no line end.
+// The messages do not end with a line break, so one is added at the end.
 ParameterFile::~ParameterFile() {
   if (complained_) fputc('\n', stderr);
 }

@@ -1,4 +1,5 @@
-// Settings in a text file: lines of the form name = value, comments behind ";", "#" or "!".
+// Reads settings from a text file with lines of the form "name = value". A comment starts with one
+// of the characters ; # !
 #pragma once
 
 #include <optional>
@@ -8,15 +9,16 @@
 
 class ParameterFile {
  public:
-  // Longer lines are taken for several.
+  // Default for the longest line. Longer ones are split, and the rest is read as a new line.
   static constexpr size_t usualLine = 8190;
 
-  // Ends the program when there is no such file.
+  // Ends the program if the file does not exist.
   explicit ParameterFile(const std::string &path, size_t longestLine = usualLine);
   ~ParameterFile();
 
-  // The value of the first valid line that defines the name. Every request reports the faulty lines
-  // that it reads past, and a missing name.
+  // Returns the value from the first valid line that defines the name. Each call searches from the
+  // start and reports the invalid lines that it finds on the way, so they may be reported several
+  // times. A missing name is also reported.
   std::optional<std::string> ReadParseParam(const std::string &name);
 
  private:
@@ -28,13 +30,13 @@ class ParameterFile {
   bool complained_ = false;
 };
 
-// Offered: the items between the commas of a list, blanks included.
+// Offered: split a list at its commas. Blanks are kept.
 std::vector<std::string> SeperateStringFromArray(const std::string &text);
 std::vector<int> SeperateIntegerFromArray(const std::string &text);
 std::vector<float> SeperateFloatFromArray(const std::string &text);
 
-// A name, and where its value goes; the target's type says how it is read. What the file lacks
-// leaves its target as it is.
+// The name of a setting and the variable for its value, whose type determines how the text is read.
+// If the file does not contain the name, the variable is not changed.
 struct Setting {
   const char *name;
   std::variant<int *, float *, bool *, std::string *, std::vector<std::string> *,
@@ -42,7 +44,7 @@ struct Setting {
       target;
 };
 
-// Blanks and a line end from Windows around a value, or around the names of a list, don't belong to
-// it. Ends the program when a value that must be a number is none.
+// Removes blanks and Windows line ends around values and around the names in a list. A value that
+// should be a number, but is not, ends the program.
 void readSettings(const std::string &path, const std::vector<Setting> &settings,
                   size_t longestLine = ParameterFile::usualLine);

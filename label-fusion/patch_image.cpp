@@ -16,7 +16,8 @@ void PatchImage::measurePatches() {
   variances_ = Volume<float>::like(voxels_);
   deviations_ = Volume<float>::like(voxels_);
   const int side = 2 * radius_ + 1, columns = voxels_.columns() - 2 * radius_;
-  // For a row of patches at once: each has its values added in their own order.
+  // Adds up a whole row of patches at once. The terms of each patch are added in their normal
+  // order.
   auto addPatches = [&](int k, int i, float *sums, auto term) {
     for (int slice = k - radius_; slice <= k + radius_; slice++)
       for (int row = i - radius_; row <= i + radius_; row++)

@@ -1,5 +1,5 @@
-// A volume as patches see it. A patch is a cube of voxels in the order slice, row, column; outside
-// the volume the border voxels repeat.
+// Provides the patches of a volume, with their means and variances. A patch is a cube of voxels,
+// stored by slice, row and column. Border voxels are repeated outside the volume.
 #pragma once
 
 #include <algorithm>
@@ -7,24 +7,25 @@
 #include "label-fusion/lane_sums.h"
 #include "lib/volume/extent.h"
 
-// Takes the mean off and divides by the standard deviation, if there is any.
+// Subtracts the mean and divides by the standard deviation, unless that is 0.
 void NormalizePatch(float *patch, int length);
 
 class PatchImage {
  public:
-  // Answers for patches whose centres lie at most `margin` from the extent, and for as many further
-  // columns as there are lanes.
+  // Covers patches whose centres are at most `margin` voxels outside the extent, and another
+  // laneCount columns.
   template <class T>
   PatchImage(const Volume<T> &image, const Extent &extent, int margin, int radius);
 
   int patchLength() const { return (2 * radius_ + 1) * (2 * radius_ + 1) * (2 * radius_ + 1); }
 
-  // Pointers to the value at a position; those of the next columns follow.
+  // The functions below return a pointer to the value at a position, followed by those of the next
+  // columns.
   const float *voxel(int slice, int row, int column) const {
     return at(voxels_, slice, row, column);
   }
-  // Of the patch around a position the mean, the variance, and the standard deviation, which is 1
-  // for a constant patch.
+  // Mean, variance and standard deviation of the patch around a position. For a constant patch, the
+  // standard deviation is given as 1, because it is used as a divisor.
   const float *mean(const Ivector3d &p) const { return at(means_, p.z, p.x, p.y); }
   const float *variance(const Ivector3d &p) const { return at(variances_, p.z, p.x, p.y); }
   const float *deviation(const Ivector3d &p) const { return at(deviations_, p.z, p.x, p.y); }
@@ -38,7 +39,7 @@ class PatchImage {
   }
 
   int radius_;
-  Ivector3d first_;  // the position of the volumes' first voxel
+  Ivector3d first_;  // position of the first voxel of the volumes below
   Volume<float> voxels_, means_, variances_, deviations_;
 };
 

@@ -2,11 +2,11 @@
 
 #include <cmath>
 
-// Where an atlas is looked at, for all points of a row at a time.
+// One offset in one atlas, with the results for all points of a row.
 struct PatchSearch::Place {
   Ivector3d offset;
   int atlas;
-  bool chosen = false;  // by any of the points
+  bool chosen = false;  // true if it is a candidate for any of the points
   float similarities[laneCount] = {}, distances[laneCount] = {};
 };
 
@@ -20,8 +20,8 @@ std::vector<PatchSearch::Place> PatchSearch::placesAround(const Ivector3d &start
   return places;
 }
 
-// The structural similarity of two patches comes from their means and variances. For two constant
-// ones it is not a number, which no threshold rejects.
+// Computes the structural similarity of patches from their means and variances. For two constant
+// patches it is NaN, which passes any threshold.
 void PatchSearch::measureSimilarities(const Ivector3d &start, Place &place) const {
   const PatchImage &atlas = atlases_[place.atlas];
   const Ivector3d there = start + place.offset;
@@ -40,7 +40,7 @@ std::vector<int> PatchSearch::choosePlaces(const std::vector<Place> &places, int
     const int there = column + places[i].offset.y;
     if (there >= 0 && there < columns_) inside.push_back(i);
   }
-  // Lowering the threshold ends where it no longer falls, or falls in steps too small to help.
+  // Stop lowering the threshold when it no longer decreases, or after 1000 steps.
   float factor = 1, threshold = rules_.threshold;
   for (int step = 0; step < 1000; step++) {
     chosen.clear();
@@ -54,7 +54,8 @@ std::vector<int> PatchSearch::choosePlaces(const std::vector<Place> &places, int
   return chosen;
 }
 
-// The target's patches stand side by side: the first value of each, the second of each, and so on.
+// `patches` are those of the target: first the first value of each, then the second of each, and so
+// on.
 void PatchSearch::measureDistances(const std::vector<float> &patches, const Ivector3d &start,
                                    Place &place) const {
   const PatchImage &atlas = atlases_[place.atlas];

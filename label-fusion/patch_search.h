@@ -1,4 +1,4 @@
-// The patches of the atlases that resemble one of the target, looked for around the same place.
+// Finds atlas patches that are similar to a patch of the target, near the same position.
 #pragma once
 
 #include <limits>
@@ -10,9 +10,9 @@ using Points = std::vector<Ivector3d>;
 
 struct PatchSearchRules {
   int patchRadius = 0, searchRadius = 0;
-  bool normalised = false;  // how patches are compared
-  // The least structural similarity. A factor that falls by `relaxation` lowers it until there are
-  // enough candidates.
+  bool normalised = false;  // compare patches after NormalizePatch()
+  // Minimum structural similarity of a candidate. If there are fewer than `atLeast`, the threshold
+  // is multiplied by 1 - relaxation, then by 1 - 2 * relaxation, and so on.
   float threshold = -std::numeric_limits<float>::infinity();
   double relaxation = 0;
   int atLeast = 0;
@@ -21,7 +21,7 @@ struct PatchSearchRules {
 struct Candidate {
   int atlas;
   Ivector3d centre;
-  float distance;  // the mean squared difference to the target's patch
+  float distance;  // mean squared difference from the target's patch
   float weight = 0;
 };
 using Candidates = std::vector<Candidate>;
@@ -40,12 +40,12 @@ class PatchSearch {
       atlases_.emplace_back(*atlas, points, rules.searchRadius, rules.patchRadius);
   }
 
-  // The candidates of each of some points, which lie in one row less than laneCount columns apart:
-  // ordered by slice, row and column, then by atlas.
+  // Finds the candidates for each of `count` points, ordered by slice, row, column and atlas. The
+  // points must be in one row, less than laneCount columns apart, with ascending columns.
   void find(const Ivector3d *points, int count, Candidates *candidates) const;
 
   int patchLength() const { return target_.patchLength(); }
-  // Patches as they are compared.
+  // Copy a patch in the form that is compared: normalised if the rules say so.
   void copyTargetPatch(const Ivector3d &centre, float *patch) const {
     target_.copyPatch(centre, rules_.normalised, patch);
   }
@@ -53,7 +53,8 @@ class PatchSearch {
     atlases_[candidate.atlas].copyPatch(candidate.centre, rules_.normalised, patch);
   }
 
-  // Calls visit(position) for the search window around a point, as far as it lies in the volume.
+  // Calls visit(position) for all voxels of the search window around a point that lie in the
+  // volume.
   template <class Visit>
   void visitWindow(const Ivector3d &p, Visit visit) const {
     const int s = rules_.searchRadius;

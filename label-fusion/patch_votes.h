@@ -1,5 +1,5 @@
-// Labels from patches: around every point the atlases' patches are looked up and weighed, and each
-// votes for the labels that its atlas has there.
+// Patch-based labelling: finds similar atlas patches for every point of the target. Each of them
+// votes for the labels that its atlas has at that position.
 #pragma once
 
 #include <cstdio>
@@ -9,28 +9,30 @@
 #include "label-fusion/patch_search.h"
 #include "lib/program/progress.h"
 
-// The voxels where neither volume is 0, by slice, row and column.
+// Lists the voxels that are non-zero in both volumes, ordered by slice, row and column.
 Points listPoints(const Bytes &mask, const Bytes &image);
-// An extent without voxels for an empty list.
+// The smallest box around the points. For an empty list, it contains no voxels.
 Extent extentOf(const Points &points);
 
-// The offsets of a cube by slice, row and column.
+// Offsets from the centre of a cube to its voxels, ordered by slice, row and column.
 Points offsetCube(int radius);
 
-// Positions outside the volume count as the border voxel next to them.
+// The voxel at a position. For positions outside the volume, the nearest border voxel is returned.
 template <class T>
 T clampedVoxel(const Volume<T> &volume, const Ivector3d &p) {
   return volume[std::clamp(p.z, 0, volume.slices() - 1)][std::clamp(p.x, 0, volume.rows() - 1)]
                [std::clamp(p.y, 0, volume.columns() - 1)];
 }
 
-// The first of the largest scores.
+// Index of the highest score; ties go to the first one.
 int bestClass(const float *scores, int classes);
 
-// The place of each voxel in the list, counted from 1, for a volume like the mask.
+// Returns a volume with the size of the mask, which contains the position of each voxel in the
+// list, counted from 1. All other voxels are 0.
 Volume<int> numberVoxels(const Points &voxels, const Bytes &mask);
 
-// Gives each of the voxels the label whose class has the largest of its scores.
+// Assigns the label with the highest score to each voxel of the list. `scores` contains one value
+// per class for the first voxel, then for the second one, and so on.
 Bytes labelVoxels(const Points &voxels, const std::vector<float> &scores,
                   const ClassTables &classes, const Bytes &mask);
 
@@ -44,7 +46,7 @@ using Votes = std::vector<ClassVotes>;
 
 class PatchVoting {
  public:
-  // Every point votes for the labels within the radius around it, too.
+  // Each point also votes for the labels of the voxels around it, in a cube with this radius.
   PatchVoting(PatchSearch search, std::vector<const Bytes *> atlasLabels,
               const ClassTables &classes, int radius)
       : search_(std::move(search)),
@@ -65,7 +67,8 @@ class PatchVoting {
   template <class Weigh, class Take>
   void vote(const Points &points, const Weigh &weigh, Take take) const;
 
-  // The sums of all votes for each of the voxels, one class after the other.
+  // Returns the sum of all votes per class for each voxel of the list, in the order of
+  // labelVoxels().
   template <class Weigh>
   std::vector<float> sumVotes(const Points &points, const Weigh &weigh, const Points &voxels,
                               const Bytes &mask) const;
@@ -88,7 +91,7 @@ void PatchVoting::vote(const Points &points, const Weigh &weigh, Take take) cons
   const size_t blockSize = std::clamp<size_t>(1000000 / offsets_.size(), 1, 50000);
   for (size_t first = 0; first < points.size(); first += blockSize) {
     const size_t end = std::min(first + blockSize, points.size());
-    std::vector<size_t> rows;  // where a new row of neighbours begins
+    std::vector<size_t> rows;  // index of the first point of each row of neighbours
     for (size_t i = first; i < end; i++) {
       const Ivector3d &p = points[i], &start = points[rows.empty() ? i : rows.back()];
       if (rows.empty() || p.z != start.z || p.x != start.x || p.y - start.y >= laneCount)

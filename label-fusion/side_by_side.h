@@ -1,5 +1,6 @@
-// Sums over many vectors of one length at a time. Each is added up in its own order, as if alone;
-// but no addition waits for the one before.
+// Computes sums over many vectors of the same length at once. The terms of each sum are added in
+// their normal order. This is faster than one sum at a time, where every addition must wait for the
+// previous one.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +9,7 @@
 template <class T>
 class SideBySide {
  public:
-  static constexpr int atOnce = 128 / sizeof(T);  // four wide registers
+  static constexpr int atOnce = 128 / sizeof(T);  // size of a group: fills four wide registers
 
   SideBySide(int length, int count) : length_(length), values_(size_t(roundedUp(count)) * length) {}
 
@@ -18,7 +19,8 @@ class SideBySide {
   }
 
   int length() const { return length_; }
-  // The first values of a group of vectors, behind them the second ones, and so on.
+  // The values of a group of vectors: first the first value of each, then the second of each, and
+  // so on.
   const T *group(int first) const { return &values_[size_t(first) * length_]; }
 
   static int roundedUp(int count) { return (count + atOnce - 1) / atOnce * atOnce; }
@@ -28,8 +30,8 @@ class SideBySide {
   std::vector<T> values_;
 };
 
-// One sum for each of the vectors from `first` to `end`. `first` begins a group, and the last group
-// is written whole.
+// Compute one sum for each of the vectors first ... end - 1, combined with `other`. `first` must be
+// the first vector of a group. `sums` needs room for whole groups.
 void sumProducts(const SideBySide<float> &vectors, const float *other, int first, int end,
                  float *sums);
 void sumProducts(const SideBySide<double> &vectors, const double *other, int first, int end,

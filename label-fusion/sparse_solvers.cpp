@@ -36,7 +36,7 @@ Dictionary gramMatrix(const Dictionary &A) {
   return G;
 }
 
-// Most coefficients are 0.
+// result = Ax. Fast because most coefficients are 0.
 FOR_WIDE_REGISTERS void multiply(const Dictionary &A, const Vector &x, Vector &result) {
   std::fill(result.begin(), result.end(), 0);
   double *__restrict sums = result.data();
@@ -52,7 +52,7 @@ void extrapolate(const Vector &from, const Vector &to, float factor, Vector &res
   for (size_t i = 0; i < to.size(); i++) result[i] = to[i] + factor * (to[i] - from[i]);
 }
 
-// 1/2 |Ax - y|^2 + 1/2 rho |x|^2 + lambda times the sum of x
+// 1/2 |Ax - y|^2 + 1/2 rho |x|^2 + lambda * sum(x)
 float objective(const Dictionary &A, const Vector &x, const Vector &y, float rho, float lambda) {
   Vector rest(A.length);
   multiply(A, x, rest);
@@ -65,8 +65,8 @@ float objective(const Dictionary &A, const Vector &x, const Vector &y, float rho
 
 }  // namespace
 
-// Everything is computed among the coefficients, by G = A'A: they are fewer than a patch has voxels
-// as a rule, and Gx costs little where most of x is 0.
+// Works with G = A'A, because there are usually fewer coefficients than voxels in a patch, and
+// because Gx is fast to compute if most of x is 0.
 float L1L2Solver(const Dictionary &A, const Vector &y, Vector &x, float z, const EPStruct &options,
                  std::string &log) {
   if (options.rsL2 < 0) {
@@ -83,7 +83,8 @@ float L1L2Solver(const Dictionary &A, const Vector &y, Vector &x, float z, const
   const float lambda = z * largest, rho = options.rsL2 * largest;
   x = options.initFromATy ? Aty : Vector(n);
   if (options.maxIter <= 0) return 0;
-  // The rounded weight would leave a trace of the largest coefficient.
+  // All coefficients are 0 here. The loop below would not make the largest one exactly 0, because
+  // lambda is rounded.
   if (z == 1 && !options.initFromATy) return objective(A, x, y, rho, lambda);
 
   const Dictionary G = gramMatrix(A);
@@ -100,7 +101,7 @@ float L1L2Solver(const Dictionary &A, const Vector &y, Vector &x, float z, const
     previous.swap(x);
     Gprevious.swap(Gx);
 
-    // The step 1 / L shrinks until it is short enough for the error's curvature.
+    // Reduce the step size 1 / L until it suits the curvature of the error.
     while (true) {
       const float shrinkage = lambda / L;
       for (int i = 0; i < n; i++) x[i] = std::max(s[i] - gradient[i] / L - shrinkage, 0.0);
@@ -122,7 +123,8 @@ float L1L2Solver(const Dictionary &A, const Vector &y, Vector &x, float z, const
 
 namespace {
 
-// `limit` is what a coefficient becomes, given the gain E(i) and Q(i, i).
+// Minimises by one coefficient at a time. limit(gain, curvature) returns the new value of
+// coefficient i, where `curvature` is Q(i, i) for Q = A'A + B.
 template <class Limit>
 Vector descend(const Dictionary &A, const Vector &B, const Vector &b, const Q2L2L1Struct &options,
                Limit limit) {
@@ -131,7 +133,7 @@ Vector descend(const Dictionary &A, const Vector &B, const Vector &b, const Q2L2
   Dictionary Q = gramMatrix(A);
   std::transform(Q.values.begin(), Q.values.end(), B.begin(), Q.values.begin(), std::plus<>());
   Vector x(n);
-  std::vector<int> used;  // the coefficients that are not 0, in their order
+  std::vector<int> used;  // indices of the non-zero coefficients, ascending
   for (int sweep = 0; sweep < options.maxIter; sweep++)
     for (int i = 0; i < n; i++) {
       double sum = 0;

@@ -1,10 +1,11 @@
-// How a few patches add up to another: coefficients that are not negative, and mostly 0.
+// Finds the coefficients by which a few patches add up to another one. They are not negative, and
+// most of them are 0.
 #pragma once
 
 #include <string>
 #include <vector>
 
-// A matrix by its columns, one patch each.
+// A matrix, stored by columns. Each column is a patch.
 struct Dictionary {
   Dictionary(int length, int count)
       : length(length), count(count), values(size_t(length) * count) {}
@@ -18,12 +19,12 @@ struct Dictionary {
 struct EPStruct {
   bool initFromATy = false;  // start from A'y, not from 0
   int maxIter = 100;
-  float rsL2 = 0;  // relative weight of the squared coefficients
+  float rsL2 = 0;  // weight of the squared coefficients, relative to the largest element of A'y
 };
 
-// Minimises 1/2 |Ax - y|^2 plus the weighted sum of x by accelerated gradient steps and returns
-// what is left. The weight z, from 0 to 1, is relative to the largest one under which x is not 0.
-// Refused arguments leave x as it is, with a line in the log.
+// Finds the x >= 0 that minimises 1/2 |Ax - y|^2 + lambda * sum(x), by accelerated gradient steps,
+// and returns the minimum. lambda is z times the largest element of A'y. z must be from 0 to 1;
+// with 1, all coefficients are 0. Invalid arguments are reported in the log and leave x unchanged.
 float L1L2Solver(const Dictionary &A, const std::vector<double> &y, std::vector<double> &x, float z,
                  const EPStruct &options, std::string &log);
 
@@ -32,11 +33,11 @@ struct Q2L2L1Struct {
   int maxIter;
 };
 
-// Minimises 1/2 |Ax - b|^2 + 1/2 x'Bx + lambda/2 times the sum of x, one coefficient after the
-// other. B is symmetric, row by row.
+// Finds the x >= 0 that minimises 1/2 |Ax - b|^2 + 1/2 x'Bx + lambda/2 * sum(x), by changing one
+// coefficient after the other. B must be symmetric.
 std::vector<double> Solve(const Dictionary &A, const std::vector<double> &B,
                           const std::vector<double> &b, const Q2L2L1Struct &options);
-// Offered: the same for coefficients of either sign.
+// Offered: the same, but coefficients may be negative.
 std::vector<double> Solve_NoPositiveConstraint(const Dictionary &A, const std::vector<double> &B,
                                                const std::vector<double> &b,
                                                const Q2L2L1Struct &options);

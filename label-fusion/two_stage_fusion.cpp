@@ -8,7 +8,7 @@
 
 namespace {
 
-// Patches with their labels.
+// A set of patches with their labels.
 class LabelledPatches {
  public:
   LabelledPatches(int length, int count)
@@ -20,8 +20,9 @@ class LabelledPatches {
     patches_.set(number, patch.data());
   }
 
-  // The share of the labels that differ from this one, weighted by how much their patches resemble
-  // the given one. The patch numbered `except` is left out. Without any other it is 0.
+  // Returns the fraction of patches whose label differs from `label`. Patches that are similar to
+  // `patch` have more weight, and patch number `except` is ignored. Returns 0 if there are no
+  // others.
   float differingShare(const std::vector<float> &patch, unsigned char label, float sigma,
                        int except = -1) {
     const int count = labels_.size(), others = count - (except >= 0),
@@ -50,7 +51,7 @@ class LabelledPatches {
   std::vector<float> distances_;
 };
 
-// The target's own patches around a point, with their labels so far.
+// The target's own patches around a point, with the labels found so far.
 LabelledPatches neighbours(const PatchSearch &search, const Ivector3d &point,
                            const Bytes &previous) {
   Points window;
@@ -64,8 +65,8 @@ LabelledPatches neighbours(const PatchSearch &search, const Ivector3d &point,
   return patches;
 }
 
-// No candidate behind this distance is kept, whatever the priors, which are from 0 to 1, add to
-// each.
+// Returns a distance beyond which no candidate can be among the `count` closest ones, even after
+// the priors have been added. These are from 0 to 1, times `strength`.
 float farthestOfUse(const Candidates &candidates, int count, float strength) {
   if (strength < 0) return std::numeric_limits<float>::infinity();
   std::vector<float> distances;
@@ -74,7 +75,7 @@ float farthestOfUse(const Candidates &candidates, int count, float strength) {
   return distances[count - 1];
 }
 
-// Candidates whose label does not fit count as farther away.
+// Increases the distances of candidates whose labels differ from those of similar patches.
 void addPriors(const FusionRun &run, const FusionStage &stage, const PatchVoting &voting,
                const Ivector3d &point, Candidates &candidates) {
   if (candidates.empty()) return;
@@ -108,7 +109,8 @@ void addPriors(const FusionRun &run, const FusionStage &stage, const PatchVoting
   }
 }
 
-// How far the best class of each voxel is ahead of the next, from 0 to 1.
+// For each voxel, returns the difference between the scores of its best and second-best class,
+// scaled to the range from 0 to 1.
 Volume<float> makeConfidence(const Points &voxels, const std::vector<float> &sums, int classes,
                              const Bytes &mask) {
   auto confidence = Volume<float>::like(mask);

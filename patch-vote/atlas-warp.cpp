@@ -1,5 +1,5 @@
-// Brings all atlases and their labels into the space of an image. Built with a translation ahead of
-// the user's registration, and without.
+// Registers all atlases and their labels to an image by elastix. Built with and without a
+// translation before the registration that the user's parameter file describes.
 #include "lib/program/arguments.h"
 #include "lib/program/command_table.h"
 

@@ -1,4 +1,4 @@
-// Gives all feature maps of a patient the header of the first one.
+// Copies the header of a patient's first feature map to all others.
 #include "lib/program/arguments.h"
 #include "lib/program/command_table.h"
 

@@ -1,4 +1,5 @@
-// Maps the grey values of an image linearly to 0 ... 255. Output may be the input.
+// Rescales the intensities of an image linearly to 0 ... 255. Input and output may be the same
+// file.
 #include <itkRescaleIntensityImageFilter.h>
 
 #include "lib/image/guard.h"

@@ -1,4 +1,4 @@
-// Joins the feature maps of an image into one image of vectors.
+// Combines the feature maps of an image into one image with a vector per voxel.
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
 #include "lib/image/image_files.h"

@@ -10,7 +10,8 @@
 
 using Image = itk::Image<float, 3>;
 
-// The resampling looks back from the new place to the old one.
+// Returns the translation in millimetres. It is negated because ITK maps positions of the output
+// back to the input.
 static itk::Vector<double, 3> lookBack(const Image &moving, const std::array<double, 3> &shift) {
   itk::Vector<double, 3> alongAxes;
   for (int d = 0; d < 3; d++) alongAxes[d] = -shift[d] * moving.GetSpacing()[d];

@@ -1,4 +1,4 @@
-// The share of atlases that label each voxel.
+// Computes for each voxel the fraction of atlases that label it.
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
 #include "lib/program/arguments.h"
@@ -12,7 +12,7 @@ int main(int argc, char **argv) {
   std::istringstream list = openText(argv[2]);
   std::vector<std::string> names;
   for (std::string name; int(names.size()) < atlases; names.push_back(name))
-    if (!std::getline(list, name)) fail("%s names fewer than %d images", argv[2], atlases);
+    if (!std::getline(list, name)) fail("%s lists fewer than %d images", argv[2], atlases);
   guarded({}, [&] {
     const ImageGrid<3> grid = readFloatImage<3>(names[0]);
     FloatImage<3> share(grid);

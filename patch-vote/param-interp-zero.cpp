@@ -1,4 +1,5 @@
-// Lets an elastix transform file resample by the nearest voxel, so that labels stay labels.
+// Sets the interpolation in an elastix transform file to nearest neighbour, so that labels are not
+// mixed.
 #include "lib/program/arguments.h"
 #include "lib/program/files.h"
 
@@ -10,7 +11,7 @@ int main(int argc, char **argv) {
   input.readAll(text.data(), text.size());
   text += '\n';
   for (size_t line = 0, end; (end = text.find('\n', line)) != std::string::npos; line = end + 1) {
-    const char *c = &text[line];  // (FinalBSplineInterpolationOrder 3)
+    const char *c = &text[line];  // find lines like (FinalBSplineInterpolationOrder 3)
     if (end - line >= 33 && c[1] == 'F' && c[6] == 'B' && c[30] == 'r') text[line + 32] = '0';
   }
   OutputFile output(argv[2]);

@@ -1,4 +1,4 @@
-// Votes for all labels and for two bands of them at once.
+// Votes for all labels and for two ranges of labels at once.
 #include "patch-vote/vote.h"
 
 namespace {

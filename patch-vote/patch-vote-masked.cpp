@@ -1,4 +1,4 @@
-// Asks the atlases only where a mask leaves the label open.
+// Votes only where a mask leaves the label open.
 #include "patch-vote/vote.h"
 
 int main(int argc, char **argv) {

@@ -1,4 +1,4 @@
-// Built twice: moments-vote-lite compares the patches as they are.
+// Built twice: moments-vote-lite compares raw patches, without normalising them.
 #include "patch-vote/vote.h"
 
 int main(int argc, char **argv) {

@@ -1,4 +1,4 @@
-// Cuts the volumes across any axis before it votes.
+// Votes on slices that are perpendicular to any chosen axis.
 #include "lib/program/fail.h"
 #include "patch-vote/vote.h"
 

@@ -6,7 +6,8 @@
 
 namespace {
 
-// Mean, variance and deviation of every patch; sums are single precision, quotients double.
+// Computes the mean, variance and standard deviation of every patch. Sums are in single precision,
+// divisions in double precision: the results depend on this.
 void addMoments(PatchRow &row) {
   const size_t n = row.length(), patch = row.values.size() / n;
   row.mean.assign(n, 0);
@@ -54,7 +55,8 @@ PatchRow makePatchRow(const PatchForm &form, const std::vector<const Slice *> &s
   return row;
 }
 
-// Whole chunks keep their sums in four vector registers, in the same order as the others.
+// For exactly patchesAtOnce patches, the sums are kept in four vector registers. The terms are
+// added in the same order as in the general loop at the end.
 void measureDistances(const PatchRow &rowA, int a, const PatchRow &rowB, int b, int count,
                       float *distances) {
   typedef float Lanes __attribute__((vector_size(16), aligned(4), may_alias));

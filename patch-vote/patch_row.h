@@ -1,5 +1,6 @@
-// Patches around neighbouring pixels of a row, kept side by side: every step of a comparison then
-// runs along the row, for many patches at once, while each patch adds its terms in its own order.
+// Patches around neighbouring pixels of a row. Corresponding values of all patches are stored side
+// by side, so that many patches are compared at once. The terms of each patch are still added in
+// their original order.
 #pragma once
 
 #include <vector>
@@ -7,28 +8,28 @@
 #include "patch-vote/slice_store.h"
 
 struct PatchRow {
-  int y, from, to;            // the pixels that the patches are centred on
-  std::vector<float> values;  // the first one of every patch, then all second ones, and so on
+  int y, from, to;            // centres of the patches: row y, columns from ... to - 1
+  std::vector<float> values;  // the first value of every patch, then all second values, and so on
   std::vector<float> mean, variance;
   std::vector<double> deviation;
 
   int length() const { return to - from; }
 };
 
-// Which values describe a pixel.
+// The values by which a pixel is compared.
 struct PatchForm {
-  int radius;         // of the patch around it, in a single slice
-  bool standardised;  // (value - mean) / variance in place of the values
-  bool channels;      // its values in several slices in place of a patch
+  int radius;         // of the patch around the pixel, which lies in one slice
+  bool standardised;  // use (value - mean) / variance instead of the values
+  bool channels;      // use the pixel's values in several feature maps instead of a patch
 };
 
 PatchRow makePatchRow(const PatchForm &form, const std::vector<const Slice *> &slices, int y,
                       int from, int to);
 
-// Distances are measured between up to so many neighbours, fastest for exactly so many.
+// Maximum `count` for measureDistances(), which is fastest if `count` has exactly this value.
 constexpr int patchesAtOnce = 16;
 
-// Sums of squared differences between patches a, a + 1, ... of one row and b, b + 1, ... of
-// another.
+// Computes `count` sums of squared differences: between patches a and b, a + 1 and b + 1, and so
+// on.
 void measureDistances(const PatchRow &rowA, int a, const PatchRow &rowB, int b, int count,
                       float *distances);

@@ -1,5 +1,5 @@
-// Prepares a patient and the nine atlases for the votes: feature maps, rectum landmarks, alignment
-// by them, and the region of interest.
+// Prepares a patient and nine atlases for the votes: rescales the feature maps, finds landmarks on
+// the rectum, aligns the atlases by them, and cuts out the region of interest.
 #include "lib/program/arguments.h"
 #include "lib/program/command_table.h"
 
@@ -16,7 +16,7 @@ Loop eachAtlas() {
 
 std::vector<Step> makeSteps() {
   const Loop atlases = eachAtlas(), maps = count("d", 1, channels);
-  // The landmarks of the patient and of an atlas.
+  // Landmark files of the patient and of an atlas.
   const std::string patient = "TopRectumSurfacePointTestImage.txt",
                     atlas = "TopRectumSurfacePointAtlas<i>.txt";
   const std::string landmarks = " PruneNullRows" + patient + " PruneNullRows" + atlas + " ";
@@ -30,7 +30,8 @@ std::vector<Step> makeSteps() {
   };
   const auto cut = [](const std::string &points, const std::string &name, const std::string &output,
                       const std::string &box) {
-    // The votes need only the box. It must stay even if the program fails to cut the image.
+    // Listed results are removed if the command fails. The votes need only the box, which is valid
+    // even if the image cannot be cut, so no results are listed here.
     return CommandTemplate{"rectal-box-cutter " + points + " " + name + " " + output +
                            " <X> <Y> <Z> " + box};
   };

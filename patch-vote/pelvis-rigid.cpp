@@ -1,5 +1,5 @@
-// Aligns the treatment scans to the planning scan by their bones. Built for MetaImage scans, which
-// are converted for the time of their resampling, and for Analyze scans.
+// Aligns the treatment scans with the planning scan by their bones. Built for Analyze scans, and
+// for MetaImage scans, which are temporarily converted to Analyze images.
 #include <filesystem>
 
 #include "lib/program/arguments.h"
@@ -31,8 +31,8 @@ Step resample(const char *text, const Loop &treatments, const std::string &image
            {"rm -r " + image + ".hdr"}}};
 }
 
-// The converted pairs are removed afterwards, also when a time limit stops the run. What has one of
-// their names before is the user's, even a folder or a link that leads nowhere.
+// The converted images are removed afterwards, even if the run is stopped early. So the program
+// must not start if anything with one of their names exists, including folders and broken links.
 void requireNoPairs(int count) {
   std::vector<std::string> names;
   for (int k = 2; k <= count; k++)
@@ -40,15 +40,18 @@ void requireNoPairs(int count) {
       names.push_back("img" + std::to_string(k) + ending);
   for (const std::string &name : names)
     if (std::filesystem::exists(std::filesystem::symlink_status(name)))
-      fail("%s is in the way: a file of this name is made and removed; a killed run leaves it",
-           name.c_str());
+      fail(
+          "%s exists already, but this program needs the name for a temporary file. Remove it if "
+          "it "
+          "is left over from a killed run",
+          name.c_str());
   for (const std::string &name : names) removeAtEnd(name);
 }
 
 }  // namespace
 
 int main(int argc, char **argv) {
-  printForHelp("Bone is what lies above 1200: add 1024 to scans in Hounsfield units");
+  printForHelp("Voxels above 1200 are treated as bone: add 1024 to scans in Hounsfield units");
   const SubjectImages images(argc, argv,
                              "Current Subject ID: ", "Total Number of Imgaes for this Subject: ");
   if (converts) requireNoPairs(images.number);

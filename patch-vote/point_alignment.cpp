@@ -26,7 +26,8 @@ struct Registration {
   bool finished;
 };
 
-// The optimiser counts evaluations of the distances, four a step.
+// `evaluations` limits how often the distances are computed: four times in each step of the
+// optimiser.
 Registration registerPoints(const PointSet *fixed, const PointSet *moving, unsigned evaluations) {
   const auto optimizer = itk::LevenbergMarquardtOptimizer::New();
   itk::LevenbergMarquardtOptimizer::ScalesType scales(3);
@@ -68,15 +69,18 @@ Alignment alignPointFiles(const std::string &fixedFile, const std::string &movin
   const std::vector<Point> fixed = readPointSet(fixedFile), moving = readPointSet(movingFile);
   std::cout << "Number of fixed Points = " << fixed.size()
             << "\nNumber of moving Points = " << moving.size() << std::endl;
-  if (fixed.empty()) fail("%s: no points", fixedFile.c_str());
-  if (moving.size() < 3) fail("%s: a shift takes at least 3 points", movingFile.c_str());
+  if (fixed.empty()) fail("%s: contains no points", fixedFile.c_str());
+  if (moving.size() < 3)
+    fail("%s: at least 3 points are needed to find a shift", movingFile.c_str());
 
   const Registration result = guarded({"", stdout}, [&] {
     const auto fixedSet = makePointSet(fixed), movingSet = makePointSet(moving);
     const Registration first = registerPoints(fixedSet, movingSet, 100);
     return first.finished ? first : registerPoints(fixedSet, movingSet, 100000);
   });
-  if (!result.finished) fail("%s: no shift found onto %s", movingFile.c_str(), fixedFile.c_str());
+  if (!result.finished)
+    fail("%s: no shift found that aligns the points with %s", movingFile.c_str(),
+         fixedFile.c_str());
   std::cout << "Solution = " << result.shift << std::endl;
   return {moving, {result.shift[0], result.shift[1], result.shift[2]}};
 }

@@ -1,12 +1,13 @@
-// The shift that brings one set of points onto another.
+// Finds the shift that aligns one set of points with another.
 #pragma once
 
 #include "patch-vote/text_files.h"
 
 struct Alignment {
-  std::vector<Point> moving;
-  std::array<double, 3> shift;
+  std::vector<Point> moving;    // as read, not shifted
+  std::array<double, 3> shift;  // to be added to the moving points
 };
 
-// Reads both files, registers the points and prints how it went. Ends the program without a result.
+// Reads both files, registers the moving points to the fixed ones and prints the result. Ends the
+// program if no shift is found.
 Alignment alignPointFiles(const std::string &fixedFile, const std::string &movingFile);

@@ -1,4 +1,4 @@
-// Places the region of interest by the crest points of the rectum, and cuts it out.
+// Determines the region of interest from the crest points of the rectum, and cuts it out.
 #include <algorithm>
 #include <stdexcept>
 
@@ -15,8 +15,8 @@ struct Box {
   int x, y, width, height, slices;
 };
 
-// Centred on the mean column, from 15 rows before the mean crest. A list that is shorter than the
-// image has slices counts its last point again.
+// The box is centred on the mean column of the crest points and starts 15 rows before their mean
+// row. If there are fewer points than slices, the last point is repeated.
 Box placeBox(const std::vector<Point> &crest, int slices, int width, int height, int depth) {
   float sumX = 0, sumY = 0;
   for (int k = 0; k < slices; k++) {
@@ -34,7 +34,7 @@ FloatImage<3> cut(const FloatImage<3> &image, const Box &box) {
     return first >= 0 && first + count <= size;
   };
   if (!fits(box.x, box.width, width) || !fits(box.y, box.height, height) || box.slices > slices)
-    throw std::runtime_error("The box reaches outside the image");
+    throw std::runtime_error("The region of interest extends outside the image");
   ImageGrid<3> grid = image;
   grid.size = {box.width, box.height, box.slices};
   for (int d = 0; d < 3; d++)
@@ -51,21 +51,23 @@ FloatImage<3> cut(const FloatImage<3> &image, const Box &box) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  printForHelp("Rows must run from back to front, or the region of interest misses the prostate");
+  printForHelp(
+      "Image rows must run from posterior to anterior, or the region of interest misses the "
+      "prostate");
   requireArguments(argc, argv, 7,
                    "Usage: \n%s TopSurfacePointTxtFile inputImageFile outputImageFile sizeX sizeY "
                    "sizeZ ROIInfoTxtFile\n");
   guarded({}, [&] {
     const FloatImage<3> image = readFloatImage<3>(argv[2]);
     const std::vector<Point> crest = readPoints(argv[1], true);
-    if (crest.empty()) fail("%s: no crest point", argv[1]);
+    if (crest.empty()) fail("%s: contains no points", argv[1]);
     int size[3];
     for (int d = 0; d < 3; d++) {
       size[d] = toInteger(argv[4 + d]);
       if (size[d] < 1) fail("size%c: %d is below 1", "XYZ"[d], size[d]);
     }
     const Box box = placeBox(crest, image.size[2], size[0], size[1], size[2]);
-    // First: the votes need only the box, and go on without what it cuts out.
+    // Write the box first: the votes can use it even if the image cannot be cut.
     OutputFile file(argv[7]);
     file.print("%d %d\n%d %d\n", box.x, box.y, box.width, box.height);
     file.close();

@@ -4,7 +4,7 @@
 #include "patch-vote/rectum.h"
 #include "patch-vote/text_files.h"
 
-// The first numbers of the list's lines; what the list lacks is 0.
+// Reads the first number of every line. Missing numbers are 0.
 static std::vector<float> readColumns(const char *name, int count) {
   std::istringstream list = openText(name);
   std::vector<float> columns(size_t(std::max(0, count)));
@@ -16,7 +16,9 @@ static std::vector<float> readColumns(const char *name, int count) {
 }
 
 int main(int argc, char **argv) {
-  printForHelp("Rows must run from back to front, or the region of interest misses the prostate");
+  printForHelp(
+      "Image rows must run from posterior to anterior, or the region of interest misses the "
+      "prostate");
   requireArguments(argc, argv, 4,
                    "Missing parameters. \nUsage: \n%s inputRectumBinaryImageName "
                    "inputCentroidTextFileName TotalNumSlices TopSurfacePointTextFileName\n",

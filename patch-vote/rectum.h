@@ -1,4 +1,4 @@
-// The rectum in a binary image: what is brighter than 200.
+// Finds the rectum in a binary image: all voxels above 200.
 #pragma once
 
 #include <algorithm>
@@ -12,11 +12,11 @@ inline bool isRectum(float voxel) {
 }
 
 struct RectumSlice {
-  float x = 0, y = 0;  // the centroid
-  float lastRow = 0;
+  float x = 0, y = 0;  // centroid: column and row
+  float lastRow = 0;   // last row that contains a voxel of the rectum
 };
 
-// All values stay 0 without a rectum.
+// All values are 0 if the slice shows no rectum.
 inline RectumSlice measureRectum(const FloatImage<3> &image, int slice) {
   RectumSlice rectum;
   float count = 0, sumX = 0, sumY = 0;
@@ -34,12 +34,12 @@ inline RectumSlice measureRectum(const FloatImage<3> &image, int slice) {
   return rectum;
 }
 
-// Tells when the image shows no rectum.
+// Warns if the image shows no rectum.
 inline FloatImage<3> readRectum(const char *name) {
   return guarded({"ExceptionObject caught !", stdout, 255}, [&] {
     const FloatImage<3> image = readFloatImage<3>(name);
     if (std::none_of(image.voxels.begin(), image.voxels.end(), isRectum))
-      fprintf(stderr, "%s: no voxel is above 200, which marks the rectum\n", name);
+      fprintf(stderr, "%s: no rectum found, as no voxel is above 200\n", name);
     return image;
   });
 }

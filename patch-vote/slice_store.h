@@ -1,4 +1,4 @@
-// Slices of volumes as the votes read them.
+// Loads slice files and keeps them in memory.
 #pragma once
 
 #include <map>
@@ -7,8 +7,8 @@
 
 #include "lib/image/float_image.h"
 
-// A slice with its outermost pixels repeated on every side, so that a patch around any of its
-// pixels can be read without asking where the slice ends.
+// A slice whose outermost pixels are repeated `border` times on every side, so that patches that
+// extend beyond the edge need no special treatment.
 struct Slice {
   ImageGrid<2> grid;
   int border;
@@ -21,7 +21,7 @@ struct Slice {
   }
 };
 
-// Reads each slice file at most once. All must have the size of the first one.
+// Reads each slice file only once. All slices must have the same size.
 class SliceStore {
  public:
   explicit SliceStore(int border) : border_(border) {}

@@ -16,8 +16,9 @@ SliceVote::SliceVote(const VoteSettings &settings, const std::vector<const Slice
     }
 }
 
-// Patches of the atlas are described once a row, and compared with all target pixels that search
-// there. Each pixel still adds its terms in the order of the atlas's rows and columns.
+// Computes the patches of each atlas row once and compares them with all target pixels whose search
+// range includes that row. Each pixel still adds its terms in the order of the atlas's rows and
+// columns.
 void SliceVote::ask(const std::vector<const Slice *> &atlas, const Slice &labels) {
   const int before = (settings_.searchSide - 1) / 2, after = settings_.searchSide - 1 - before;
   int from = labels.width(), to = 0;
@@ -46,7 +47,8 @@ void SliceVote::ask(const std::vector<const Slice *> &atlas, const Slice &labels
   }
 }
 
-// Compares every pixel of the row with the atlas's pixel `shift` columns further on.
+// Compares every pixel of the row with the atlas pixel `shift` columns to its right, and adds the
+// votes.
 void SliceVote::compare(Row &row, const PatchRow &atlas,
                         const std::vector<std::vector<float>> &counts, int shift) {
   const PatchRow &target = row.patches;
@@ -64,7 +66,7 @@ void SliceVote::compare(Row &row, const PatchRow &atlas,
     measure();
   }
 
-  // Those that did not pass weigh nothing, so that the sums need no questions.
+  // Rejected patches get weight 0, so the sums need no branches.
   const double fixedScale = 2.0 * target.values.size() / target.length();
   float weights[patchesAtOnce];
   for (int c = 0; c < count; c++)
@@ -81,7 +83,7 @@ void SliceVote::compare(Row &row, const PatchRow &atlas,
   }
 }
 
-// Marks the patches whose means and variances are similar enough.
+// Sets passed_ for patches whose means and variances are similar enough.
 void SliceVote::compareMoments(const PatchRow &target, int a, const PatchRow &atlas, int b,
                                int count) {
   const float *meanA = &target.mean[a], *meanB = &atlas.mean[b];

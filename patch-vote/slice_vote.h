@@ -1,9 +1,10 @@
-// The vote over the pixels of one slice.
+// Labels pixels of one slice by the votes of atlas slices.
 #pragma once
 
 #include "patch-vote/patch_row.h"
 #include "patch-vote/vote.h"
 
+// Pixels of row y, columns from ... to - 1.
 struct Span {
   int y, from, to;
 };
@@ -13,18 +14,18 @@ class SliceVote {
   SliceVote(const VoteSettings &settings, const std::vector<const Slice *> &target,
             const std::vector<Span> &spans);
 
-  // Adds the votes of a slice of an atlas.
+  // Adds the votes of one atlas slice.
   void ask(const std::vector<const Slice *> &atlas, const Slice &labels);
 
-  // Writes each map's share of the votes. Where nobody voted it is not a number.
+  // Writes the fraction of votes for each map, or NaN if no patch was similar enough to vote.
   void writeShares(std::vector<FloatImage<2>> &maps) const;
 
  private:
-  // Neighbouring pixels and what they have got so far.
+  // Neighbouring pixels and the sums of their votes so far.
   struct Row {
     PatchRow patches;
     std::vector<float> weights;
-    std::vector<std::vector<float>> votes;  // for each map
+    std::vector<std::vector<float>> votes;  // per map
   };
 
   void compare(Row &row, const PatchRow &atlas, const std::vector<std::vector<float>> &counts,

@@ -1,5 +1,5 @@
-// What the drivers on the scans of one subject share: scan 1 is the planning scan, the others are
-// brought into its frame.
+// Arguments and loops of the programs that align a subject's treatment scans (2, 3 and so on) with
+// the planning scan (1).
 #pragma once
 
 #include "lib/program/arguments.h"
@@ -17,6 +17,6 @@ struct SubjectImages {
   }
 
   Loop all() const { return count("k", 1, number); }
-  // With <k-2>, by which some files are numbered.
+  // Also sets <k-2>, because some files are numbered from 0.
   Loop treatments() const { return count("k", 2, number, "k-2", -2); }
 };

@@ -1,11 +1,13 @@
-// Moves an image as its landmarks move onto those of another image.
+// Shifts an image so that its landmarks match those of another image.
 #include "lib/image/guard.h"
 #include "lib/program/arguments.h"
 #include "patch-vote/image_shift.h"
 #include "patch-vote/point_alignment.h"
 
 int main(int argc, char **argv) {
-  printForHelp("For the points of a rectum's crest rows must run from back to front");
+  printForHelp(
+      "If the points are on the crest of the rectum, image rows must run from posterior to "
+      "anterior");
   requireArguments(argc, argv, 5,
                    "Arguments Missing. \nUsage:  " PROGRAM
                    "   fixedPointsFile  "

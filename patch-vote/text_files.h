@@ -1,4 +1,4 @@
-// The text files that these programs pass on: lines of numbers or names.
+// Reads the text files through which the patch-vote programs exchange data.
 #pragma once
 
 #include <array>
@@ -6,11 +6,11 @@
 #include <string>
 #include <vector>
 
-// Ends the program when the file cannot be read.
+// Ends the program if the file cannot be read.
 std::istringstream openText(const std::string &name);
 
 using Point = std::array<float, 3>;
 
-// The complete points of a file. A last point without a line break or blank behind it is an odd
-// case of these files: the alignment does not count it.
+// Reads points, three numbers each. If `countsUnfinished` is false, a last point that is not
+// followed by white space is ignored: the results of the alignment depend on this.
 std::vector<Point> readPoints(const std::string &name, bool countsUnfinished);

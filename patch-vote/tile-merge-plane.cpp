@@ -1,4 +1,4 @@
-// Adds up the parts of a slice that separate runs have labelled.
+// Adds up the parts of a slice that were labelled by separate runs.
 #include <algorithm>
 
 #include "lib/image/float_image.h"

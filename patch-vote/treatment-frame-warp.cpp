@@ -1,4 +1,4 @@
-// Warps the treatment scans and their segmentations onto the planning segmentation.
+// Warps the treatment scans and their segmentations to match the planning segmentation.
 #include "lib/program/arguments.h"
 #include "patch-vote/subject_images.h"
 
@@ -15,7 +15,7 @@ static CommandTemplate writeHeader(const std::string &image) {
 
 int main(int argc, char **argv) {
   printForHelp(
-      "All scans, the planning scan included, must have 128 x 128 x 25 voxels of 1 x 1 x 3 mm");
+      "All scans, including the planning scan, must have 128 x 128 x 25 voxels of 1 x 1 x 3 mm");
   const SubjectImages images(argc, argv,
                              "Current Subject ID: ", "Total Number of Imgaes for this Subject: ");
   const std::string planning = "PA<id>PlanningSegVX.img", mask = "IntraAffineSegVX<k-2>.img",

@@ -1,4 +1,4 @@
-// Gives each voxel of a segmentation to the more probable one of two labels.
+// Splits a segmentation into two labels: each voxel gets the more probable one.
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
 #include "lib/program/arguments.h"
@@ -11,7 +11,7 @@ int main(int argc, char **argv) {
     const FloatImage<3> overall = readFloatImage<3>(argv[1]),
                         first = readFloatImageLike<3>(argv[2], argv[1], overall),
                         second = readFloatImageLike<3>(argv[3], argv[1], overall);
-    const ImageGrid<3> &grid = overall;  // without its voxels
+    const ImageGrid<3> &grid = overall;  // only the grid, not the voxels
     FloatImage<3> firstLabel(grid), secondLabel(grid);
     for (size_t i = 0; i < overall.voxels.size(); i++)
       if (overall.voxels[i] > 0)

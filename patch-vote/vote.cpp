@@ -58,10 +58,10 @@ namespace {
 
 const char boxFile[] = "TestingROI.txt";
 
-// Both ends of a range that is not empty must lie in 1 ... count.
+// Ends the program unless the range is empty (first > last) or lies within 1 ... count.
 void requireRange(const char *what, int first, int last, int count) {
   if (first <= last && (first < 1 || last > count))
-    fail("%s %d to %d are asked for, but there are only 1 to %d", what, first, last, count);
+    fail("%s %d to %d were requested, but only 1 to %d exist", what, first, last, count);
 }
 
 void check(const VoteSettings &vote, int sliceCount) {
@@ -82,10 +82,11 @@ Box readBox() {
   std::istringstream file = openText(boxFile);
   Box box;
   if (!(file >> box.x >> box.y >> box.width >> box.height))
-    fail("%s: the box takes four integers: x y width height", boxFile);
+    fail("%s: must contain four integers: x y width height", boxFile);
   return box;
 }
 
+// A file name of an atlas, with its number instead of '#'.
 std::string numbered(const std::string &prefix, const std::string &name, int atlas) {
   const size_t mark = name.find('#');
   return prefix + name.substr(0, mark) + std::to_string(atlas) + name.substr(mark + 1);
@@ -101,7 +102,7 @@ std::string channelName(const std::string &prefix, int channel) {
 
 struct Cut {
   std::string volume, slice;
-  int index;  // of the plane
+  int index;  // of the slice in the volume, from 0
 };
 
 std::vector<Cut> listCuts(const VoteSettings &vote, int sliceCount) {
@@ -125,8 +126,9 @@ std::vector<Cut> listCuts(const VoteSettings &vote, int sliceCount) {
   return cuts;
 }
 
-// Slices of an earlier patient have the same names: without all new ones there is no vote. Runs
-// side by side may cut them, too, and read them while they are replaced.
+// Slice files of an earlier patient have the same names, so the program ends unless all slices can
+// be cut. They are made in a scratch folder first, because concurrent runs may cut and read the
+// same files.
 void cutSlices(const VoteSettings &vote, int sliceCount) {
   const std::vector<Cut> cuts = listCuts(vote, sliceCount);
   ScratchFolder folder("slices");
@@ -149,10 +151,11 @@ void cutSlices(const VoteSettings &vote, int sliceCount) {
     progress.step();
   }
   if (failed) exit(1);
-  // An extractor may end with status 0 even if it finds no volume.
+  // Some extractors end with status 0 even if the volume is missing.
   for (const Cut &cut : cuts)
     if (!canOpen(newSlice(cut)))
-      fail("%s made no %s from %s", vote.extractor.c_str(), cut.slice.c_str(), cut.volume.c_str());
+      fail("%s did not create %s from %s", vote.extractor.c_str(), cut.slice.c_str(),
+           cut.volume.c_str());
   folder.handOver();
 }
 
@@ -173,7 +176,7 @@ class Run {
   void labelSlice(int number);
 
  private:
-  // What is compared of a slice: its pixels, or its feature maps.
+  // Loads the images that are compared for a slice: the slice itself, or its feature maps.
   std::vector<const Slice *> load(const std::string &image, const std::string &features,
                                   int number);
   std::vector<const Slice *> loadTarget(int number) {
@@ -183,7 +186,7 @@ class Run {
     const std::string suffix = std::to_string(atlas);
     return load("AtlasImage" + suffix, "AtlasFeature" + suffix, number);
   }
-  // The pixels of the box, or of this run's part of it, that lie inside the slice.
+  // Pixels of the box, or of this run's part of it, that lie within the slice.
   std::vector<Span> spansToLabel(const ImageGrid<2> &grid) const;
   std::string mapFile(const std::string &map, int slice) const;
 
@@ -231,7 +234,7 @@ std::string Run::mapFile(const std::string &map, int slice) const {
          std::to_string(vote_.part) + ".img";
 }
 
-// Takes the pixels that the mask decides out of the spans and writes them into the map.
+// Copies mask values of 0 and 1 to the map, and returns the remaining pixels.
 std::vector<Span> decideByMask(const Slice &mask, const std::vector<Span> &spans,
                                FloatImage<2> &map) {
   std::vector<Span> open;
@@ -259,7 +262,8 @@ void Run::labelSlice(int number) {
 
   std::vector<Span> spans = spansToLabel(grid);
   if (mask) spans = decideByMask(*mask, spans, maps[0]);
-  // The rows of the box are shared out; each pixel adds its votes in the same order.
+  // The spans are divided among the threads. Each pixel adds its votes in the same order for any
+  // number of threads.
   std::vector<std::pair<std::vector<const Slice *>, const Slice *>> voters;
   for (int a = vote_.firstAtlas; a <= vote_.lastAtlas && !spans.empty(); a++) {
     if (vote_.without5And7 && (a == 5 || a == 7)) continue;
@@ -282,7 +286,8 @@ void Run::labelSlice(int number) {
   for (size_t m = 0; m < maps.size(); m++) writeFloatImage(mapFile(vote_.maps[m], number), maps[m]);
 }
 
-// By its header: votes are started in many parts, and none needs the target's voxels at once.
+// Reads only the header: a vote is often divided among many runs, and none of them needs the whole
+// volume.
 int lengthAlong(const std::string &image, unsigned axis) {
   const itk::ImageIOBase::Pointer header = readImageHeader(image);
   if (!header) throw std::runtime_error(image + ": cannot be read as an image");

@@ -1,8 +1,9 @@
-// Labels the slices of a volume by the votes of atlases that are aligned to it.
+// Labels the slices of a volume by the votes of atlases that are aligned with it.
 //
-// Every pixel of a box is compared with the pixels around its place in the same and the
-// neighbouring slices of every atlas. Those that are similar enough vote for the label they carry,
-// weighted by their distance; the share of the labelled ones is the pixel's probability.
+// For every pixel of a box, the patch around it is compared with the patches near the same position
+// in every atlas, in the same slice and its neighbours. Each patch that is similar enough votes for
+// its own label; more similar patches have more weight. The result is the fraction of votes for a
+// label.
 #pragma once
 
 #include <functional>
@@ -12,36 +13,41 @@
 #include "lib/program/arguments.h"
 
 struct VoteSettings {
-  // Files. A '#' stands for the number of the atlas.
+  // Files. '#' is replaced by the number of the atlas.
   std::string target, atlasPrefix, atlasImage = "#.img", atlasLabels = "#_Pro.img";
   std::string targetFeatures, atlasFeatures;
-  int channels = 0;  // feature maps of every image
+  int channels = 0;  // number of feature maps per image
   bool masked = false;
-  std::string mask;  // where this is 0 or 1, nobody is asked
+  std::string mask;  // pixels with value 0 or 1 keep it as their result, without a vote
 
-  // Slices: cut out by another program first, or left by an earlier run.
-  int cutsSlices = 0;  // 1: yes
+  // Slices are read from files, which an external program cuts from the volumes first. If
+  // cutsSlices is not 1, the files of an earlier run are used.
+  int cutsSlices = 0;
   std::string extractor = "ImageReadExtractWrite";
-  int axis = 2;           // along which slices are counted
-  std::string direction;  // a last argument for the extractor, unless empty
-  bool loadsAhead = true;
+  int axis = 2;            // perpendicular to the slices: 0, 1 or 2
+  std::string direction;   // last argument for the extractor, unless empty
+  bool loadsAhead = true;  // load all slices before the first vote
 
-  // Who votes. Atlases 1 ... atlasCount are there.
+  // Voters: atlases firstAtlas ... lastAtlas. Files of atlases 1 ... atlasCount must exist.
   int atlasCount = 0, firstAtlas = 1, lastAtlas = 0;
-  bool without5And7 = false;
+  bool without5And7 = false;  // ignore atlases 5 and 7
+  // Neighbouring slices searched on each side, and the width of the searched square in pixels.
   int slicesAside = 1, searchSide = 1;
 
-  // How patches are compared, and what a vote weighs.
-  int patchSide = 1;
+  // Comparison of patches, and weight of a vote: exp(-distance / scale).
+  int patchSide = 1;  // width in pixels
   bool standardised = true;
-  bool comparesChannels = false;  // the feature maps' values in place of patches
-  enum { bySimilarity, byMoments } preselection = bySimilarity;  // of patches
+  bool comparesChannels = false;  // compare the pixels' values in all feature maps, not patches
+  // Patches vote if their similarity is above `threshold`. With byMoments, the ratio of their means
+  // must be between `threshold` and its reciprocal, and that of their variances likewise. With
+  // comparesChannels, the distance must be below `threshold`.
+  enum { bySimilarity, byMoments } preselection = bySimilarity;
   float threshold = 0, varianceThreshold = 0;
-  bool fixedScale = false;  // twice the number of values compared, in place of weightScale
+  bool fixedScale = false;  // the scale is twice the number of values compared, not weightScale
   float weightScale = 1;
 
-  // What is voted on: slices first ... last, of the whole box (parts 0) or of one part of it. Bit m
-  // of votesFor(label) says whether the label counts in the m-th map.
+  // Slices firstSlice ... lastSlice are labelled, either the whole box (parts 0) or one part of it.
+  // Bit m of votesFor(label) is set if the label counts as a vote for map m.
   int firstSlice = 1, lastSlice = 0;
   int parts = 0, part = 1;
   std::vector<std::string> maps = {"ProbSlice"};
@@ -53,14 +59,16 @@ struct VoteSettings {
   }
 };
 
-// The arguments that the votes by parts begin with; most of them take a scale and neighbours, too.
+// First arguments of the programs that label one part of the box. Most of these programs also have
+// arguments for the scale of the weights and for slicesAside.
 std::vector<Argument> partArguments(VoteSettings &vote);
 std::vector<Argument> scaledPartArguments(VoteSettings &vote,
                                           const std::vector<Argument> &more = {});
 
-// What the votes with feature maps begin with, and the votes by means and variances end with.
+// First arguments of the programs that can use feature maps, and last arguments of those that
+// select patches by mean and variance.
 std::vector<Argument> featureArguments(VoteSettings &vote);
 std::vector<Argument> momentArguments(VoteSettings &vote);
 
-// Runs a program whose arguments have been read, and returns its exit status.
+// Runs the vote with these settings and returns the program's exit status.
 int runVote(const VoteSettings &vote);

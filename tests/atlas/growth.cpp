@@ -9,7 +9,7 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// Commands as the drivers build them for volumes of 6 x 6 x 3 voxels.
+// The commands expected for volumes of 6 x 6 x 3 voxels.
 std::string header(const std::string &image) {
   return "makeaheader " + image + ".hdr 0 6 6 3 1 1 1\n";
 }
@@ -24,7 +24,7 @@ std::string copy(const std::string &from, const std::string &to) {
   return "cat " + from + " >" + to + "\n";
 }
 
-// Every program only writes down how it was called.
+// All stand-ins only log how they are called.
 struct GrowthCommands : testing::Test {
   StandIns standIns{{"timepoint-mean-t1", "warp-apply-byte", "makeaheader", "cat",
                      "warp-pair-chain", "displacement-thinning", "warp-inverter",
@@ -33,7 +33,8 @@ struct GrowthCommands : testing::Test {
                      "template-polish-quick", "ZORVAN_command", "population-mean-demons"}};
   GrowthCommands() { standIns.logTo("log"); }
 
-  // One subject, of whose scans a single one is selected for each of the ages 70, 72 and 74.
+  // Creates one subject. `selected` is the number of the only scan selected for the ages 70, 72 and
+  // 74.
   void makeStudy(const std::string &ages, const std::array<int, 3> &selected = {1, 1, 1}) {
     std::filesystem::create_directory("S1");
     writeText("S1/S1AgeList.txt", ages);
@@ -56,7 +57,7 @@ const std::string toField = "Field.1.img.1to";
 
 }  // namespace
 
-TEST_F(GrowthCommands, MoveTheNearestAtlasToTheSubject) {
+TEST_F(GrowthCommands, MoveTheNearestAtlasToTheSubjectsAge) {
   const auto moved = [](const std::string &makeField, const std::string &percentage,
                         const std::string &atlas) {
     return makeField + "displacement-thinning TargetField 6 3 " + percentage +
@@ -101,7 +102,7 @@ TEST_F(GrowthCommands, MoveTheNearestAtlasToTheSubject) {
   }
 }
 
-TEST_F(GrowthCommands, CarryScansToEveryAtlas) {
+TEST_F(GrowthCommands, WarpTheSelectedScansToEveryAtlas) {
   const std::string convert = "ConvertITKDemonToVORMEX S1Fi0.mhd S1Fi0VORMEX.mhd\n",
                     field = "S1Fi0VORMEX.raw", back = "S1SampledField.reverse", all = "S1CMField";
   std::string end;
@@ -114,7 +115,7 @@ TEST_F(GrowthCommands, CarryScansToEveryAtlas) {
   const std::string series = " 4DAtlas0 3 6 0 0.070 0.75 0 0.58 0.58 0 1 1 1\n",
                     ages = " 0 3 70 72 74\n";
 
-  // From the third scan on, close to the second atlas.
+  // The third scan is the reference scan; it is close to the second atlas.
   makeStudy("68 69 71.5", {1, 2, 3});
   const Outcome outcome = run("growth-template-driver", arguments());
   ASSERT_EQ(outcome.status, 0) << outcome.err;
@@ -149,7 +150,7 @@ TEST_F(GrowthCommands, CarryScansToEveryAtlas) {
             "-------------------------- Updating Chi for Each Subject "
             "-------------------------------\n");
 
-  // From the first scan on, at the first atlas.
+  // The first scan is the reference scan; it has exactly the age of the first atlas.
   makeStudy("70 73", {1, 2, 2});
   remove("log");
   ASSERT_EQ(run("growth-template-fast", arguments()).status, 0);
@@ -166,7 +167,7 @@ TEST_F(GrowthCommands, CarryScansToEveryAtlas) {
                 series + "template-polish-quick" + ages);
 }
 
-TEST_F(GrowthCommands, EveryPassBeginsWithTheSeriesOfTheOneBefore) {
+TEST_F(GrowthCommands, StartEachPassFromTheSeriesOfThePreviousOne) {
   makeStudy("70 73");
   for (const char *name : {"70M", "72M", "74M"})
     for (const char *pass : {"10", "20"}) writeImageOf(std::string(name) + pass + ".hdr", 1);
@@ -181,9 +182,9 @@ TEST_F(GrowthCommands, EveryPassBeginsWithTheSeriesOfTheOneBefore) {
   }
 }
 
-// The second subject's atlas is not moved by the field that the first one has left, and there are
-// no atlases of one subject alone.
-TEST_F(GrowthCommands, EverySubjectNeedsItsOwnFields) {
+// If the fields of the second subject cannot be made, the files of the first one must not be used
+// instead, and no atlas may be made from the first subject alone.
+TEST_F(GrowthCommands, NeverUseTheFieldsOfAnotherSubject) {
   makeStudy("73.5");
   std::filesystem::create_directory("S2");
   writeText("S2/S2AgeList.txt", "72.5");
@@ -198,18 +199,18 @@ TEST_F(GrowthCommands, EverySubjectNeedsItsOwnFields) {
   standIns.failOn("1to2|Field.1.img.1to3.reverse|TargetField");
   const Outcome outcome = run("growth-template-driver", words);
   EXPECT_EQ(outcome.status, 1);
-  for (const char *told : {"failed: warp-pair-chain Field.1.img.1to2 Field.1.img.1to3.reverse",
-                           "for want of TargetField: displacement-thinning TargetField",
-                           "for want of S2Fi0.mhd: ConvertITKDemonToVORMEX S2Fi0.mhd"})
-    EXPECT_NE(outcome.err.find(told), std::string::npos) << told << "\n" << outcome.err;
+  for (const char *message : {"failed: warp-pair-chain Field.1.img.1to2 Field.1.img.1to3.reverse",
+                              "for want of TargetField: displacement-thinning TargetField",
+                              "for want of S2Fi0.mhd: ConvertITKDemonToVORMEX S2Fi0.mhd"})
+    EXPECT_NE(outcome.err.find(message), std::string::npos) << message << "\n" << outcome.err;
   const std::string log = logged();
   EXPECT_NE(log.find("DemonsRegistration -f TargetAtlas.img -m ./S1/"), std::string::npos);
   EXPECT_EQ(log.find("DemonsRegistration -f TargetAtlas.img -m ./S2/"), std::string::npos);
   EXPECT_EQ(log.find("cohort-series-warp"), std::string::npos);
 }
 
-// An older series is not taken for the new one, but nobody loses it.
-TEST_F(GrowthCommands, AFailureLeavesOlderAtlases) {
+// After a failure, files of an older series are neither used as results nor lost.
+TEST_F(GrowthCommands, KeepOlderAtlasesAfterAFailure) {
   makeStudy("70 73");
   const std::string files[] = {"70Atlas.img", "4DAtlas001_qmv.img.iso_y1", "72Atlas.img"};
   for (const std::string &file : files) writeText(file, "old");
@@ -220,7 +221,7 @@ TEST_F(GrowthCommands, AFailureLeavesOlderAtlases) {
   EXPECT_EQ(run("template-polish-step", {"0", "1", "72"}).status, 1);
   for (const std::string &file : files) EXPECT_EQ(readText(file), "old") << file;
 
-  // Nor is an older image registered in place of one that could not be made.
+  // An older image is not registered instead of one that could not be made.
   writeText("IniAtlas01_qmv.img", "old");
   remove("log");
   standIns.failOn("scaled-8bit-export");
@@ -228,7 +229,7 @@ TEST_F(GrowthCommands, AFailureLeavesOlderAtlases) {
   EXPECT_EQ(logged(), "scaled-8bit-export 70InitialAtlas.img IniAtlas01_qmv.img -d 6,6\n");
 }
 
-TEST_F(GrowthCommands, StartNothingOnBadInput) {
+TEST_F(GrowthCommands, AreNotStartedIfTheInputIsInvalid) {
   const auto expectMessage = [&](const Words &words, const std::string &message) {
     const Outcome outcome = run("growth-template-driver", words);
     EXPECT_EQ(outcome.status, 1);
@@ -240,21 +241,22 @@ TEST_F(GrowthCommands, StartNothingOnBadInput) {
   expectMessage(arguments("two"), "Time Step Between two Atlas Point: two is not a number");
   Words disordered = arguments();
   std::swap(disordered[9], disordered[10]);
-  expectMessage(disordered, "Ages: 72 is not above the age before it");
+  expectMessage(disordered, "Ages: 72 is not greater than the age before it");
   writeText("72TotalNum.txt", "3");
   expectMessage(arguments(), "./72TotalNum.txt: 3 scans, but the subjects have 1 for this age");
   writeText("72TotalNum.txt", "0");
   writeSelection("", 1, "72", {});
-  expectMessage(arguments(), "./72TotalNum.txt: no scan is selected for this age");
+  expectMessage(arguments(), "./72TotalNum.txt: no scans are selected for this age");
   remove("S1/72S1NorWeight.txt");
   expectMessage(arguments(), "./S1/72S1NorWeight.txt: No such file");
   makeStudy("75");
-  expectMessage(arguments(), "age 70: no subject that takes part has a scan for it");
-  makeStudy("86.5");  // never takes part, even below the last age
+  expectMessage(arguments(),
+                "age 70: all scans selected for it belong to subjects who are left out");
+  makeStudy("86.5");  // always left out, even if the last atlas is for a later age
   expectMessage({"1", "6", "3", "2", "1.5", "0.02", "0", "2", "70", "90"},
-                "age 70: no subject that takes part has a scan for it");
+                "age 70: all scans selected for it belong to subjects who are left out");
   writeText("S1/S1AgeList.txt", "\n");
-  expectMessage(arguments(), "./S1/S1AgeList.txt: there is no number in it");
+  expectMessage(arguments(), "./S1/S1AgeList.txt: contains no numbers");
 
   const Outcome usage =
       run("growth-template-driver", {"1", "6", "3", "2", "1.5", "2", "0", "2", "70"});
@@ -266,18 +268,18 @@ TEST_F(GrowthCommands, StartNothingOnBadInput) {
             "Number of Iterations: \nNumber of Years: \nAges: \n");
 }
 
-TEST_F(GrowthCommands, WarnOfMisleadingArguments) {
+TEST_F(GrowthCommands, WarnAboutArgumentsThatAreProbablyWrong) {
   makeStudy("70 73");
   Outcome outcome = run("growth-template-driver", arguments("2"));
   EXPECT_EQ(outcome.status, 0);
-  EXPECT_EQ(outcome.err.find("Time Step Between two Atlas Point: 2 hardly moves an atlas"), 0u);
+  EXPECT_EQ(outcome.err.find("Time Step Between two Atlas Point: 2 seems too large"), 0u);
   Words words = arguments();
   words[6] = "00";
   outcome = run("growth-template-driver", words);
-  EXPECT_EQ(outcome.err.find("Number of Iterations: typed as 00 in place of 0"), 0u);
+  EXPECT_EQ(outcome.err.find("Number of Iterations: 00 must be typed as 0"), 0u);
 }
 
-TEST_F(GrowthCommands, AgesArriveAsTheyAreTyped) {
+TEST_F(GrowthCommands, ReceiveAgesUnchangedByAShell) {
   const std::string age = "5;touch x";
   ASSERT_EQ(run("template-seed-maker", {"6", "3", "5", "1", age}).status, 0);
   EXPECT_EQ(readText("log"),
@@ -287,7 +289,7 @@ TEST_F(GrowthCommands, AgesArriveAsTheyAreTyped) {
   EXPECT_FALSE(exists("x"));
 }
 
-TEST_F(GrowthCommands, PolishWhatTheLastPassMade) {
+TEST_F(GrowthCommands, AverageTheImagesOfTheLastPass) {
   writeText("70TotalNum.txt", "3");
   writeText("75TotalNum.txt", "0");
   for (const char *name : {"70M100.hdr", "70M101.hdr"}) writeText(name, "");
@@ -298,7 +300,7 @@ TEST_F(GrowthCommands, PolishWhatTheLastPassMade) {
                           "population-mean-demons 0 75RF.txt 15 10 5 2 1\n");
   EXPECT_EQ(readText("70RF.txt"), "70M100.hdr\n70M101.hdr\n");
 
-  // A failure leaves the mean of the age before.
+  // If this fails for an age, the mean of the previous age is not copied instead.
   remove("log");
   writeText("75TotalNum.txt", "2");
   standIns.failOn("75RF.txt");
@@ -318,12 +320,12 @@ void expectWorks(const std::string &program, const Words &arguments) {
 
 }  // namespace
 
-// The whole way from scans to atlases. Nothing is moved, so that every atlas is the weighted mean
-// of its scans.
+// Runs all steps from the scans to the atlases. The stand-ins move nothing, so every atlas must be
+// the weighted mean of its scans.
 TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
   StandIns standIns{{"makeaheader", "DemonsRegistration", "ConvertITKDemonToVORMEX",
                      "cohort-series-warp", "cohort-series-warp-pyramid", "ZORVAN_command"}};
-  // The second subject is too old at its first scan to take part.
+  // The second subject is left out: its first scan is later than the last atlas.
   const std::vector<std::vector<double>> ages = {{69, 71, 73}, {75}, {72}, {67, 69.5}};
   const auto grey = [](int subject, int scan) { return 20 * subject + 10 * scan; };
   for (int n = 1; n <= 4; n++) {
@@ -344,7 +346,7 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
     writeText(folder + "S" + text(n) + "AgeList.txt", ageList);
     writeText(folder + "S" + text(n) + "NumImg.txt", text(scans));
   }
-  // A second time, too, when the scans are write-protected.
+  // Run it twice: the scans are write-protected, but it must be possible to replace their copies.
   for (int time = 0; time < 2; time++) expectWorks("scan-header-copier", {"4", "6", "3"});
   expectWorks("subject-deform-catalog", {"4"});
   expectWorks("zero-displacement-writer", {"4", "6", "3"});
@@ -388,7 +390,7 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
   EXPECT_EQ(readText("74RF.txt"), "74M10.hdr\n74M11.hdr\n74M12.hdr\n");
   EXPECT_FALSE(exists("74M14.hdr"));
 
-  // Scans of this run are not averaged with one that the earlier run has warped.
+  // If a scan cannot be warped, its version from the earlier run must not enter the average.
   const std::string atlases[] = {"4DAtlas001_qmv_float.img", "4DAtlas102_qmv.img", "70Atlas.img"};
   for (const std::string &atlas : atlases) writeText(atlas, "old");
   standIns.workAndLogTo("log");
@@ -401,7 +403,7 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
       << second.err;
   for (const std::string &atlas : atlases) EXPECT_EQ(readText(atlas), "old") << atlas;
 
-  // Nor does a series that could not be registered leave the one before it to the driver.
+  // If the first series cannot be registered, the driver must not use an earlier one.
   standIns.failOn("nothing");
   for (const std::string script :
        {"exit 1", "for i in *_qmv.img; do cp $i $i.iso_y1; done; exit 1"}) {

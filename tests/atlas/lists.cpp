@@ -24,7 +24,7 @@ struct AtlasLists : testing::Test {
 
 }  // namespace
 
-TEST_F(AtlasLists, LeadFromAgesToWeights) {
+TEST_F(AtlasLists, ContainTheSelectedScansAndTheirWeights) {
   makeSubject(1, "6", "66 66.5 68\n72 74 75\n");
   makeSubject(2, "1", "70.5");
   makeSubject(3, "2", "80 81");
@@ -34,7 +34,7 @@ TEST_F(AtlasLists, LeadFromAgesToWeights) {
   EXPECT_EQ(readText("S3/S3FieldList.txt"), "IdentityField\nField.1.img.1to2");
   EXPECT_EQ(readText("S2/S2FieldList.txt"), "IdentityField\n");
 
-  // Scans at exactly two deviations from 70 are out.
+  // Scans exactly two standard deviations away from 70 are not selected.
   const Outcome selector = run("subject-kernel-selector", {"70.0", "2", "2", "3"});
   ASSERT_EQ(selector.status, 0) << selector.err;
   EXPECT_EQ(readText("S1/70S1SelectedAgeList.txt"), "66.5\n68\n72\n");
@@ -62,7 +62,7 @@ TEST_F(AtlasLists, LeadFromAgesToWeights) {
   for (int i = 0; i < 4; i++) EXPECT_NEAR(weights[i], expected[i] / sum, 2e-6);
 }
 
-TEST_F(AtlasLists, NoSelectedScanGivesEmptyLists) {
+TEST_F(AtlasLists, AreEmptyIfNoScanIsSelected) {
   makeSubject(1, "1", "70");
   run("subject-deform-catalog", {"1"});
   ASSERT_EQ(run("subject-kernel-selector", {"70", "2", "0", "1"}).status, 0);
@@ -71,7 +71,7 @@ TEST_F(AtlasLists, NoSelectedScanGivesEmptyLists) {
   EXPECT_EQ(readText("70TotalNum.txt"), "0");
 }
 
-TEST_F(AtlasLists, FieldsAreZeroOrScaled) {
+TEST_F(AtlasLists, FieldsAreZeroFilledOrScaled) {
   makeSubject(1, "1");
   makeSubject(2, "1");
   ASSERT_EQ(run("zero-displacement-writer", {"2", "4", "3"}).status, 0);
@@ -87,14 +87,14 @@ TEST_F(AtlasLists, FieldsAreZeroOrScaled) {
   for (const char *percentage : {"50", "100", "-100", "33", "0.5"}) {
     SCOPED_TRACE(percentage);
     writeFile("field", field);
-    // Input and output may be one file.
+    // Input and output may be the same file.
     ASSERT_EQ(run("displacement-thinning", {"field", "2", "3", percentage, "field"}).status, 0);
     std::vector<float> expected;
     for (float value : field) expected.push_back(float(value * (0.01 * atoi(percentage))));
     EXPECT_EQ(readFile<float>("field"), expected);
   }
 
-  // A registration leaves the sizes in front.
+  // Fields written by a registration start with their size.
   writeFile("field", field);
   writeText("sized", std::string("\2\0\0\0\3\0\0\0", 8) + readText("field"));
   ASSERT_EQ(run("displacement-thinning", {"sized", "2", "3", "100", "out"}).status, 0);
@@ -129,7 +129,7 @@ TEST(AtlasScans, GetHeadersAndAMean) {
   EXPECT_NE(readText("log").find("S2MeanT1.hdr"), std::string::npos);
 }
 
-TEST_F(AtlasLists, ProblemsAreNamedBeforeAnythingIsWritten) {
+TEST_F(AtlasLists, ErrorsAreReportedBeforeAnythingIsWritten) {
   makeSubject(1, "2", "70 71");
   ASSERT_EQ(run("subject-deform-catalog", {"1"}).status, 0);
   ASSERT_EQ(run("subject-kernel-selector", {"70", "2", "2", "1"}).status, 0);
@@ -166,22 +166,22 @@ TEST_F(AtlasLists, ProblemsAreNamedBeforeAnythingIsWritten) {
   for (const char *list : {"Growth", "Warped", "Field"})
     writeText(std::string("S2/S2") + list + "List.txt", "one line");
   EXPECT_EQ(run("subject-kernel-selector", {"70", "2", "2", "2"}).err,
-            "./S2/S2GrowthList.txt: 1 entries in place of 2\n");
+            "./S2/S2GrowthList.txt: 1 entries instead of 2\n");
 }
 
-TEST_F(AtlasLists, ScansOfAnotherSizeGetNoHeaders) {
+TEST_F(AtlasLists, ScansOfTheWrongSizeGetNoHeaders) {
   makeSubject(1, "2");
   writeText("S1/S101_qmv.img.iso_y1", std::string(12, 1));
   for (const std::string &scan : {std::string(), std::string(11, 1), std::string(13, 1)}) {
     writeText("S1/S102_qmv.img.iso_y1", scan);
     EXPECT_EQ(run("scan-header-copier", {"1", "2", "3"}).err,
               "./S1/S102_qmv.img.iso_y1: " + std::to_string(scan.size()) +
-                  " bytes in place of 2 x 2 x 3\n");
+                  " bytes instead of 2 x 2 x 3\n");
     EXPECT_FALSE(exists("S1/S101_qmv.img.iso_y1.img"));
   }
 }
 
-TEST_F(AtlasLists, TooFewArgumentsAreExplained) {
+TEST_F(AtlasLists, MissingArgumentsPrintTheUsage) {
   const struct {
     const char *program;
     Words arguments;

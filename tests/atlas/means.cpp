@@ -7,7 +7,7 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// A folder "work" beside the subjects' folders, entered for the test.
+// Runs the tests in a folder "work" next to the subject folders.
 struct AtlasMeans : testing::Test {
   StandIns standIns{
       {"DemonsRegistration", "DemonsRegistrationOld", "flirt", "tone-curve-align", "elastix"}};
@@ -19,7 +19,8 @@ struct AtlasMeans : testing::Test {
   }
   ~AtlasMeans() { std::filesystem::current_path(".."); }
 
-  // Two subjects with three scans for age 70, which would not give 57 in single precision.
+  // Creates two subjects with three scans selected for age 70. Their weighted mean is 57 only if
+  // the weights are not rounded to single precision.
   void makeSubjects(std::array<int, 3> lastSize = {6, 6, 3}) {
     for (const char *name : {"../S1", "../S2"}) std::filesystem::create_directory(name);
     writeImageOf("../S1/a.hdr", 40);
@@ -40,11 +41,11 @@ void expectImageOf(const std::string &name, float value) {
 
 }  // namespace
 
-TEST_F(AtlasMeans, OfAList) {
+TEST_F(AtlasMeans, OfListedImages) {
   writeImageOf("a.hdr", 1);
   writeImageOf("b.hdr", 2);
   writeImageOf("c.mha", 4);
-  // A line break after the last name is no empty line.
+  // A line break after the last name does not count as an empty line.
   for (const char *list : {"a.hdr\nb.img\nc.mha", "a.hdr\nb.img\nc.mha\n"}) {
     writeText("list", list);
     const Outcome outcome = run("mean-volume-list", {"list", "mean.img"});
@@ -59,7 +60,7 @@ TEST_F(AtlasMeans, OfAList) {
       {"a.hdr\nsmall.hdr", "small.hdr: 6 x 5 x 3 voxels in place of the 6 x 6 x 3 of a.hdr"},
       {"a.hdr\n\nb.hdr", "list: line 2 is empty"},
       {"a.hdr\nmissing.hdr", "missing.hdr"},
-      {"", "list: it names no image"}};
+      {"", "list: lists no images"}};
   for (const auto &[list, message] : problems) {
     writeText("list", list);
     const Outcome outcome = run("mean-volume-list", {"list", "out.img"});
@@ -72,10 +73,10 @@ TEST_F(AtlasMeans, OfAList) {
   EXPECT_EQ(usage.err.find("Missing Parameters \nUsage: "), 0u);
 }
 
-TEST_F(AtlasMeans, OfAnAge) {
+TEST_F(AtlasMeans, OfTheScansOfAnAge) {
   for (const std::string program : {"seed-template-demons", "seed-template-matched"}) {
     SCOPED_TRACE(program);
-    // Matching brings scans of any size onto one grid.
+    // Matching resamples scans of any size to the same grid.
     makeSubjects({program == "seed-template-matched" ? 5 : 6, 6, 3});
     const Outcome outcome = run(program, {"2", "2", "3", "70", "1.5"});
     ASSERT_EQ(outcome.status, 0) << outcome.err;
@@ -87,7 +88,7 @@ TEST_F(AtlasMeans, OfAnAge) {
   EXPECT_EQ(readText("ImgL.txt"), "Img0.hdr\nImg1.hdr\nImg2.hdr");
 }
 
-TEST_F(AtlasMeans, StartsFromTheFieldsOfThePassBefore) {
+TEST_F(AtlasMeans, EachPassStartsFromThePreviousFields) {
   makeSubjects();
   standIns.workAndLogTo("log");
   ASSERT_EQ(run("seed-template-demons", {"2", "2", "2", "70", "1.5"}).status, 0);
@@ -100,7 +101,8 @@ TEST_F(AtlasMeans, StartsFromTheFieldsOfThePassBefore) {
                   (pass ? " -b Field" + i + text(pass - 1) + ".mhd" : "") + "\n";
   EXPECT_EQ(logged(), expected);
 
-  // Without one of the images there is no mean, also when an earlier pass or run has left it.
+  // If one image cannot be registered, there is no mean, even if an earlier pass or run has written
+  // a file of the same name.
   for (const char *field : {"Field10.mhd", "Field11.mhd -e -b"}) {
     remove("../70InitialAtlas.hdr");
     standIns.failOn(std::regex_replace(field, std::regex(" "), "|").c_str());
@@ -111,7 +113,7 @@ TEST_F(AtlasMeans, StartsFromTheFieldsOfThePassBefore) {
   }
 }
 
-TEST_F(AtlasMeans, OfAnAgeNeedConsistentLists) {
+TEST_F(AtlasMeans, InconsistentListsAreReported) {
   makeSubjects({5, 6, 3});
   const auto expectMessage = [](const char *message) {
     const Outcome outcome = run("seed-template-demons", {"2", "0", "3", "70", "1"});
@@ -122,7 +124,7 @@ TEST_F(AtlasMeans, OfAnAgeNeedConsistentLists) {
   expectMessage("../70TotalNum.txt: 4 scans, but the subjects have 3 for this age");
   writeText("../70TotalNum.txt", "0");
   for (int n : {1, 2}) writeSelection("../", n, "70", {});
-  expectMessage("no scan is selected");
+  expectMessage("no scans are selected");
   EXPECT_FALSE(exists("Img0.hdr"));
   makeSubjects({5, 6, 3});
   expectMessage("../S2/a.img: 5 x 6 x 3 voxels in place of the 6 x 6 x 3 of ../S1/a.img");
@@ -151,7 +153,7 @@ TEST_F(AtlasMeans, OfAGroup) {
             "Aligned_Atlas1.img\nAligned_Atlas2.img\nAligned_Atlas3.img");
 }
 
-TEST_F(AtlasMeans, OfAGroupByCommandsInOrder) {
+TEST_F(AtlasMeans, OfAGroupRunTheirCommandsInOrder) {
   const std::string search =
       " -bins 256 -cost leastsq -searchrx -20 20 -searchry -20 20 -searchrz -20 20 -dof 12\n";
   std::filesystem::create_symlink(STAND_IN, "../stand-ins/mean-volume-list");
@@ -176,13 +178,14 @@ TEST_F(AtlasMeans, OfAGroupByCommandsInOrder) {
   EXPECT_EQ(logged(), expected);
 }
 
-// A registration that writes another form of image, or fails, leaves those of the group before.
-TEST_F(AtlasMeans, OfAGroupHoldsNoOlderImage) {
+// If a registration fails or writes another image format, the images of an earlier run still exist.
+// They must be neither used nor removed.
+TEST_F(AtlasMeans, OfAGroupNeverUseOutdatedImages) {
   for (const char *name : {"a.hdr", "b.hdr"}) writeImageOf(name, 1);
   writeText("list", "a.hdr\nb.hdr\n");
   const std::vector<std::string> arguments = {"2", "list", "1", "1", "1", "1", "1"};
   const struct {
-    const char *program, *standIn, *told;
+    const char *program, *standIn, *message;
   } cases[] = {
       {"population-mean-demons", "./flirt", "this command left no Affine_Atlas1_M.img: "},
       {"population-mean-demons", "../stand-ins/DemonsRegistrationOld",
@@ -197,12 +200,12 @@ TEST_F(AtlasMeans, OfAGroupHoldsNoOlderImage) {
     std::filesystem::create_symlink("/bin/true", c.standIn);
     const Outcome outcome = run(c.program, arguments);
     EXPECT_EQ(outcome.status, 1);
-    EXPECT_NE(outcome.err.find(c.told), std::string::npos) << outcome.err;
+    EXPECT_NE(outcome.err.find(c.message), std::string::npos) << outcome.err;
     EXPECT_TRUE(exists("Aligned_Atlas2.img") && exists("Affine_Atlas2_M.img"));
     std::filesystem::remove(c.standIn);
     std::filesystem::create_symlink(STAND_IN, c.standIn);
   }
-  // The list names the image that is missing.
+  // The missing image is not an argument of the next command, but an entry of its list.
   standIns.workAndLogTo("log");
   standIns.failOn("-in|Atlas2_M.img");
   const Outcome outcome = run("population-mean-demons", arguments);
@@ -211,8 +214,8 @@ TEST_F(AtlasMeans, OfAGroupHoldsNoOlderImage) {
       << outcome.err;
 }
 
-// The second round over the results of the first.
-TEST_F(AtlasMeans, OfAGroupKeepsItsInput) {
+// Users may run the program again on its own results.
+TEST_F(AtlasMeans, OfAGroupNeverOverwriteTheirInput) {
   for (const std::string name : {"scan", "Atlas1_M", "Aligned_Atlas2", "AVG_Iter2"})
     for (const char *program : {"population-mean-demons", "population-mean-bspline"}) {
       writeImageOf(name + ".hdr", 1);
@@ -237,7 +240,8 @@ TEST_F(AtlasMeans, AlignmentNumbersImagesFromZero) {
   expectImageOf("Img0.img", 1);
   expectImageOf("Img1.hdr", 2);
 
-  // Its own results can be its images, and a list may have any name that it does not write.
+  // The input images may be results of this program. UpdateList.txt is only written by other
+  // programs, so the list may have this name.
   writeText("UpdateList.txt", "Img0.hdr\nImg1.hdr");
   EXPECT_EQ(run("equalize-twelve-dof", {"2", "UpdateList.txt", "0", "0", "0", "0", "0"}).status, 0);
   standIns.workAndLogTo("log");
@@ -248,8 +252,8 @@ TEST_F(AtlasMeans, AlignmentNumbersImagesFromZero) {
 
   const struct {
     const char *program, *count, *message;
-  } problems[] = {{"equalize-twelve-dof", "4", "list: 3 entries in place of 4"},
-                  {"population-mean-bspline", "2", "list: it names 3 images, not 2"}};
+  } problems[] = {{"equalize-twelve-dof", "4", "list: 3 entries instead of 4"},
+                  {"population-mean-bspline", "2", "list: lists 3 images, not 2"}};
   for (const auto &[program, count, message] : problems) {
     const Outcome outcome = run(program, {count, "list", "1", "1", "1", "1", "1"});
     EXPECT_EQ(outcome.status, 1);
@@ -257,7 +261,7 @@ TEST_F(AtlasMeans, AlignmentNumbersImagesFromZero) {
   }
 }
 
-// As on a full disk: the list names the images that would be replaced.
+// On a full disk, images may be incomplete. Here the list names the images that would be replaced.
 TEST_F(AtlasMeans, AlignmentKeepsItsInputsIfAnImageIsIncomplete) {
   for (const int i : {0, 1}) writeImageOf("Img" + text(i) + ".hdr", i + 1);
   writeText("list", "Img0.img\nImg1.img\n");
@@ -271,7 +275,7 @@ TEST_F(AtlasMeans, AlignmentKeepsItsInputsIfAnImageIsIncomplete) {
   }
 }
 
-TEST_F(AtlasMeans, AFinalAtlasIsReplacedByACompleteMeanOnly) {
+TEST_F(AtlasMeans, OnlyACompleteMeanReplacesAFinalAtlas) {
   writeText("70TotalNum.txt", "2");
   for (const int i : {0, 1}) writeImageOf("70M0" + text(i) + ".hdr", 2 * i + 1);
   const struct {

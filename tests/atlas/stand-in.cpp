@@ -1,5 +1,5 @@
-// Stands in for the outside programs that build atlases. Images are Analyze pairs; nothing is
-// moved: all fields are zero.
+// Stand-in for the external programs that the atlas programs call. Images are Analyze pairs. It
+// never moves anything: all fields are zero-filled.
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -24,18 +24,18 @@ void writeZeros(const std::string &name, size_t bytes) {
   std::ofstream(name, std::ios::binary) << std::string(bytes, '\0');
 }
 
-// An image of one voxel.
+// Writes an image of one voxel.
 void writeVoxel(const std::string &name) {
   writeZeros(name + ".img", 1);
   const std::string header = PROGRAM_FOLDER "/analyze-header-write " + name + ".hdr";
   if (system((header + " -d1,1,1 -r1,1,1 -tCHAR >/dev/null").c_str()) != 0) exit(1);
 }
 
-// A field on an image's grid.
+// Writes a zero-filled field on an image's grid.
 void writeField(path name, path image) {
   char header[348];
   std::ifstream(image.replace_extension(".hdr"), std::ios::binary).read(header, sizeof header);
-  short size[4];  // their number, then x, y, z
+  short size[4];  // number of dimensions, then the sizes along x, y and z
   memcpy(size, &header[40], sizeof size);
   const std::string data = path(name).replace_extension(".raw");
   std::ofstream(name) << "ObjectType = Image\nNDims = 3\nDimSize = " << size[1] << " " << size[2]
@@ -45,7 +45,8 @@ void writeField(path name, path image) {
   writeZeros(data, 12 * size_t(size[1]) * size[2] * size[3]);
 }
 
-// An image on another one's grid, with the value of its first voxel everywhere.
+// Writes an image on the grid of another one. All its voxels have the value of the first voxel of
+// `image`.
 void spread(const std::string &image, const std::string &grid, const std::string &output) {
   copyPair(grid, output);
   float value;
@@ -70,7 +71,7 @@ void registerSeries(const std::string &prefix, int count) {
 int main(int argc, char **argv) {
   const std::string name = path(argv[0]).filename();
   if (onlyLogs(argc, argv)) {
-    // The drivers look for what is made of a file, and what lies there already passes for new.
+    // The drivers check whether result files are new, so give existing files a new date.
     if (name == "cat") std::cout << std::ifstream(argv[1]).rdbuf();
     if (name == "scaled-8bit-export" && exists(path(argv[1]))) std::ofstream(argv[2]) << "made";
     if (name == "population-mean-demons") writeVoxel("CurrentMeanImage");

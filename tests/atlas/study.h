@@ -1,4 +1,4 @@
-// Subjects' folders for the atlas programs.
+// Creates subject folders and images for the tests of the atlas programs.
 #pragma once
 
 #include "lib/image/float_image.h"
@@ -8,9 +8,9 @@ inline std::string text(int number) {
   return std::to_string(number);
 }
 
-// What a program needs to know of a subject's scans that are selected for an age.
+// The lists of a subject's scans that are selected for an age.
 struct Selected {
-  std::string images, fields, weights;  // lists with a line break behind every entry
+  std::string images, fields, weights;  // every entry ends with a line break
 };
 inline void writeSelection(const std::string &parent, int subject, const std::string &age,
                            const Selected &selected) {
@@ -22,7 +22,7 @@ inline void writeSelection(const std::string &parent, int subject, const std::st
             text(std::count(selected.images.begin(), selected.images.end(), '\n')));
 }
 
-// An image of one grey value.
+// Writes an image in which all voxels have the same value.
 inline void writeImageOf(const std::string &name, float value,
                          std::array<int, 3> size = {6, 6, 3}) {
   ImageGrid<3> grid;
@@ -32,6 +32,7 @@ inline void writeImageOf(const std::string &name, float value,
   writeFloatImage(name, image);
 }
 
+// The commands that the stand-ins have logged, with blanks between the words.
 inline std::string logged() {
   std::string log = exists("log") ? readText("log") : "";
   std::replace(log.begin(), log.end(), '|', ' ');

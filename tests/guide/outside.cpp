@@ -54,6 +54,6 @@ TEST(OutsideScripts, RefuseToAlignAUniformImage) {
     const Outcome outcome =
         runCommands("'" PROJECT_FOLDER "/guide/outside/flirt' " + images + " -omat matrix");
     EXPECT_EQ(outcome.status, 1);
-    EXPECT_EQ(outcome.err, "mask.img: all voxels are alike\n");
+    EXPECT_EQ(outcome.err, "mask.img: all voxels have the same value\n");
   }
 }

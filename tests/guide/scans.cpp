@@ -41,7 +41,7 @@ TEST(Paths, AreFoundFromAnyFolderOrAskForTheProjectFolder) {
 
   const Outcome dash = runCommands(start + "dash -c '. ./link'");
   EXPECT_NE(dash.status, 0);
-  EXPECT_EQ(dash.err.find("guide/paths: enter the project's folder first"), 0) << dash.err;
+  EXPECT_EQ(dash.err.find("guide/paths: change to the project's folder first"), 0) << dash.err;
 }
 
 TEST(Scans, GetTheSameIntensitiesWhateverTheirScale) {
@@ -85,7 +85,7 @@ TEST(Scans, MayHaveFewDifferentIntensities) {
   writeFile("greys", std::vector<float>(1000, 0.1f));
   const Outcome outcome = call("in_bytes greys bytes");
   EXPECT_NE(outcome.status, 0);
-  EXPECT_EQ(outcome.err, "greys: all greys are alike\n");
+  EXPECT_EQ(outcome.err, "greys: all voxels have the same intensity\n");
 }
 
 TEST(Scans, AreNotOverwritten) {
@@ -101,7 +101,7 @@ TEST(Scans, AreNotOverwritten) {
                                   "link.hdr scan", "scan.img link", "scan.nii.gz scan.nii.gz"}) {
     const Outcome outcome = call("unpack " + names);
     EXPECT_NE(outcome.status, 0) << names;
-    EXPECT_NE(outcome.err.find("would be written over"), std::string::npos) << outcome.err;
+    EXPECT_NE(outcome.err.find("would be overwritten"), std::string::npos) << outcome.err;
   }
 }
 
@@ -152,7 +152,7 @@ TEST(Scans, LieOnTheirLabels) {
   const Outcome outcome = call("side=16; along brain t1.nii.gz t1");
   EXPECT_NE(outcome.status, 0);
   EXPECT_EQ(outcome.err,
-            "brain.log does not tell how the grid is centred: bring brain onto the grid again\n");
+            "brain.log does not show how the grid was centred: convert brain to the grid again\n");
 }
 
 TEST(Scans, CanBeRelabelled) {
@@ -164,8 +164,8 @@ TEST(Scans, CanBeRelabelled) {
             (std::vector<unsigned char>{50, 150, 250, 0, 0, 10, 0, 0}));
 
   const std::map<std::string, std::string> complaints = {
-      {"", "labels: 1035 is no label from 0 to 255\n"},
-      {"1,10 2,150", "labels: no label is left\n"}};
+      {"", "labels: 1035 is not a label from 0 to 255\n"},
+      {"1,10 2,150", "labels: no labels are left\n"}};
   for (const auto &[changes, complaint] : complaints) {
     const Outcome outcome = call("labels_in_bytes labels changed '" + changes + "'");
     EXPECT_NE(outcome.status, 0) << changes;
@@ -213,5 +213,6 @@ TEST(Scans, AreOnlyMovedToTheModelIfItsCentreIsKnown) {
   writeText("model.log", "another program's lines\n");
   const Outcome outcome = call("onto_model floats");
   EXPECT_NE(outcome.status, 0);
-  EXPECT_EQ(outcome.err, "model.log tells no centre: bring the model onto the grid again\n");
+  EXPECT_EQ(outcome.err,
+            "model.log does not contain the centre: convert the model to the grid again\n");
 }

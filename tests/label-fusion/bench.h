@@ -1,4 +1,4 @@
-// Atlases and a parameter file for the fusion programs.
+// Creates atlases and a parameter file, and runs the fusion programs.
 #pragma once
 
 #include <cmath>
@@ -8,7 +8,7 @@
 
 using Bytes = std::vector<unsigned char>;
 
-// Sizes that differ show rows and columns exchanged.
+// All sizes differ, so that swapped rows and columns are noticed.
 constexpr int rows = 16, columns = 14, slices = 12;
 
 template <class Value>
@@ -16,13 +16,13 @@ Bytes volume(Value value) {
   return makeVolume<unsigned char>(rows, columns, slices, value);
 }
 
-// Grey values without two equal patches, and never 0.
+// Intensities that are never 0 and form no two equal patches.
 inline int texture(int k, int i, int j) {
   return 100 + 60 * std::sin(1.3 * i + 0.2 * j) * std::cos(0.9 * j + 0.1 * k) +
          30 * std::sin(1.7 * k + 0.3 * i);
 }
 
-// A label inside another.
+// Label 150 inside label 10.
 inline int nestedLabels(int k, int i, int j) {
   const double distance = std::hypot(i - 7.5, 1.1 * (j - 6.5), 1.2 * (k - 5.5));
   return distance < 2.5 ? 150 : distance < 5 ? 10 : 0;
@@ -38,7 +38,7 @@ class Bench {
     writeFile("labels" + std::to_string(count_) + ".img", labels);
   }
 
-  // Writes the parameter file "p". Settings that are given take the place of the usual ones.
+  // Writes the parameter file "p". The given settings replace the defaults below.
   void writeParameters(Settings settings) const {
     const std::string count = std::to_string(count_), others = std::to_string(count_ - 1);
     settings.insert({{"Image_X_Size", std::to_string(rows)},
@@ -65,7 +65,7 @@ class Bench {
     writeText("p", text);
   }
 
-  // Labels the first atlas by the others; the labels go to "result".
+  // Labels the first atlas by means of the others and writes the labels to "result".
   Outcome fuse(const std::string &method, Settings settings = {}) const {
     settings["PBL_Method"] = method;
     writeParameters(settings);

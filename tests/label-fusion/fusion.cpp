@@ -10,14 +10,14 @@ int cube(int k, int i, int j) {
 
 }  // namespace
 
-TEST(Fusion, GivesBackTheLabelsOfIdenticalAtlases) {
+TEST(Fusion, ReproducesTheLabelsOfIdenticalAtlases) {
   const Bytes image = volume(texture), labels = volume(nestedLabels);
   Bench bench;
   for (int i = 0; i < 4; i++) bench.add(image, labels);
   for (const char *method : methods) {
     const Outcome outcome = bench.fuse(method, {{"TotalIter", "3"}});
     EXPECT_EQ(outcome.status, 0) << method << outcome.err;
-    // The second iteration of JPBL brings nothing: there is no third.
+    // The second iteration of JPBL brings no improvement, so there must not be a third one.
     EXPECT_EQ(outcome.out.find("\n4: "), std::string::npos) << method;
     const std::string report =
         "#1 (10) = 1.000000\n#2 (150) = 1.000000\nOverall Ratio is 1.000000\n";
@@ -55,7 +55,7 @@ TEST(Fusion, SearchesAroundThePoint) {
   }
 }
 
-TEST(Fusion, StructuresCanGrowFromIterationToIteration) {
+TEST(Fusion, StructuresCanGrowWithEachIteration) {
   Bench bench;
   bench.add(volume(texture), volume(cube));
   for (int n = 0; n < 3; n++)
@@ -66,8 +66,8 @@ TEST(Fusion, StructuresCanGrowFromIterationToIteration) {
   EXPECT_GT(printed(outcome, "\n3: "), printed(outcome, "\n2: "));
 }
 
-// One exact atlas against two whose grey values are one off.
-TEST(Fusion, LocalVotesWeighByLikeness) {
+// One atlas matches exactly. The intensities of the other two differ by 1.
+TEST(Fusion, LocalVotesAreWeightedBySimilarity) {
   auto halves = [](int, int i, int) { return i < rows / 2 ? 1 : 2; };
   Bench bench;
   bench.add(volume(texture), volume(halves));
@@ -87,10 +87,10 @@ TEST(Fusion, LocalVotesWeighByLikeness) {
   }
 }
 
-// A plain implementation of each method, with nothing but loops over points, atlases and voxels,
-// has found the same agreement. The cases depend on every threshold, count and weight of the
-// methods.
-TEST(Fusion, LabelsLikeAPlainImplementation) {
+// The expected values were computed by a simple implementation of each method, which only loops
+// over points, atlases and voxels. The cases are chosen so that every threshold, count and weight
+// of the methods affects the result.
+TEST(Fusion, AgreesWithASimpleImplementation) {
   Bench bench;
   for (int n = 0; n < 5; n++)
     bench.add(volume([=](int k, int i, int j) {
@@ -159,8 +159,8 @@ TEST(Fusion, LabelsLikeAPlainImplementation) {
   }
 }
 
-// The window holds a single candidate, whatever the threshold.
-TEST(Fusion, MakesDoWithOneAtlas) {
+// There is only one candidate per voxel, which must be used whatever the threshold is.
+TEST(Fusion, WorksWithASingleAtlas) {
   const Bytes labels = volume(nestedLabels);
   Bench bench;
   bench.add(volume(texture), labels);
@@ -187,10 +187,10 @@ TEST(Fusion, MatchesHistograms) {
   ASSERT_EQ(matched.size(), image.size());
   double difference = 0;
   for (size_t i = 0; i < image.size(); i++) difference += std::fabs(matched[i] - image[i]);
-  EXPECT_EQ(difference, 2972);  // about one level; a plain implementation finds the same
+  EXPECT_EQ(difference, 2972);  // about 1 per voxel, as with a simple implementation
 }
 
-TEST(Fusion, GivesTheSameWithAnyNumberOfThreads) {
+TEST(Fusion, ResultsDoNotDependOnTheNumberOfThreads) {
   Bench bench;
   for (int n = 0; n < 4; n++)
     bench.add(volume([=](int k, int i, int j) { return texture(k, i + n / 2, j + n % 2) + n; }),
@@ -221,7 +221,7 @@ TEST(Fusion, GivesTheSameWithAnyNumberOfThreads) {
   setenv("OMP_NUM_THREADS", "2", 1);
 }
 
-TEST(Fusion, IterationsLeaveTheirResults) {
+TEST(Fusion, SavesTheResultOfEachIteration) {
   Bench bench;
   for (int i = 0; i < 5; i++) bench.add(volume(texture), volume(nestedLabels));
   const Outcome outcome = bench.fuse("iterative", {{"TotalIter", "2"},
@@ -233,7 +233,7 @@ TEST(Fusion, IterationsLeaveTheirResults) {
   EXPECT_FALSE(exists("IntermediateResult-3.img"));
   EXPECT_EQ(readFile<float>("Entropy.img"), std::vector<float>(rows * columns * slices));
   EXPECT_EQ(readFile<float>("Confidence.img").size(), size_t(rows * columns * slices));
-  // The two best atlases are in every subset, the third is drawn.
+  // The two best atlases are in every subset; the third one is random.
   int subsets = 0;
   for (const char *drawn : {"2", "3"}) {
     const std::string subset = "Ensample order is: \n0 \n1 \n" + std::string(drawn) + " \n\n";
@@ -241,14 +241,14 @@ TEST(Fusion, IterationsLeaveTheirResults) {
   }
   EXPECT_EQ(subsets, 4) << outcome.out;
 
-  // Without iterations nothing is fused.
+  // With 0 iterations there is no fusion, and the result has no labels.
   const Outcome none = bench.fuse("iterative", {{"TotalIter", "0"}});
   EXPECT_EQ(none.status, 0);
   EXPECT_NE(none.err.find("p: TotalIter = 0, "), std::string::npos) << none.err;
   EXPECT_EQ(readFile<unsigned char>("result"), Bytes(rows * columns * slices));
 }
 
-TEST(Fusion, RefusesWhatCannotWork) {
+TEST(Fusion, RefusesInvalidSettings) {
   Bench bench;
   for (int i = 0; i < 3; i++) bench.add(volume(texture), volume(nestedLabels));
   writeFile("zeros", Bytes(rows * columns * slices));
@@ -263,8 +263,8 @@ TEST(Fusion, RefusesWhatCannotWork) {
       {{{"PatchSize", "-1"}}, "PatchSize = -1"},
       {{{"SearchSize", "two"}}, "SearchSize = two"},
       {{{"AtlasNum", "1"}}, "AtlasNum = 1"},
-      {{{"AtlasNum", "4"}}, "AtlasNum = 4, but AtlasFiles names 3"},
-      {{{"LabelFiles", "labels1.img,,labels3.img"}}, "LabelFiles names 1"},
+      {{{"AtlasNum", "4"}}, "AtlasNum = 4, but AtlasFiles lists 3"},
+      {{{"LabelFiles", "labels1.img,,labels3.img"}}, "LabelFiles lists 1"},
       {{{"AtlasFiles", "image1.img,image2.img,missing"}}, "./missing"},
       {{{"AtlasFiles", "zeros,image2.img,image3.img"}, {"MatchHistogram", "1"}},
        "./zeros: too few grey values for a histogram\n"},
@@ -293,17 +293,17 @@ TEST(Fusion, RefusesWhatCannotWork) {
     expectRefusal("atlas-fusion-bench", arguments);
 }
 
-TEST(Fusion, LooksForTheLabelsOfTheTargetsFile) {
+TEST(Fusion, UsesTheLabelsOfTheTargetsFile) {
   Bench bench;
   const auto none = volume([](int, int, int) { return 0; });
   bench.add(volume(texture), none);
   for (int i = 0; i < 2; i++) bench.add(volume(texture), volume(nestedLabels));
-  const std::string message = "./labels1.img: no labels.";
+  const std::string message = "./labels1.img: contains no labels.";
   EXPECT_NE(bench.fuse("LWV").err.find(message), std::string::npos);
   EXPECT_EQ(readFile<unsigned char>("result"), none);
-  // An atlas's file serves as well.
+  // The label file of an atlas can be given instead.
   const Outcome outcome =
       bench.fuse("LWV", {{"LabelFiles", "labels2.img,labels2.img,labels3.img"}});
-  EXPECT_EQ(outcome.err.find("no labels."), std::string::npos) << outcome.err;
+  EXPECT_EQ(outcome.err.find("contains no labels."), std::string::npos) << outcome.err;
   EXPECT_EQ(readFile<unsigned char>("result"), volume(nestedLabels));
 }

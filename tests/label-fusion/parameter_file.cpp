@@ -7,12 +7,12 @@ namespace {
 struct Line {
   const char *text, *name;
   std::optional<std::string> value;
-  const char *fault;  // what the error stream tells about the line
+  const char *fault;  // error message about the line, or ""
 };
 
 }  // namespace
 
-TEST(ParameterFile, TakesLinesApart) {
+TEST(ParameterFile, SplitsLinesIntoNamesAndValues) {
   WorkingFolder folder;
   const Line lines[] = {
       {"PatchSize = 2 ; radius", "PatchSize", "2 ", ""},
@@ -48,7 +48,7 @@ TEST(ParameterFile, TakesLinesApart) {
   }
 }
 
-TEST(ParameterFile, ReadsSettingsOfEveryKind) {
+TEST(ParameterFile, ReadsSettingsOfAllTypes) {
   WorkingFolder folder;
   writeText("p",
             "count = 12abc\ncount = 7\nshare = -2.5e1 # comment\nyes = true\nno = ok\n"
@@ -80,8 +80,8 @@ TEST(ParameterFile, ReadsSettingsOfEveryKind) {
   EXPECT_EQ(SeperateFloatFromArray("1.5, x,-2"), (std::vector<float>{1.5f, 0, -2}));
 }
 
-// The cut may part a definition, and what follows it counts as a line of its own.
-TEST(ParameterFile, CutsLongLines) {
+// A long line may be split within a definition. The rest is read as a new line.
+TEST(ParameterFile, SplitsLongLines) {
   WorkingFolder folder;
   writeText("p", "a = " + std::string(8186, 'x') + "b = 2\nc =\n");
   const Outcome outcome = runHere([] {
@@ -93,7 +93,7 @@ TEST(ParameterFile, CutsLongLines) {
   EXPECT_NE(outcome.err.find("line 3 - Missing value"), std::string::npos) << outcome.err;
 }
 
-TEST(ParameterFile, RefusesWhatIsNoNumber) {
+TEST(ParameterFile, RefusesInvalidNumbers) {
   WorkingFolder folder;
   int count;
   std::vector<int> counts;

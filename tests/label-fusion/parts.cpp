@@ -35,7 +35,7 @@ Neighbourhood ball(int radius) {
 
 }  // namespace
 
-TEST(LabelMaps, GrowAndCloseLikePlainMorphology) {
+TEST(LabelMaps, DilationAndClosingAgreeWithSimpleMorphology) {
   for (int radius = 0; radius < 5; radius++) {
     const Bytes sparse = make(
         9, 11, 8, [](int k, int i, int j) { return (k * 37 + i * 61 + j * 17) % 97 == 0 ? 3 : 0; });
@@ -44,7 +44,7 @@ TEST(LabelMaps, GrowAndCloseLikePlainMorphology) {
     EXPECT_EQ(voxelsOf(EnlargeMask(sparse, radius)), voxelsOf(Dilation(mask, 0, 255, ball(radius))))
         << radius;
 
-    // Two labels everywhere, and a block of the third that stays clear of the border.
+    // Labels 1 and 2 are scattered everywhere. Label 3 is a block away from the border.
     srand(radius);
     Bytes closed = make(9, 11, 8, [](int k, int i, int j) {
       const bool inBlock = k / 2 == 2 && i / 3 == 1 && j > 2 && j < 8;
@@ -64,7 +64,7 @@ TEST(LabelMaps, GrowAndCloseLikePlainMorphology) {
   }
 }
 
-TEST(LabelMaps, VotesAndSelectionsPreferTheFirstOfEquals) {
+TEST(LabelMaps, TiesGoToTheLowerIndexOrLabel) {
   EXPECT_EQ(SelectBestAtlases({1.5, 2, 2}, 2), (std::vector<int>{1, 2}));
   EXPECT_EQ(SelectBestAtlases({1, 2}, 4), (std::vector<int>{1, 0, 0, 0}));
 
@@ -77,7 +77,7 @@ TEST(LabelMaps, VotesAndSelectionsPreferTheFirstOfEquals) {
             (std::vector<unsigned char>{5, 5, 0, 0}));
 }
 
-TEST(Intensities, AreNormalisedByTheirSurroundings) {
+TEST(Intensities, AreNormalisedByTheirNeighbourhood) {
   const Bytes image = randomBytes(13, 7, 12, 250, 1);
   const Volume<float> result = NormalizedIntensityImage(image);
   for (const Ivector3d &p : listPoints(image, image)) {
@@ -94,9 +94,9 @@ TEST(Intensities, AreNormalisedByTheirSurroundings) {
       0);
 }
 
-// Every candidate is found with its distance, in order, for points of one row together as for each
-// alone, and the threshold falls until there are enough.
-TEST(PatchSearch, FindsWhatPassesTheThreshold) {
+// All candidates must be found in order and with their distances, both for several points of a row
+// and for single points. The threshold must be lowered until there are enough candidates.
+TEST(PatchSearch, FindsAllCandidatesAboveTheThreshold) {
   constexpr int rows = 6, columns = 20, slices = 5;
   const Bytes target = randomBytes(rows, columns, slices, 200, 2);
   std::vector<Bytes> atlases;
@@ -157,7 +157,7 @@ TEST(PatchVoting, SumsTheVotesOfAllCandidatesAndOffsets) {
   const Bytes image = randomBytes(rows, columns, slices, 200, 5);
   std::vector<Bytes> atlases;
   for (int seed : {6, 7}) atlases.push_back(randomBytes(rows, columns, slices, 9, seed));
-  // Labels 6 to 8 occur in the atlases only, and so belong to the background.
+  // Labels 6 to 8 only exist in the atlases, so they belong to the background.
   const ClassTables classes(randomBytes(rows, columns, slices, 6, 8));
   const Bytes mask = make(rows, columns, slices, [](int k, int i, int) { return k != 2 || i < 3; });
   const Points points = listPoints(mask, image), voxels = listPoints(mask, mask);
@@ -198,7 +198,7 @@ TEST(Coefficients, KeepTheClosest) {
   EXPECT_EQ(keep(6), (std::vector<int>{5, 2, 0, 3}));
 }
 
-TEST(Solvers, ShrinkTheTargetOfAnIdentity) {
+TEST(Solvers, SubtractTheWeightIfTheMatrixIsTheIdentity) {
   constexpr int n = 5;
   Dictionary identity(n, n);
   for (int i = 0; i < n; i++) identity[i][i] = 1;
@@ -207,7 +207,7 @@ TEST(Solvers, ShrinkTheTargetOfAnIdentity) {
   std::string log;
   L1L2Solver(identity, y, x, 0.25, {}, log);
   for (int i = 0; i < n; i++) EXPECT_NEAR(x[i], std::max(y[i] - 2.5, 0.0), 1e-9);
-  L1L2Solver(identity, {0.7, 0.1, 0, 0, 0}, x, 1, {}, log);  // 0.7 is less in single precision
+  L1L2Solver(identity, {0.7, 0.1, 0, 0, 0}, x, 1, {}, log);  // float(0.7) < 0.7
   EXPECT_EQ(x, std::vector<double>(n));
   EXPECT_EQ(log, "");
   L1L2Solver(identity, y, x, 1.5, {}, log);
@@ -220,8 +220,9 @@ TEST(Solvers, ShrinkTheTargetOfAnIdentity) {
   for (int i = 0; i < n; i++) EXPECT_EQ(x[i], y[i] - 1.5);
 }
 
-// Two columns that overlap: the least squares under the constraint lie on the border.
-TEST(Solvers, FindTheLeastSquaresAboveZero) {
+// In two of the three cases, the unconstrained solution has a negative coefficient. The best
+// permitted solution then has a coefficient of 0.
+TEST(Solvers, FindNonNegativeLeastSquaresSolutions) {
   Dictionary A(2, 2);
   A[0][0] = 1, A[1][0] = 1, A[1][1] = 1;
   std::vector<double> x(2);
@@ -235,13 +236,13 @@ TEST(Solvers, FindTheLeastSquaresAboveZero) {
     EXPECT_NEAR(same[0], first, 1e-6);
     EXPECT_NEAR(same[1], second, 1e-6);
   }
-  L1L2Solver(A, {INFINITY, 1}, x, 0.5, {}, log);  // comes to an end
-  // A term between the coefficients holds the second one down.
+  L1L2Solver(A, {INFINITY, 1}, x, 0.5, {}, log);  // must not run for ever
+  // The penalty for the pair of coefficients reduces the second one to 0.
   EXPECT_NEAR(Solve(A, {0, 5, 5, 0}, {3, 1}, {0, 100})[1], 0, 1e-9);
 }
 
-// Before the linear registration, which takes minutes.
-TEST(AtlasRegistration, LooksForItsProgramsFirst) {
+// Missing programs must be reported before the linear registration, which takes minutes.
+TEST(AtlasRegistration, ChecksForExternalProgramsFirst) {
   FusionSettings settings;
   settings.NeedLinearReg = settings.NeedDeformableReg = true;
   std::vector<Atlas> atlases;

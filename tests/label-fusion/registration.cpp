@@ -7,10 +7,11 @@
 
 namespace {
 
-// The program with a folder of its own for the programs that apply fields.
+// A build of atlas-fusion-bench that calls the stand-ins.
 const std::string program = "../tests/fusion-with-stand-ins";
 
-// Three atlases, each moved by other whole voxels. The object stays inside.
+// Creates a target and three atlases, each of which is shifted by a different number of whole
+// voxels. The labels stay within the volume.
 class Registration : public testing::Test {
  protected:
   Registration() {
@@ -37,7 +38,7 @@ class Registration : public testing::Test {
     return run(program, {"p", "report", "1", "result"});
   }
 
-  // Without the input and the usual output.
+  // Files in the current folder, except the input, the report and the result.
   static std::set<std::string> filesLeft() {
     std::set<std::string> names;
     for (const auto &entry : std::filesystem::directory_iterator("."))
@@ -62,7 +63,7 @@ const Settings bothStages = {{"NeedLinearReg", "yes"}, {"NeedDeformableReg", "ye
 
 }  // namespace
 
-TEST_F(Registration, LinearStageBringsAtlasesToTheTarget) {
+TEST_F(Registration, LinearStageAlignsAtlasesWithTheTarget) {
   const Outcome outcome = fuse({{"NeedLinearReg", "yes"}});
   EXPECT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_EQ(readText("report"), perfect);
@@ -77,7 +78,7 @@ TEST_F(Registration, LinearStageBringsAtlasesToTheTarget) {
     EXPECT_NE(outcome.out.find(line), std::string::npos) << line << outcome.out;
 }
 
-TEST_F(Registration, DeformableStageResamplesTheAtlasesOwnFiles) {
+TEST_F(Registration, DeformableStageResamplesTheOriginalAtlases) {
   Settings settings = bothStages;
   settings["SaveRegResult"] = "yes";
   const Outcome outcome = fuse(settings);
@@ -103,8 +104,9 @@ TEST_F(Registration, DeformableStageResamplesTheAtlasesOwnFiles) {
       << outcome.out;
 }
 
-// Atlases may bear the names of the run's own files.
-TEST_F(Registration, AtlasesOutliveTheRun) {
+// An atlas may have the same name as a temporary file or a result of the run. The temporary files
+// are in another folder; if a result would overwrite the atlas, the program must refuse to run.
+TEST_F(Registration, NeverOverwritesAtlases) {
   for (const std::string name : {"SubjectImage-1", "_DeformRegResult_1"}) {
     std::map<std::string, std::string> before;
     for (const char *ending : {".img", ".hdr"}) {
@@ -123,16 +125,16 @@ TEST_F(Registration, AtlasesOutliveTheRun) {
   }
 }
 
-// What an earlier run has left must not help.
-TEST_F(Registration, EndsWhenAProgramFailsOrLeavesNoResult) {
+// Files of an earlier run exist, but must not be used as results.
+TEST_F(Registration, EndsIfAnExternalProgramFailsOrWritesNoResult) {
   ASSERT_EQ(fuse(bothStages).status, 0);
   const auto before = filesLeft();
   const struct {
-    const char *step, *told;
+    const char *step, *message;
   } cases[] = {
       {"flirt 0", "\nthis command left no Temp"},
-      {"flirt 2687", "img: 2687 bytes in place of 16 x 14 x 12 voxels\n"},
-      {"flirt 2689", "img: 2689 bytes in place of 16 x 14 x 12 voxels\n"},
+      {"flirt 2687", "img: 2687 bytes instead of 16 x 14 x 12 voxels\n"},
+      {"flirt 2689", "img: 2689 bytes instead of 16 x 14 x 12 voxels\n"},
       {"flirt-again 0", "\nthis command left no Temp"},
       {"flirt-again 3", "\nthis command failed: flirt"},
       {"DemonsRegistration 0", "\nthis command left no __Intensity-"},
@@ -145,16 +147,16 @@ TEST_F(Registration, EndsWhenAProgramFailsOrLeavesNoResult) {
     setenv("STAND_IN_FAILS", c.step, 1);
     const Outcome outcome = fuse(bothStages);
     EXPECT_EQ(outcome.status, 1) << c.step;
-    EXPECT_NE(outcome.err.find(c.told), std::string::npos) << c.step << outcome.err;
-    EXPECT_EQ(readText("report"), perfect) << c.step;  // of the run before
+    EXPECT_NE(outcome.err.find(c.message), std::string::npos) << c.step << outcome.err;
+    EXPECT_EQ(readText("report"), perfect) << c.step;  // from the earlier run
     EXPECT_EQ(filesLeft(), before) << c.step;
   }
   unsetenv("STAND_IN_FAILS");
 }
 
-// All of one list, each by the others. They start in a folder of their own and find the atlases by
-// a name that leads up.
-TEST_F(Registration, RunsSideBySideKeepApart) {
+// Labels each atlas of a list in a separate run, all at the same time. They run in a subfolder and
+// use relative paths to the atlases.
+TEST_F(Registration, ConcurrentRunsDoNotDisturbEachOther) {
   Settings settings = bothStages;
   settings.insert({{"AtlasPath", "../"}, {"LabelPath", "../../" + folderName()}});
   fuse(settings);
@@ -174,7 +176,7 @@ TEST_F(Registration, RunsSideBySideKeepApart) {
   std::filesystem::current_path("..");
 }
 
-TEST_F(Registration, DeformableStageNeedsTheTargetsHeader) {
+TEST_F(Registration, DeformableStageRequiresTheTargetsHeader) {
   std::filesystem::remove("image1.hdr");
   const Outcome outcome = fuse(bothStages);
   EXPECT_EQ(outcome.status, 1);
@@ -182,7 +184,7 @@ TEST_F(Registration, DeformableStageNeedsTheTargetsHeader) {
   EXPECT_EQ(filesLeft(), (std::set<std::string>{}));
 }
 
-TEST_F(Registration, DeformableStageNeedsTheLinearOne) {
+TEST_F(Registration, DeformableStageRequiresTheLinearStage) {
   const Outcome outcome = fuse({{"NeedDeformableReg", "yes"}});
   EXPECT_EQ(outcome.status, 1);
   EXPECT_NE(outcome.err.find("NeedLinearReg"), std::string::npos) << outcome.err;

@@ -1,7 +1,11 @@
-// Stands in for the programs that register atlases and apply fields, under the name it is started
-// by. A header holds the size of its volume and by how many voxels that was moved, in text. The
-// variable STAND_IN_FAILS names a program and the status with which it ends at once, or, from 10
-// on, how many bytes its result gets.
+// Stand-in for the external programs that register atlases and apply fields. The name by which it
+// is started selects the program. Headers are text files with the size of the volume and the number
+// of voxels by which it was shifted.
+//
+// The environment variable STAND_IN_FAILS contains the name of a program that must fail, and a
+// number. Below 10, the program does nothing and ends with this status. Otherwise its result is cut
+// or extended to this number of bytes. "-again" after the name means the program's second call, for
+// the labels.
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -37,7 +41,7 @@ Bytes readVolume(const std::string &name, const Header &h) {
   return ReadImg<unsigned char>(withEnding(name, ".img"), h.rows, h.columns, h.slices);
 }
 
-// The first axis of the matrix is that of the columns, and it leads from the atlas to the target.
+// The matrix maps the atlas to the target. Its axes are in the order column, row, slice.
 void writeMatrix(const std::string &path, const Ivector3d &moved) {
   std::ofstream(path) << "1 0 0 " << -moved.y << "\n0 1 0 " << -moved.x << "\n0 0 1 " << -moved.z
                       << "\n0 0 0 1\n";

@@ -20,7 +20,7 @@ Voxels ascending() {
 
 }  // namespace
 
-TEST(Standardisation, SendsLandmarksToTheModels) {
+TEST(Standardisation, MapsLandmarksToThoseOfTheModel) {
   WorkingFolder folder;
   writeFile("in", ascending());
   writeModel("100", "1060", "815");
@@ -35,10 +35,10 @@ TEST(Standardisation, SendsLandmarksToTheModels) {
   for (int v = 0; v < 100; v++) EXPECT_EQ(result[v], 10 * v + 90);
 }
 
-TEST(Standardisation, LimitsWhatLeavesTheRange) {
+TEST(Standardisation, LimitsValuesToTheRangeOf16Bits) {
   WorkingFolder folder;
   writeFile("in", ascending());
-  writeModel("5", "65535", "720");  // ten a value below the middle, 2645 above it
+  writeModel("5", "65535", "720");  // slopes of 10 and 2645 below and above the middle
   EXPECT_EQ(run("gray-landmark-remap", {"in", "out", "model", "-v", "5,10,2"}).status, 0);
   const auto result = readFile<float>("out");
   EXPECT_EQ(result[0], 0);
@@ -46,7 +46,7 @@ TEST(Standardisation, LimitsWhatLeavesTheRange) {
   EXPECT_EQ(result[99], 65535);
 }
 
-TEST(Standardisation, RefusesWhatHasNoLandmarks) {
+TEST(Standardisation, RefusesInvalidInput) {
   WorkingFolder folder;
   writeFile("in", ascending());
   writeFile("constant", Voxels(100, 7));

@@ -7,7 +7,7 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// Every program that a driver starts only writes down how it was called.
+// All programs that a driver starts are replaced by stand-ins, which only log how they are called.
 struct Drivers : testing::Test {
   StandIns standIns{{"channel-rescaler",
                      "slice-mass-center",
@@ -34,7 +34,7 @@ struct Drivers : testing::Test {
   Drivers() { standIns.logTo("log"); }
 };
 
-// The commands as people read them; the log has bars between the words.
+// Expected commands, written with blanks between the words. The log has bars instead.
 struct Commands {
   std::string text;
 
@@ -109,7 +109,7 @@ TEST_F(Drivers, PelvicStepsRunInOrder) {
                     text(i) + ".img Crop_Atlas" + text(i) + "_PP7_M.img 80 60 24 Atlas" + text(i) +
                     "ROI.txt";
 
-  // The votes need the box, also where the image cannot be cut to it.
+  // The votes need the box even if the image cannot be cut.
   standIns.replace(
       "rectal-box-cutter",
       "{ printf rectal-box-cutter; printf '|%s' \"$@\"; echo; } >>log; echo box >$7; exit 1");
@@ -123,7 +123,7 @@ TEST_F(Drivers, PelvicStepsRunInOrder) {
             0u);
 }
 
-TEST_F(Drivers, OthersRunInOrder) {
+TEST_F(Drivers, OtherProgramsRunInOrder) {
   const struct {
     const char *program;
     Words arguments;
@@ -254,15 +254,15 @@ TEST_F(Drivers, OthersRunInOrder) {
   }
 }
 
-TEST_F(Drivers, WordsStayWhole) {
+TEST_F(Drivers, PassOnNamesWithBlanksUnchanged) {
   const std::string name = "a b;touch x";
   ASSERT_EQ(run("channel-descriptor-copy", {name, "2"}).status, 0);
   EXPECT_EQ(logged(), "cp|PA_" + name + "_f1.hdr|PA_" + name + "_f2.hdr\n");
   EXPECT_FALSE(exists("x"));
 }
 
-// The work goes on where it does not need what a failed command should have made.
-TEST_F(Drivers, UseNoFileOfAFailedCommand) {
+// After a failure, only commands that need a missing file are skipped.
+TEST_F(Drivers, NeverUseFilesOfAFailedCommand) {
   const struct {
     const char *program;
     Words arguments;
@@ -310,7 +310,7 @@ TEST_F(Drivers, UseNoFileOfAFailedCommand) {
   }
 }
 
-TEST_F(Drivers, AnOlderResultIsNoResult) {
+TEST_F(Drivers, NeverUseOutdatedResults) {
   const struct {
     const char *program;
     Words arguments, inputs, results;
@@ -335,7 +335,7 @@ TEST_F(Drivers, AnOlderResultIsNoResult) {
   }
 }
 
-TEST_F(Drivers, KeepTheUsersPairs) {
+TEST_F(Drivers, RefuseToOverwriteTheUsersImages) {
   const auto expectRefusal = [](const char *message) {
     const Outcome outcome = run("pelvis-rigid-mhd", {"5", "2"});
     EXPECT_EQ(outcome.status, 1);
@@ -343,17 +343,17 @@ TEST_F(Drivers, KeepTheUsersPairs) {
     EXPECT_EQ(logged(), "");
   };
   std::filesystem::create_directory("img2_pro.img");
-  expectRefusal("img2_pro.img is in the way");
+  expectRefusal("img2_pro.img exists already");
   std::filesystem::create_symlink("gone", "img2_pro.hdr");
   std::filesystem::rename("img2_pro.img", "img2.img");
-  expectRefusal("img2.img is in the way");
+  expectRefusal("img2.img exists already");
   EXPECT_TRUE(std::filesystem::is_directory("img2.img"));
   std::filesystem::remove("img2.img");
-  expectRefusal("img2_pro.hdr is in the way");
+  expectRefusal("img2_pro.hdr exists already");
   EXPECT_TRUE(std::filesystem::is_symlink("img2_pro.hdr"));
 }
 
-TEST_F(Drivers, AStoppedRunIsNotInTheWayOfTheNextOne) {
+TEST_F(Drivers, RemoveTemporaryImagesWhenStopped) {
   standIns.replace("metaio-analyze-saver", "echo new >$2; echo new >${2%.hdr}.img");
   standIns.replace("flirt", "case $* in *-applyxfm*) kill $PPID; exec sleep 60 ;; esac");
   for (int run : {1, 2}) {
@@ -364,7 +364,7 @@ TEST_F(Drivers, AStoppedRunIsNotInTheWayOfTheNextOne) {
   }
 }
 
-TEST_F(Drivers, TellHowTheyAreCalled) {
+TEST_F(Drivers, PrintTheirUsage) {
   const struct {
     const char *program;
     int status;
@@ -383,10 +383,10 @@ TEST_F(Drivers, TellHowTheyAreCalled) {
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.out, "Parameter Error!\nUsage: \nSubject ID: \nNumber of Images: \n");
   EXPECT_EQ(outcome.err, "");
-  EXPECT_EQ(run("gland-mask-cutoff", {"--help"}).out.find("The masks must hold 0 and 255"), 0u);
+  EXPECT_EQ(run("gland-mask-cutoff", {"--help"}).out.find("Masks must contain 0 and 255"), 0u);
 }
 
-TEST(ParamInterpZero, SetsTheFinalOrderOnly) {
+TEST(ParamInterpZero, ChangesOnlyTheFinalInterpolationOrder) {
   WorkingFolder folder;
   const std::string before = "(Transform \"BSplineTransform\")\n(FinalBSplineInterpolationOrder ",
                     after = ")\n(ResampleInterpolator \"FinalBSplineInterpolator\")\nxFxxxxB\n";

@@ -24,9 +24,9 @@ static const char parameters[] = R"((FixedImageDimension 3)
 (DefaultPixelValue 0)
 )";
 
-// With the real elastix and transformix: an atlas 3 columns off, whose labels 100 and 200 must not
-// mix. Asked for another form of result, elastix leaves nothing to be taken for one.
-TEST(AtlasWarp, BringsLabelsToTheImage) {
+// Runs the real elastix and transformix on an atlas that is shifted by 3 columns. Its labels 100
+// and 200 must not be mixed.
+TEST(AtlasWarp, AlignsLabelsWithTheImage) {
   StandIns standIns({});
   writeText("stand-ins/tone-curve-align",
             "#!/bin/sh\ncp \"$2\" \"$3\" && cp \"${2%.img}.hdr\" \"${3%.img}.hdr\"\n");
@@ -57,6 +57,8 @@ TEST(AtlasWarp, BringsLabelsToTheImage) {
     std::filesystem::remove("Aligned_Atlas1_Pro.img");
   }
 
+  // Without ResultImageFormat, elastix writes another format. The result.0.img of the earlier run
+  // must not be used instead.
   writeText("parameters.txt", parameters);
   const Outcome outcome = run("atlas-warp-onestage", {"image.img", "parameters.txt", "1"});
   EXPECT_EQ(outcome.status, 1);

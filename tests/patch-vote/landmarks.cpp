@@ -3,8 +3,9 @@
 
 #include "tests/support/images.h"
 
-// A disc of 255 around (32, 40); one slice is empty, and 200 is not yet the rectum.
-TEST(Landmarks, LeadToTheBox) {
+// The rectum is a disc of value 255 around column 32, row 40. The third slice does not show it.
+// Values of 200 do not belong to it.
+TEST(Landmarks, DetermineTheRegionOfInterest) {
   WorkingFolder folder;
   const auto disc = [](int k, int i, int j) {
     return k == 2 ? 0.0f : hypot(i - 40, j - 32) <= 6 ? 255.0f : i == 60 ? 200.0f : 0.0f;
@@ -17,7 +18,7 @@ TEST(Landmarks, LeadToTheBox) {
   EXPECT_EQ(readText("crest"), "32 46 1\n32 46 2\n0 0 3\n32 46 4\n");
   EXPECT_EQ(outcome.out, "Here Begins the Main Loop\n32     46\n32     46\n0     0\n32     46\n");
 
-  // Without the empty slice; the last line counts twice.
+  // The line of the third slice has been removed, so the last line counts twice.
   writeText("pruned", "32 46 1\n32 46 2\n32 46 4\n");
   FloatImage<3> image =
       makeImage(64, 70, 4, [](int k, int i, int j) { return float(k * 10000 + i * 100 + j); });
@@ -36,10 +37,10 @@ TEST(Landmarks, LeadToTheBox) {
             }));
 }
 
-TEST(Landmarks, FailuresAreTold) {
+TEST(Landmarks, ErrorsAreReported) {
   WorkingFolder folder;
   writeFloatImage("image.img", makeImage(20, 20, 3, [](int, int, int) { return 255; }));
-  writeText("list", "10 16 1\n10 7 2\n");  // the second one stands for the third slice, too
+  writeText("list", "10 16 1\n10 7 2\n");  // the second point is also used for the third slice
   writeText("high", "10 16 1\n");
   writeText("no point", "10 17\n");
   writeText("words", "10 17 one\n");
@@ -71,7 +72,7 @@ TEST(Landmarks, FailuresAreTold) {
       {"rectal-box-cutter", {"words", "image.img", "out", "5", "5", "3", "box"}, 1, "words"},
       {"rectal-box-cutter", {"list", "none.img", "out", "5", "5", "3", "box"}, 1, "none.img"},
       {"rectal-box-cutter", {"list", "image.img", "out", "5", "-1", "3", "box"}, 1, "sizeY: -1"},
-      // The votes can go on with these boxes.
+      // Boxes that the votes can use although the image cannot be cut.
       {"rectal-box-cutter",
        {"high", "image.img", "out", "21", "4", "3", "box"},
        1,
@@ -109,15 +110,14 @@ TEST(Landmarks, FailuresAreTold) {
   }
 }
 
-TEST(Landmarks, AnImageWithoutARectumIsTold) {
+TEST(Landmarks, AMissingRectumIsReported) {
   WorkingFolder folder;
   writeFloatImage("image.img", makeImage(5, 5, 2, [](int, int, int) { return 1; }));
-  const std::string told = "image.img: no voxel is above 200, which marks the rectum\n";
-  EXPECT_EQ(run("slice-mass-center", {"image.img", "list", "2"}).err, told);
-  EXPECT_EQ(run("rectum-crest-finder", {"image.img", "list", "2", "crest"}).err, told);
+  const std::string warning = "image.img: no rectum found, as no voxel is above 200\n";
+  EXPECT_EQ(run("slice-mass-center", {"image.img", "list", "2"}).err, warning);
+  EXPECT_EQ(run("rectum-crest-finder", {"image.img", "list", "2", "crest"}).err, warning);
 }
 
-// Points far apart have one best shift.
 TEST(Alignment, FindsAKnownShift) {
   WorkingFolder folder;
   writeText("fixed", "100 100 110\n150 110 112\n110 160 115\n170 170 160\n");
@@ -144,7 +144,7 @@ TEST(Alignment, FindsAKnownShift) {
   EXPECT_NEAR(z, 0, 0.01);
 }
 
-TEST(Alignment, MovesImagesLikePoints) {
+TEST(Alignment, ShiftsImagesLikePoints) {
   WorkingFolder folder;
   writeText("fixed", "100 100 110\n150 110 112\n110 160 115\n170 170 160\n");
   writeText("3 columns", "97 100 110\n147 110 112\n107 160 115\n167 170 160\n");
@@ -170,7 +170,7 @@ TEST(Alignment, MovesImagesLikePoints) {
     image.origin = {-4, 5, 6};
     image.direction = c.direction;
     writeFloatImage("image.mha", image);
-    // Gives the size and the spacing: its slices lie three times as far apart.
+    // The fixed image determines size and spacing. Its slices are three times as far apart.
     FloatImage<3> grid = makeImage(14, 11, 2, marked(0, 0, 0));
     grid.spacing = {0.5, 2, 9};
     writeFloatImage("grid.mha", grid);
@@ -190,7 +190,7 @@ TEST(Alignment, MovesImagesLikePoints) {
   }
 }
 
-TEST(Alignment, FailuresAreTold) {
+TEST(Alignment, ErrorsAreReported) {
   WorkingFolder folder;
   writeText("points", "1 1 1\n5 1 2\n1 5 3\n");
   writeText("two", "1 1 1\n5 1 2\n1 5 3");
@@ -203,7 +203,7 @@ TEST(Alignment, FailuresAreTold) {
   } cases[] = {{"missing", "points", 2, "Error opening points file with name : \nmissing\n"},
                {"points", "missing", 2, "Error opening points file with name : \nmissing\n"},
                {"points", "two", 1, "at least 3 points"},
-               {"none", "points", 1, "none: no points"},
+               {"none", "points", 1, "none: contains no points"},
                {"points", "words", 1, "words: point 2"}};
   for (const auto &c : cases) {
     const Outcome outcome = run("crest-translate-list", {c.fixed, c.moving, "out"});

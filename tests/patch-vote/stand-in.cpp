@@ -1,4 +1,5 @@
-// Stands in for any program: it cuts slices like the extractors.
+// Stand-in for all external programs. Unless it only logs its arguments, it cuts a slice from a
+// volume as the extractors do.
 #include <cstring>
 #include <vector>
 
@@ -24,11 +25,11 @@ std::string headerOf(const std::string &name) {
   return std::filesystem::path(name).replace_extension(".hdr");
 }
 
-// Analyze pairs of floats. The two axes that a slice keeps stay in their order.
+// Volume and slice are Analyze pairs of floats. The remaining two axes keep their order.
 void cutSlice(const std::string &volume, const std::string &output, int index, int axis) {
   std::vector<char> header = readAll<char>(headerOf(volume));
   const std::vector<float> voxels = readAll<float>(volume);
-  short size[4];  // their number, then x, y, z
+  short size[4];  // number of dimensions, then the sizes along x, y and z
   memcpy(size, &header[40], sizeof size);
   if (index >= size[axis + 1]) exit(1);
 

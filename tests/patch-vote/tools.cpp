@@ -66,7 +66,7 @@ TEST(ChannelTools, RescaleInPlaceAndStack) {
   }
 }
 
-TEST(ImageTools, TellFailuresAndWriteNothing) {
+TEST(ImageTools, ReportErrorsAndWriteNothing) {
   WorkingFolder folder;
   writeLine("3.img", {1, 2, 3});
   writeLine("2.img", {1, 2});
@@ -103,7 +103,8 @@ TEST(ImageTools, TellFailuresAndWriteNothing) {
     EXPECT_EQ(outcome.status, c.status) << c.program << " " << c.reason;
     EXPECT_NE((outcome.out + outcome.err).find(c.reason), std::string::npos)
         << c.program << " " << c.reason << ": " << outcome.out << outcome.err;
-    // Also of those that complain on the standard output, which goes to a log.
+    // Some programs print their message to standard output, which often goes to a log file. These
+    // must also report the error on the error stream.
     EXPECT_TRUE(outcome.err != "" || c.arguments.size() == 1) << c.program << " " << c.reason;
     EXPECT_FALSE(exists("out.img")) << c.program << " " << c.reason;
   }

@@ -19,14 +19,14 @@ struct Program {
   const char *name;
   Comparison comparison;
   bool without5And7;
-  int aside;        // 0: as the command line says
-  bool fixedScale;  // else as the command line says
-  Words more;       // arguments behind the common ones
+  int aside;        // neighbouring slices searched on each side; 0: set on the command line
+  bool fixedScale;  // false: the scale is set on the command line
+  Words more;       // arguments after the common ones
   bool plainSquares = false;
 };
 
 const std::vector<Program> programs = {
-    // Cuts all slices that the others need, but for the mask's.
+    // Must be first: it cuts the slices that the other programs read, except those of the mask.
     {"patch-vote-moments", moments, true, 1, true, {}},
     {"patch-vote-split", similarity, true, 0, false, {}},
     {"patch-vote-plain", similarity, true, 5, true, {}},
@@ -45,7 +45,7 @@ const Program &find(std::string_view name) {
                        [&](const Program &program) { return program.name == name; });
 }
 
-// What a command line says; every program takes its share of it.
+// Arguments of all programs; each program accepts only some of them.
 struct Vote {
   int firstAtlas = 1, lastAtlas = 3, atlases = 3;
   int parts = 1, part = 1;
@@ -93,8 +93,8 @@ struct Box {
   }
 };
 
-// The vote as it is defined: one pixel after the other, one patch after the other. It reads the
-// slices that the program under test has cut.
+// Simple implementation of the vote: one pixel after the other, one patch after the other. It reads
+// the slices that the program under test has cut.
 class Definition {
  public:
   Definition(const Program &program, const Vote &vote, int sliceCount)
@@ -192,7 +192,8 @@ class Definition {
   std::map<std::string, Plane> planes_;
 };
 
-// Volumes under all names that the programs ask for: both kinds of atlas names, and feature maps.
+// Writes volumes under all names that the programs expect: both naming schemes for atlases, and
+// feature maps.
 struct Votes : testing::Test {
   static constexpr int width = 15, height = 13;
   StandIns standIns{{"ImageReadExtractWrite", "plane-cut-single"}};
@@ -227,9 +228,9 @@ float noise(int a, int b, int c, int d) {
   return float((a * 7919 + b * 104729 + c * 1299709 + d * 15485863) % 1009 % 23 + 1);
 }
 
-TEST_F(Votes, AreTheDefinitionsToTheLastBit) {
+TEST_F(Votes, MatchTheDefinitionToTheLastBit) {
   const int slices = 3;
-  const Box box{-1, -2, 30, 30};  // reaches over all edges
+  const Box box{-1, -2, 30, 30};  // extends beyond all edges
   writeBox(box);
   writeTarget(slices, [](int k, int i, int j) { return noise(k, i, j, 0); });
   writeVolume({"mask"}, slices, [](int, int i, int j) { return (i + j) % 4 / 2.0f; });
@@ -263,7 +264,7 @@ TEST_F(Votes, AreTheDefinitionsToTheLastBit) {
               {"ProbSliceSecondLabel", [](float label) { return label > 1 && label <= 2; }}};
     Definition definition(program, own, slices);
     for (const auto &[map, counts] : maps) {
-      // ITK would read what is not a number as 0.
+      // Not read through ITK, which would turn NaN into 0.
       const std::vector<float> result = readFile<float>(own.result(program, 2, map));
       ASSERT_EQ(result.size(), size_t(width * height));
       int between = 0;
@@ -275,7 +276,7 @@ TEST_F(Votes, AreTheDefinitionsToTheLastBit) {
             expected = mask;
           const float found = result[y * width + x];
           ASSERT_TRUE(found == expected || (std::isnan(found) && std::isnan(expected)))
-              << name << " " << map << " at " << x << " " << y << ": " << found << " in place of "
+              << name << " " << map << " at " << x << " " << y << ": " << found << " instead of "
               << expected;
           between += found > 0 && found < 1;
         }
@@ -284,8 +285,8 @@ TEST_F(Votes, AreTheDefinitionsToTheLastBit) {
   }
 }
 
-// Atlas and target are alike, so that every pixel finds itself.
-TEST_F(Votes, BringBackTheirOwnLabels) {
+// Atlases and target are identical, so every pixel must get its own label.
+TEST_F(Votes, ReproduceTheLabelsOfIdenticalAtlases) {
   const Box box{3, 2, 9, 8};
   writeBox(box);
   const auto texture = [](int, int i, int j) { return noise(0, i, j, 0); };
@@ -305,9 +306,9 @@ TEST_F(Votes, BringBackTheirOwnLabels) {
   }
 }
 
-// Every patch has the variance 200 / 3. The second atlas is twice as bright: its similarity is 0.64
-// and its weight e^-1.
-TEST_F(Votes, WeighByDistance) {
+// Every patch of the target has the variance 200 / 3. The second atlas is twice as bright, which
+// gives a similarity of 0.64 and a weight of 1/e.
+TEST_F(Votes, AreWeightedByDistance) {
   writeBox({5, 5, 4, 4});
   const auto stripes = [](int, int, int j) { return 10 * (j % 3 + 1); };
   writeTarget(1, stripes);
@@ -326,7 +327,8 @@ TEST_F(Votes, WeighByDistance) {
   }
 }
 
-// All ways to compare add a millionth, which decides about patches that are alike.
+// All comparisons add 1e-6 to the similarity or distance. For identical patches this decides
+// whether they pass.
 TEST_F(Votes, HaveExactThresholds) {
   writeBox({5, 5, 4, 4});
   const auto texture = [](int, int i, int j) { return noise(0, i, j, 0); };
@@ -353,7 +355,7 @@ TEST_F(Votes, HaveExactThresholds) {
   }
 }
 
-// Ten rows in three parts: the last part has four of them.
+// Ten rows are divided into three parts, of which the last one has four rows.
 TEST_F(Votes, PartsAddUp) {
   writeBox({2, 1, 11, 10});
   writeTarget(2, [](int k, int i, int j) { return noise(k, i, j, 0); });
@@ -401,10 +403,10 @@ TEST_F(Votes, CutAllSlicesInOrder) {
       for (const char *number : {"1", "2"})
         expected += command + "|" + volume + ".img|" + slice + "_S" + number + ".img|" +
                     (*number == '1' ? "0" : "1") + last + "\n";
-    // The slices get their names when all are there.
+    // Slices are cut in a scratch folder, whose name is random, and moved when all are complete.
     EXPECT_EQ(std::regex_replace(readText("log"), std::regex("\\.slices-.{6}/"), ""), expected);
   };
-  setenv("OMP_NUM_THREADS", "1", 1);  // else several are cut at a time
+  setenv("OMP_NUM_THREADS", "1", 1);  // with more threads, the order varies
   expectCuts("patch-vote-masked", "ImageReadExtractWrite", "",
              {{"target", "TestImageSlice"},
               {"mask", "MaskImageSlice"},
@@ -425,7 +427,7 @@ TEST_F(Votes, CutAllSlicesInOrder) {
   unsetenv("OMP_NUM_THREADS");
 }
 
-TEST_F(Votes, StopBeforeAnythingIsStarted) {
+TEST_F(Votes, RejectInvalidInputBeforeStartingAnyProgram) {
   writeTarget(2, [](int, int, int) { return 1; });
   standIns.logTo("log");
   const auto expectStop = [&](const char *program, const char *reason,
@@ -477,7 +479,7 @@ TEST_F(Votes, NeverUseSlicesOfAnotherPatient) {
   std::filesystem::rename("atlas2_Pro.img", "elsewhere.img");
   outcome = run(split.name, vote.arguments(split));
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_NE(outcome.err.find("no AtlasPro2_S1.img"), std::string::npos) << outcome.err;
+  EXPECT_NE(outcome.err.find("did not create AtlasPro2_S1.img"), std::string::npos) << outcome.err;
   EXPECT_FALSE(exists(vote.result(split, 1)));
   vote.cuts = 0;
   writeFloatImage("AtlasPro2_S1.img", FloatImage<2>([] {
