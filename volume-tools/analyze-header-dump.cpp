@@ -5,8 +5,7 @@
 #include "volume-tools/analyze_header.h"
 #include "volume-tools/byte_order.h"
 
-// Swaps the bytes of the numbers up to glmin, except funused3. The fields after glmin are not
-// swapped.
+// Swaps the bytes of the numbers up to glmin, except funused3. Later fields are left as stored.
 void swap_hdr(dsr &header) {
   auto &[hk, dime, hist] = header;
   reverseBytes(hk.sizeof_hdr, hk.extents, hk.session_error, dime.unused1, dime.datatype,

@@ -1,4 +1,4 @@
-// The Analyze 7.5 header, with the layout that it has in the file.
+// The Analyze 7.5 header, laid out as in the file.
 #pragma once
 
 #include <cstdint>

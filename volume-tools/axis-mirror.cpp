@@ -6,8 +6,8 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Mirrors the anatomy about the origin; a scan with an oblique header also moves when "
-      "displayed");
+      "Mirrors the image about the origin of its coordinate system; if its axes are oblique, the "
+      "result is also rotated");
   requireArguments(argc, argv, 5,
                    "Usage: \n%s  inputImageFile   outputImageFile   flipAxisX   flipAxisY  "
                    "flipAxisZ\n 1 flips, 0 does not\n");

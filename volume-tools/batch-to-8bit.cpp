@@ -10,8 +10,8 @@
 constexpr bool real = std::is_floating_point_v<VOXEL>;
 
 constexpr const char *names =
-    real ? "<front> <rear>, for files <front>0<rear>, <front>1<rear> and so on"
-         : "<front> <rear>, for files <front>00<rear>, <front>01<rear> and so on";
+    real ? "<front> <rear>\n\tReads the files <front>0<rear>, <front>1<rear> and so on."
+         : "<front> <rear>\n\tReads the files <front>00<rear>, <front>01<rear> and so on.";
 
 // In float series, the leading zero is optional; in 16-bit series, all numbers below 10 have one.
 std::string fileName(const std::string &front, long long number, const std::string &rear) {

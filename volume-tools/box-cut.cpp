@@ -4,7 +4,7 @@
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
 
-// Returns the first index of a box of this size with min ... max in its middle.
+// Returns the first index of a box of this size that is centred on the range from min to max.
 int cornerAround(int min, int max, int size, char axis) {
   const int extent = max - min + 1;
   if (extent > size) {

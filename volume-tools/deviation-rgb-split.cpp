@@ -5,8 +5,8 @@
 #include "lib/volume/volume_files.h"
 #include "volume-tools/stretch.h"
 
-// From no error (255) to the largest error (0): white, dark blue, cyan, yellow, red, dark red,
-// black.
+// Converts an error to a colour. The colours range from white (255, no error) through dark blue,
+// cyan, yellow, red and dark red to black (0, the largest error).
 UCvector3d color(unsigned char voxel) {
   const int level = (255.0 - voxel) / 255.0 * 64.0;
   if (level <= 4) return {255, 255, 255};
@@ -22,7 +22,8 @@ UCvector3d color(unsigned char voxel) {
 
 int main(int argc, char **argv) {
   readOptionLines(argc, argv, 2,
-                  "<error map> <output>, for files <output>.red, .green and .blue" + slicesOf256,
+                  "<error map> <output>\n\tWrites <output>.red, <output>.green and <output>.blue." +
+                      slicesOf256,
                   {ignoredOption('n', true)});
   const std::string input = argv[1], output = argv[2];
 

@@ -49,7 +49,9 @@ int main(int argc, char **argv) {
        {'N', "nearest-neighbour interpolation, for labels; the default is linear",
         &NearestInterpolation},
        {'O', "also resample this volume in the same way, and write it as NAME.iso", &other},
-       {'c', "centre the output on the middle of the input; by default, on its voxels above 10",
+       {'c',
+        "centre the output on the middle of the input; the default is the centroid of its voxels "
+        "above 10",
         &UseSpaceCenterOfInputImage}});
   requirePositive('D', size.x, size.y, size.z);
   requirePositive('r', voxel.x, voxel.y, voxel.z);
@@ -63,7 +65,7 @@ int main(int argc, char **argv) {
          newVoxel.x, newVoxel.y, newVoxel.z);
   printf("UseSpaceCenterOfInputImage = %d\n", UseSpaceCenterOfInputImage);
 
-  // Slices that only the other volume has are not used.
+  // If the other volume has more slices than the input, the extra ones are not read.
   Volume<VOXEL> otherVolume;
   if (!other.empty()) {
     printf("%s!\n", other.c_str());
@@ -91,7 +93,7 @@ int main(int argc, char **argv) {
   WriteImg(output, resample(volume, mapping, NearestInterpolation, {/*extrapolate*/ false}));
 
   if (other.empty()) return 0;
-  // It could not be read before: reading it again prints the reason and ends the program.
+  // If the other volume could not be opened above, this prints the reason and ends the program.
   if (otherVolume.slices() == 0) ReadImg<VOXEL>(other, rows, columns);
   const auto carried = resample(otherVolume, mapping, NearestInterpolation, {});
   puts((other + ".iso").c_str());

@@ -16,19 +16,20 @@ OptionLine echoed(char letter, const char *meaning, int *target, int atLeast, co
 int main(int argc, char **argv) {
   int x_size = 256, y_size = 256, head = 0, givenMax = 0;
   bool scale = false, swap = false;
-  readOptionLines(argc, argv, 2, "<input> <output>",
-                  {echoed('x', "number of rows in each slice", &x_size, 1, "x_size"),
-                   echoed('y', "number of columns in each slice", &y_size, 1, "y_size"),
-                   echoed('h', "size of the file's header, in bytes", &head, 0, "head"),
-                   {'S', "swap the bytes of each voxel, for files in big-endian byte order", &swap},
-                   {'s',
-                    "scale intensities so that the largest becomes 255; by default, only the low "
-                    "bytes are kept",
-                    &scale},
-                   {Option('M', &givenMax, 1),
-                    "scale intensities so that this value becomes 255; larger ones become 255, too",
-                    {"<int>", ""}}},
-                  UnknownOption::showsUsage);
+  readOptionLines(
+      argc, argv, 2, "<input> <output>",
+      {echoed('x', "number of rows in each slice", &x_size, 1, "x_size"),
+       echoed('y', "number of columns in each slice", &y_size, 1, "y_size"),
+       echoed('h', "size of the file's header, in bytes", &head, 0, "head"),
+       {'S', "swap the bytes of each voxel, for files in big-endian byte order", &swap},
+       {'s',
+        "scale intensities so that the largest becomes 255; by default, only the low "
+        "bytes are kept",
+        &scale},
+       {Option('M', &givenMax, 1),
+        "scale intensities so that this value becomes 255; larger values are capped at 255",
+        {"<int>", ""}}},
+      UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];
 
   puts("Determining File size");

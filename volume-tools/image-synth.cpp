@@ -89,8 +89,9 @@ class UniformDeviates {
   float stored_[97];
 };
 
-// Each voxel gets its own random number and half of those of its six neighbours. Every addition is
-// truncated to an integer from 0 to 255, so the result depends on the order of the voxels.
+// Adds a random number to each voxel, and half of that number to each of its six neighbours. Every
+// addition is truncated to an integer from 0 to 255, so the result depends on the order of the
+// voxels.
 void add_noise(Bytes &volume, float sigma) {
   UniformDeviates uniform;
   NormalDeviates normal;
@@ -128,28 +129,33 @@ Bytes partial_volume(const Bytes &volume, float a, float b) {
 }
 
 OptionLines optionsFor(Settings &s) {
-  const OptionLines lesions = {{'i', "labels of white matter, grey matter, fluid and lesions",
-                                &s.WM, &s.GM, &s.CSF, &s.lesionLabel},
+  const OptionLines lesions = {{'i', "labels of white matter, grey matter, CSF and lesions", &s.WM,
+                                &s.GM, &s.CSF, &s.lesionLabel},
                                {'l',
                                 "intensity of lesions, before it is averaged with white matter",
                                 &s.lesion}},
-                    noLesions = {{'i', "labels of white matter, grey matter and fluid", &s.WM,
-                                  &s.GM, &s.CSF}};
+                    noLesions = {
+                        {'i', "labels of white matter, grey matter and CSF", &s.WM, &s.GM, &s.CSF}};
   return joined(
       {{{'d', "rows and columns of the slices", &s.rows, &s.columns}},
        LESION ? lesions : noLesions,
        {{'w', "intensity of white matter", &s.white},
         {'g', "intensity of grey matter", &s.gray},
-        {'c', "intensity of fluid", &s.csf},
-        {'r', "up to this many voxels from the centre, white and grey matter have less contrast",
+        {'c', "intensity of CSF", &s.csf},
+        {'r',
+         "half the width of the central box in which white and grey matter have less contrast, in "
+         "voxels",
          &s.r},
         {'A', "shading: increase in intensity from each row to the next", &s.A},
         {'B', "the same for columns", &s.B},
         {'C', "the same for slices; the increase is 1.6 times this value", &s.C},
-        {'s', "noise level; the noise in the image has 1.6 times this standard deviation",
+        {'s',
+         "noise level; the standard deviation of the noise in the output is 1.1 times this value, "
+         "or 1.6 times without partial volume (-a 0 -b 0)",
          &s.sigma},
         {'a',
-         "partial volume: weight of each neighbour in the adjacent slices; the voxel itself has 1",
+         "partial volume: weight of each neighbour in the adjacent slices; the voxel itself has "
+         "weight 1",
          &s.a},
         {'b', "the same for each neighbour within the slice", &s.b}}});
 }

@@ -38,7 +38,7 @@ int main(int argc, char **argv) {
       {{'a', "number of rows and columns in each slice of the input", &rowsA, &columnsA},
        {'b', "the same for the reference", &rowsB, &columnsB},
        {'t', "first set intensities below this value to 0, in both volumes", &threshold},
-       {'s', "upper limit for the scale factors that are tried, from 0.4 on", &MaximalAllowedScale},
+       {'s', "try scale factors from 0.4 up to this value", &MaximalAllowedScale},
        {'o', "also rescale this volume in the same way, and write it as NAME.HistMatched",
         &OtherImgFileNam}});
   printf("XY dim in img A: (%d, %d)\n", rowsA, columnsA);

@@ -1,4 +1,4 @@
-// Sets the voxels of a volume to 0 if a label volume has one of three values there.
+// Clears the voxels that have one of three labels in a label volume.
 #pragma once
 
 #include <algorithm>
@@ -11,7 +11,7 @@ struct LabelBlanking {
   unsigned char MaskValue[3] = {0, 0, 0};
 
   OptionLines options() {
-    // Some scripts give labels above 255: their lowest eight bits are used.
+    // Some scripts give labels above 255. Only their lowest eight bits are used.
     const auto readLabels = [this](const char *value) {
       int labels[3];
       if (readNumbers(value, &labels[0], &labels[1], &labels[2]) != 3) failForOption('v', value);
@@ -29,8 +29,8 @@ struct LabelBlanking {
            MaskValue[2]);
   }
 
-  // Reads a volume and its labels, and clears the voxels. If the label file is too short, the
-  // missing labels are 0.
+  // Reads a volume and its labels, and returns the volume with the chosen labels cleared. If the
+  // label file is too short, the missing labels are 0.
   template <class Voxel, class Label>
   Volume<Voxel> read(const char *input, const char *labels) const {
     auto volume = ReadImg<Voxel>(input, image_size, image_size);
@@ -43,8 +43,9 @@ struct LabelBlanking {
   }
 
  private:
-  // No voxel would be cleared. The length alone could also be that of a longer integer volume, but
-  // its voxels, read as floats, lie outside of any range of labels.
+  // Ends the program if the label file contains floats: no voxel would be cleared. An integer
+  // volume with more slices can have the same length, but its voxels, read as floats, are not
+  // plausible labels.
   static void refuseFloats(const char *labels, size_t voxels) {
     if (InputFile(labels).length() != (long long)(voxels * sizeof(float))) return;
     const std::vector<float> values = readItems<float>(labels);

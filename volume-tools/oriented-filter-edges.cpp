@@ -30,12 +30,13 @@ Settings readSettings(int argc, char **argv) {
        lenientLine('e', "sigma of the Gaussian for edge detection, in pixels", &s.edgeSigma),
        lenientLine('C', "row and column of the probe", &s.centre.x, &s.centre.y),
        lenientLine('M',
-                   "median filter: pixels to each side, across the direction from the probe and "
-                   "along it; the first number grows with the distance from the probe",
+                   "half-widths of the median filter's window, in pixels: across the direction "
+                   "from the probe, then along it; the first one grows with the distance from the "
+                   "probe",
                    &s.longAxis, &s.shortAxis),
        {'G', "find edges in the texture (Gabor features) instead of the intensities",
         &s.usesTexture},
-       lenientLine('w', "with -G: size of the filters, in pixels to each side", &s.bank.halfWidth),
+       lenientLine('w', "with -G: half-width of the filters, in pixels", &s.bank.halfWidth),
        lenientLine('f', "with -G: 1 makes the filters independent of the mean brightness",
                    &s.meanFlag),
        {'P',
@@ -43,9 +44,9 @@ Settings readSettings(int argc, char **argv) {
         &s.usesPolarCoordinates}});
   s.bank.removesMean = s.meanFlag == 1;
   requirePositive('e', s.edgeSigma);
-  if (s.bank.halfWidth < 0) fail("option -w: a half size of %d is not possible", s.bank.halfWidth);
+  if (s.bank.halfWidth < 0) fail("option -w: the half-width cannot be %d", s.bank.halfWidth);
   if (s.longAxis < 0 || s.shortAxis < 0)
-    fail("option -M: axes of %d and %d are not possible", s.longAxis, s.shortAxis);
+    fail("option -M: the window cannot have half-widths of %d and %d", s.longAxis, s.shortAxis);
   return s;
 }
 
@@ -58,8 +59,8 @@ void printSettings(const Settings &s) {
          s.longAxis, s.shortAxis);
 }
 
-// The weights decrease with the index in the transform. Negative frequencies, which have the
-// highest indices, are therefore damped most.
+// Multiplies the Fourier transform of the image by a Gaussian of its indices. Negative frequencies
+// have the highest indices and are therefore damped most.
 void SmoothingImgByRemovingHighFrequencyFourierParemters(ByteImage &image) {
   puts("Smoothing image using Fourier transformation ... \n");
   ComplexMatrix spectrum = transformImage(image);
@@ -79,8 +80,8 @@ void SmoothingImgByRemovingHighFrequencyFourierParemters(ByteImage &image) {
 }
 
 // Returns the median of a window around pixel (r, c), or 0 at the centre itself. The window rotates
-// with the direction from the centre: `shortAxis` is its reach along this direction, `longAxis` the
-// one across it.
+// with the direction from the centre: it reaches `shortAxis` pixels along this direction, and
+// `longAxis` pixels or more across it.
 int orientedMedian(const Settings &s, const ByteImage &image, int r, int c) {
   const float x = r - s.centre.x, y = c - s.centre.y;
   const float distance = std::sqrt(x * x + y * y);

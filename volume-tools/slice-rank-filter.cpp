@@ -49,7 +49,9 @@ int main(int argc, char **argv) {
   int w = 1, rows = 256, columns = 256;
   readOptionLines(
       argc, argv, 2, "<input> <output>",
-      {{'w', "size of the cube, in voxels to each side; a rim of the same width becomes 0", &w, 0},
+      {{'w',
+        "half-width of the cube, in voxels: 1 gives 3 x 3 x 3; a border of this width is set to 0",
+        &w, 0},
        {'x', "number of rows in each slice", &rows},
        {'y', "number of columns in each slice", &columns},
        ignoredOption('Z', false)},

@@ -11,9 +11,9 @@ constexpr int volumeSlices = 28;
 int main(int argc, char **argv) {
   int side = 256, start = 0;
   readOptionLines(argc, argv, 2,
-                  "<front> <rear>, for files <front>0<rear>, <front>1<rear> and so on\n\tWrites "
-                  "Left.byte.1, Right.byte.1, Left.byte.2 and so on, and all volumes of a side, "
-                  "sorted by slice, to Left.byte.all and Right.byte.all.",
+                  "<front> <rear>\n\tReads the files <front>0<rear>, <front>1<rear> and so on. "
+                  "Writes Left.byte.1, Right.byte.1, Left.byte.2 and so on; Left.byte.all and "
+                  "Right.byte.all contain all volumes of a side, sorted by slice.",
                   {{'v', "width and height of the slices, in voxels", &side, 1},
                    {'s', "number of the first file", &start}});
   const std::string front = argv[1], rear = argv[2];
@@ -24,7 +24,7 @@ int main(int argc, char **argv) {
   for (; canOpen(fileName(total)); total++) puts(fileName(total).c_str());
   printf("totalM=%d\n\n", total);
   if (total < volumeSlices)
-    fail("%s cannot be opened, and the %d slices before it do not fill a volume of %d",
+    fail("%s cannot be opened, and the %d slices before it are too few for a volume of %d",
          fileName(total).c_str(), total, volumeSlices);
 
   Volume<unsigned short> stack(side, side, total);

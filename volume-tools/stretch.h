@@ -21,8 +21,9 @@ struct ValueRange {
   }
 };
 
-// Returns the volume of toByte(voxel). Each program has its own arithmetic, because its results
-// depend on where values are rounded to single precision and how they are converted to integers.
+// Returns the volume with toByte applied to every voxel. Each program has its own arithmetic,
+// because its results depend on where values are rounded to single precision and how they are
+// converted to integers.
 template <class T, class ToByte>
 Volume<unsigned char> stretchToBytes(const Volume<T> &volume, ToByte toByte) {
   auto bytes = Volume<unsigned char>::like(volume);

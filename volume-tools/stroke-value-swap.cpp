@@ -7,12 +7,13 @@
 int main(int argc, char **argv) {
   float zoom = 1;
   int x_size = 256, y_size = 256, oldValue = -1, newValue = 0;
-  readOptionLines(argc, argv, 2, "<input> <output>",
-                  {{'x', "number of rows in each slice", &x_size},
-                   {'y', "number of columns in each slice", &y_size},
-                   {'o', "value to replace; if no voxel has it, nothing is written", &oldValue},
-                   {'c', "new value", &newValue},
-                   Option('s', &zoom)});
+  readOptionLines(
+      argc, argv, 2, "<input> <output>",
+      {{'x', "number of rows in each slice", &x_size},
+       {'y', "number of columns in each slice", &y_size},
+       {'o', "value to replace; if no voxel has this value, nothing is written", &oldValue},
+       {'c', "new value", &newValue},
+       Option('s', &zoom)});
   const char *input = argv[1], *output = argv[2];
   printf(" zoom=%f\n x-size=%d\n y-size=%d\n ValueOrig=%d\n ValueCurrent=%d\n\n", zoom, x_size,
          y_size, oldValue, newValue);

@@ -170,8 +170,8 @@ int main(int argc, char **argv) {
                    }),
         "size of the voxels for -l, in mm", textOf(&s.spacing.x, &s.spacing.y, &s.spacing.z)},
        {followedBy(partialOption('h', &s.percentage, &s.threshold), mode(Settings::histogram)),
-        "show the histogram of the voxels above the second number, up to this percentile; the plot "
-        "needs the package gnuplot-x11",
+        "show the histogram up to a percentile: the percentile, then a threshold that voxels must "
+        "exceed to be counted; the plot needs the package gnuplot-x11",
         {"<float,int>", ""}},
        {Option('o',
                [&](const char *value) {
@@ -182,7 +182,7 @@ int main(int argc, char **argv) {
         "255",
         {"<string>", ""}},
        {'b', "with -h: only write the histogram to hist.dat, without showing it", &s.batch},
-       {'v', "explain the printed numbers; give it before -l and -V", &s.verbose}},
+       {'v', "explain the printed numbers; must come before -l and -V", &s.verbose}},
       UnknownOption::showsUsage);
 
   const Voxels volume = readVolume(argv[1], s);

@@ -20,9 +20,9 @@ int main(int argc, char **argv) {
   int visits = 9;
   readOptionLines(argc, argv, 0,
                   "\n\tLists the subjects, AA to ZZ, that have an image such as "
-                  "year3/AB03/MRI/AB03_acpc.img, or the same with .Z at the end.",
+                  "year3/AB03/MRI/AB03_acpc.img, or a compressed one, with .Z appended.",
                   {{'d', "folder of the study", &folder},
-                   {'y', "number of visits to search, from year0 on", &visits}});
+                   {'y', "number of visits to search, starting with year0", &visits}});
   printf("Dir=%s\ntotalYear=%d\n", folder.c_str(), visits);
 
   bool found = false;

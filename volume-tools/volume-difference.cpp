@@ -46,11 +46,12 @@ int main(int argc, char **argv) {
       {{'S', "factor by which the difference is multiplied", &settings.scale},
        {'d', "write absolute differences; by default they are signed, and 128 means no difference",
         &settings.absolute},
-       {'R', "write signed differences in per cent of the mean of both voxels; ignored with -d",
+       {'R',
+        "write signed differences as a percentage of the mean of the two voxels; ignored with -d",
         &settings.percentage},
        {'M',
-        "segmentation: compare only voxels with labels above 50, set the others to 0; ignored with "
-        "-d",
+        "segmentation: compare only voxels with labels above 50, and set the others to 0; ignored "
+        "with -d",
         &settings.model},
        {Option('T', &settings.tissue),
         "with -M: compare only voxels with this label",

@@ -2,7 +2,8 @@
 #include "lib/volume/extent.h"
 #include "volume-tools/volume_pair.h"
 
-// The last row of the box is left out, and so are the first and last column of the second volume.
+// Places the box from `min` to `max` of both volumes side by side. The last row of the box is left
+// out, and so are the first and last column of the second volume.
 Volume<unsigned char> PlaceTwoImgsSidebySide(const VolumePair &pair, Ivector3d min, Ivector3d max) {
   const int rows = max.x - min.x, width = max.y - min.y;
   const int slices = std::max(pair.first.slices(), pair.second.slices());
@@ -25,8 +26,8 @@ int main(int argc, char **argv) {
   int Width = 0;
   readOptionLines(argc, argv, 3, "<left> <right> <output>",
                   pair.options({{'w',
-                                 "margin around the content of the left volume, in voxels; with 0 "
-                                 "its last row is cut off",
+                                 "margin around the content of the left volume, in voxels; 0 cuts "
+                                 "off the last row of the content",
                                  &Width}}));
   pair.printSettings();
   puts("");

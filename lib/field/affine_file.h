@@ -10,7 +10,7 @@
 #include "lib/numeric/matrix_numeric.h"
 #include "lib/volume/trilinear.h"
 
-// The file name that programs use to pass the map to each other, in the current folder.
+// Programs pass the map to each other in this file, in the current folder.
 constexpr char globalTransformation[] = "GlobalTransformation.Affine";
 
 struct AffineFile {
@@ -27,10 +27,11 @@ void Write_Transformation(const std::string &path, const AffineFile &affine,
 bool Open_Transformation(const std::string &path, AffineFile &affine,
                          const char *message = "cannot open file");
 
-// The same, but such a file ends the program.
+// The same, but ends the program if the file cannot be read.
 AffineFile RequireTransformation(const std::string &path, const char *message = "cannot open file");
 
-// Reads the first rows of a text matrix written by flirt, a map in millimetres.
+// Reads the first `rows` rows of a text file written by flirt: a 4 x 4 matrix that maps positions
+// in millimetres.
 DenseMatrix readFlirtMatrix(const std::string &path, int rows,
                             const char *message = "cannot open file");
 

@@ -1,8 +1,8 @@
 // Reads and writes deformation fields, and transfers them to other grids.
 //
 // A bare field file is a raw volume of Fvector3d, as written by WriteImg. A sized field file starts
-// with two integers: the width of its slices and their number. A sequence field file has a third
-// one, the number of frames.
+// with two integers, the width and the number of its slices. A sequence field file has a third
+// integer, the number of frames.
 #pragma once
 
 #include <string>
@@ -15,18 +15,18 @@ constexpr long long sizedFieldHeader = 2 * sizeof(int), sequenceFieldHeader = 3 
 // Ends the program if a size in the header is below 1, or too large for the length of the file.
 Volume<Fvector3d> ReadSizedField(const std::string &path);
 
-// Reads a sized field file if `bareSide` is 0, or else a bare one whose slices have this width and
+// Reads a sized field file if `bareSide` is 0, otherwise a bare one with slices of this width and
 // height. Prints the size.
 Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide);
 
-// Moves to the first vector of a field file and returns the length of the header before it.
-// Programs that expect a bare field file are often given a sized one, several of these in one file,
-// or a sequence field file: the header's numbers must agree with the length of the file. Ends the
-// program if they name another slice size, or if the file is a text.
+// Moves to the first vector of a field file and returns the length of the header before it. Where a
+// program expects a bare field file, users often pass a sized one, several of these joined in one
+// file, or a sequence field file. Their headers are recognised if the sizes agree with the length
+// of the file. Ends the program if the header gives another slice size, or if this is a text file.
 long long findFirstVector(InputFile &file, int rows, int columns);
 
-// Reads a field whose slices have a known width and height, `side`. With `header`, the file is read
-// as a sized one in any case. If the file is too short, the missing vectors are 0.
+// Reads a field whose slices have a known width and height, `side`. If `header` is set, the file is
+// always read as a sized field file. If the file is too short, the missing vectors are 0.
 Volume<Fvector3d> ReadField(const std::string &path, int side, int slices = slicesByLength,
                             bool header = false);
 // The same for slices that need not be square.
@@ -42,7 +42,8 @@ void Open3dDeformationField(const std::string &path, Volume<Fvector3d> &field);
 void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &field);
 
 // Transfers a field to another grid: the vector of voxel p becomes `factor` times that of the old
-// field at position `ratio` * p. Voxels keep their vectors if the old field has no value there.
+// field at position `ratio` * p. If the old field has no value at this position, the voxel keeps
+// its vector.
 void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<Fvector3d> &field);
 
 // Returns the field cropped or zero-padded to another size, without resampling. Voxels with two or
@@ -72,15 +73,16 @@ void WriteDeformationField_AsAwhole(const std::string &path, const FieldFrames &
 // Writes one sized field file per frame: PREFIX.t0, PREFIX.t1 and so on.
 void WriteDeformationField_AsSeparate(const std::string &prefix, const FieldFrames &fields);
 
-// Fills the field from that of a coarser run, enlarged by the ratio of their slice counts.
-// `confidence`, 0 to 1: how much of each displacement is rescaled from old to new voxels.
+// Fills `field` with the field of a coarser run, enlarged by the ratio of the two slice counts.
+// `confidence`, 0 to 1: how much of each displacement is rescaled to the new voxel size.
 void OpenDeformationField(const Volume<Fvector3d> &previous, float confidence,
                           Volume<Fvector3d> &field);
 
-// The same for a sequence. Frames that only one of the runs has are left out.
+// The same for a sequence. Frames that exist in only one of the runs are skipped.
 void OpenDeformationField(SequenceFieldFile &previous, float confidence, const FieldFrames &fields);
 
-// Shortens the displacement of voxel p to the border if it leads out of the volume.
+// If the displacement of voxel p leads out of the volume, shortens it so that it ends at the
+// border.
 inline void clampToVolume(Fvector3d &v, const Ivector3d &p, int rows, int columns, int slices) {
   if (p.x + v.x < 0) v.x = -p.x;
   if (p.y + v.y < 0) v.y = -p.y;

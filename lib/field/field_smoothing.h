@@ -1,5 +1,5 @@
 // Smooths a displacement field in place: every vector is pulled towards the mean of its 26
-// neighbours. Those that come before it in the volume have already been smoothed.
+// neighbours. Neighbours that come earlier in the volume have already been smoothed.
 #pragma once
 
 #include <vector>
@@ -19,7 +19,8 @@ struct PlainSmoothing {
   // Returns what is added to a vector. `toMean` is the mean of its neighbours minus the vector.
   Lanes step(size_t, Lanes toMean) const { return toMean * factor; }
 
-  // Whether neighbours have different weights, and the weight of each: a whole number, 0 or more.
+  // Whether neighbours can have different weights, and the weight of each: a whole number, 0 or
+  // more.
   static constexpr bool weighted = false;
   int timesCounted(size_t) const { return 1; }
 };
@@ -83,8 +84,8 @@ class RowSmoother {
     pull(k, i, j, meanOfNeighbours(field_, k, i, j, offsets_, rule_));
   }
 
-  // Returns the vector's new value, so that the next voxel need not read it back from memory: that
-  // would take longer than everything else.
+  // Pulls a vector towards the mean and returns its new value. The next voxel uses this value
+  // directly, because reading it back from memory would take longer than everything else.
   Lanes pull(int k, int i, int j, Lanes mean) {
     Fvector3d &v = field_[k][i][j];
     const size_t voxel = &v - field_.data();
@@ -125,5 +126,5 @@ void smoothInPlace(Volume<Fvector3d> &field, const std::vector<Ivector3d> &offse
   smoothInPlace(FieldFrames{&field}, offsets, std::vector<Rule>{rule});
 }
 
-// Smooths the field once, and moves each vector halfway to the mean of its neighbours.
+// Smooths the field once: each vector moves halfway towards the mean of its neighbours.
 void SmoothDeformationField(Volume<Fvector3d> &field);

@@ -1,4 +1,4 @@
-// Filters short sequences of vectors, which have one vector per frame of a series.
+// Filters short sequences of vectors, one vector per frame of a series.
 #pragma once
 
 #include <vector>
@@ -28,5 +28,5 @@ class GuassianSmooth {
   int reach_;
   std::vector<float> weights_;
   std::vector<std::vector<Tap>> taps_;  // the frames that are averaged for each frame
-  std::vector<float> sums_;             // the sum of their weights, for each frame
+  std::vector<float> sums_;             // for each frame, the sum of the weights in taps_
 };

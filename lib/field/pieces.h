@@ -76,13 +76,13 @@ class PieceWalk {
 template <class T>
 class PieceScatter {
  public:
-  // The field's first voxel is at index `margin` of the grid, along every axis. With `lastPlanes`,
-  // a piece that lands on the grid's last row, column or slice is added to a single voxel. On two
-  // of them, or without `lastPlanes`, it is left out.
+  // The field's first voxel is at index `margin` of the grid, along every axis. If `lastPlanes` is
+  // set, a piece that lands on the grid's last row, column or slice is added to a single voxel;
+  // otherwise it is left out. A piece that lands on two or three of these is always left out.
   PieceScatter(Volume<T> &grid, int margin, bool lastPlanes, int paddedPieces)
       : PieceScatter(grid, margin, lastPlanes, paddedPieces, 0, grid.slices()) {}
-  // The same, but only part of the grid is in memory: it has `slices` slices in total, and `part`
-  // starts at `firstSlice`.
+  // The same, but only part of the grid is in memory: the whole grid has `slices` slices, and
+  // `part` starts at `firstSlice`.
   PieceScatter(Volume<T> &part, int margin, bool lastPlanes, int paddedPieces, int firstSlice,
                int slices)
       : grid_(part),
@@ -168,5 +168,5 @@ class PieceScatter {
   const int margin_, firstSlice_, slices_;
   const bool lastPlanes_;
   std::vector<int> row_, column_, slice_;  // for each piece, the first of its eight voxels
-  std::vector<float> shares_[8];           // the share of each of these voxels
+  std::vector<float> shares_[8];           // for each piece, the shares of the eight voxels
 };

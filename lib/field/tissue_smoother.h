@@ -41,7 +41,7 @@ class TissueSmoother {
   }
 
   // Smooths `field` into `next`, but writes only to labelled tissue. `next` must already contain
-  // the vectors of the field or of the pass before.
+  // the vectors of the field or of the previous pass.
   template <class Rule>
   void pass(const Volume<Fvector3d> &field, Volume<Fvector3d> &next, const Rule &rule) const {
 #pragma omp parallel
@@ -63,7 +63,8 @@ class TissueSmoother {
                  const Rule &rule, std::vector<Fvector3d> &sums) const {
     const Span &span = spans_[k][i][0];
     const int rows = field.rows(), columns = field.columns(), slices = field.slices();
-    // For voxels with 26 included neighbours, the sums over other rows are computed in one go.
+    // Sum the neighbours in other rows for the whole row at once. Only voxels whose 26 neighbours
+    // are all included in the mean use these sums.
     if (k > 0 && k < slices - 1 && i > 0 && i < rows - 1)
       sumOtherRows(field, k, i, std::max(span.first, 1), std::min(span.last, columns - 1),
                    &sums[0].x);

@@ -7,12 +7,13 @@
 #include "lib/field/frame_filters.h"
 #include "lib/program/ordered_pipeline.h"
 
-// The members that every rule needs. Here, a track stays at the same voxel in all frames.
+// The members that every rule needs. By default, a track stays at the same voxel in all frames.
 struct TrackRule {
   float factor;
   int firstPulled = 0;  // the vectors of frames before this one are not changed
 
-  // Returns the voxel in frame t of the track from `start`. `before` is its voxel in frame t - 1.
+  // Returns the track's voxel in frame t. The track starts at voxel `start`; `before` is its voxel
+  // in frame t - 1.
   Ivector3d voxel(int /*t*/, const Ivector3d & /*start*/, const Ivector3d &before) const {
     return before;
   }
@@ -24,7 +25,8 @@ struct TrackRule {
   static constexpr bool positions = false;
 };
 
-// Value for `reach` below if no two tracks share a voxel, because each stays at its own.
+// Value of `reach` for tracks that stay at the same voxel in all frames, so that no two tracks
+// share a voxel.
 constexpr int separateTracks = -1;
 
 // Returns the index nearest to a coordinate, from 0 to n - 1.
@@ -45,8 +47,9 @@ struct AlongMotion : TrackRule {
   }
 };
 
-// `reach` is the largest distance, in rows, between a track's voxels and its start. If the filter
-// is for fewer frames than there are, the first frames are left out.
+// Smooths the fields along every track. `reach` is the largest distance, in rows, between a track's
+// voxels and its start. If the filter is for fewer frames than there are, the first frames are left
+// out.
 template <class Rule>
 void smoothAlongTracks(const FieldFrames &fields, const GuassianSmooth &filter, int reach,
                        const Rule &rule) {

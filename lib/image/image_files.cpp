@@ -19,7 +19,7 @@
 
 namespace fs = std::filesystem;
 
-// Most functions in this file guard against a fault of ITK 5.2, which their comments name.
+// Most functions in this file work around a fault of ITK 5.2, which their comments describe.
 
 namespace {
 
@@ -153,7 +153,8 @@ void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigne
   if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": impossible sizes");
 }
 
-// Returns the voxel file if the format names it. ITK itself reports a missing input file.
+// Throws an exception if the file is too short for its voxels. Returns the path of the voxel file
+// if the format names it. ITK itself reports a missing input file.
 fs::path requireComplete(const std::string &name, const itk::ImageIOBase &form,
                          bool isNew = false) {
   const auto [file, end] = dynamic_cast<const itk::MetaImageIO *>(&form)
@@ -171,7 +172,7 @@ fs::path requireComplete(const std::string &name, const itk::ImageIOBase &form,
 // format cannot store such voxels. Their files are read again and compared.
 void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
   const itk::ImageIOBase::Pointer form = readImageHeader(name);
-  // ITK writes .nia files, which begin with a text, but cannot read them.
+  // ITK writes .nia files, which start with text, but cannot read them.
   if (form ? !requireComplete(name, *form, true).empty() : fs::file_size(name) > bytes) return;
   std::vector<char> found(bytes);
   const bool isWhole = form && size_t(form->GetImageSizeInBytes()) == bytes;
@@ -215,7 +216,8 @@ std::map<fs::path, fs::path> inputs;
 
 itk::ImageIOBase::Pointer readImageHeader(const std::string &name) {
   const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::ReadMode);
-  // ITK fault: if only the voxel file of a pair exists, its message does not mention the header.
+  // ITK fault: if only the voxel file of a pair exists, ITK's message does not mention the missing
+  // header.
   if (!form && fs::exists(name) && !fs::exists(pairFile(name, ".hdr")))
     itkGenericExceptionMacro(<< name << ": there is no header " << pairFile(name, ".hdr").string());
   if (form) {
@@ -235,7 +237,8 @@ typename Image::Pointer readImage(const std::string &name) {
   if (const itk::ImageIOBase::Pointer form = readImageHeader(file)) {
     requireSizes(name, *form, Image::ImageDimension);
     fs::path voxels = requireComplete(name, *form);
-    // ITK does not say where the voxels of a .nhdr are. Normally they are beside it.
+    // ITK does not say where the voxels of a .nhdr file are. Normally they are in a .raw file next
+    // to it.
     if (fs::path(name).extension() == ".nhdr") voxels = fs::path(name).replace_extension(".raw");
 #pragma omp critical
     inputs[fs::weakly_canonical(pairFile(name, ".hdr"))] = fs::weakly_canonical(voxels);
@@ -260,7 +263,7 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
     writer->SetFileName(name);
     return writer->Update();
   }
-  // ITK fault: it takes the % for a pattern, and writes a file per slice.
+  // ITK fault: it treats a % as a pattern for file names, and writes one file per slice.
   if (fs::path(name).extension() == ".mhd" && name.find('%') != name.npos)
     itkGenericExceptionMacro(<< name << ": ITK would take the % for a pattern");
   // The files already have their final names in this folder, since headers name their voxel file.
@@ -278,7 +281,8 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   part.handOver(others);
 }
 
-// Compiled here once, as each takes seconds. A new image type needs a line here.
+// These templates are compiled only here, because each takes seconds. A new image type needs a line
+// here.
 #define READ(...) template __VA_ARGS__::Pointer readImage<__VA_ARGS__>(const std::string &)
 #define WRITE(...) template void writeImageFile(const std::string &, const __VA_ARGS__ &, Voxels)
 

@@ -15,7 +15,7 @@ void AffineFit::add(const Fvector3d &point, const Fvector3d &target) {
 bool AffineFit::isFlat() const {
   const auto &sums = pointPoint_;
   const double n = sums[dimensions_][dimensions_];
-  double c[3][3] = {};  // their covariances
+  double c[3][3] = {};  // covariances of the coordinates
   for (int i = 0; i < dimensions_; i++)
     for (int j = 0; j < dimensions_; j++)
       c[i][j] = (sums[i][j] - sums[i][dimensions_] / n * sums[j][dimensions_]) / n;

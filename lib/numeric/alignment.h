@@ -22,9 +22,9 @@ class AffineFit {
 
 Fvector3d applyAffine(const DenseMatrix &map, const Fvector3d &point);
 
-// Applies the best affine map from the n points to their targets to the points, and returns it.
+// Finds the affine map that best takes the n points to their targets, applies it to the points and
+// returns it.
 DenseMatrix alignPoints(const Fvector3d *targets, Fvector3d *points, int n);
 
-// Aligns the object to the model by an affine map. `inverse` (4 x 4) receives the map that undoes
-// it.
+// Aligns the object to the model by an affine map, and stores the inverse map in `inverse` (4 x 4).
 void AlignmentObjectToModel(const Fvector3d *model, Fvector3d *object, DenseMatrix &inverse, int n);

@@ -43,13 +43,13 @@ void *tryAllocateArray(int dimensions, const int *sizes, size_t elementSize) {
   const size_t tableBytes = (product(pointers, sizeof(void *)) + elementAlignment - 1) /
                             elementAlignment * elementAlignment;
   const size_t elementBytes = product(entries, elementSize);
-  // One extra byte, because an array without elements also needs an address.
+  // One extra byte: even an empty array needs an address.
   char *block = static_cast<char *>(calloc(tableBytes + elementBytes + 1, 1));
   if (!block) return nullptr;
   adviseLargePages(block, tableBytes + elementBytes);
 
-  // The entries of each table point to consecutive parts of the next one; those of the last table
-  // point to the elements.
+  // The entries of each pointer table point to consecutive parts of the next table; the entries of
+  // the last table point to the elements.
   void **level = reinterpret_cast<void **>(block);
   size_t levelEntries = 1;
   for (int i = 0; i < dimensions - 1; i++) {

@@ -31,7 +31,7 @@ struct KappaEstimate {
 // are relative to the first point; the next two points define the tangent plane. Collinear points
 // end the program or, with `mayBeFlat`, give a curvature of 0.
 KappaEstimate fitQuadric(const Fvector3d *points, int n, bool mayBeFlat);
-// The same with `mayBeFlat`, and the curvature is also 0 if there are too few points.
+// The same with `mayBeFlat` set. The curvature is also 0 if there are fewer than six points.
 KappaEstimate curvatureOrFlat(const Fvector3d *points, int n);
 
 }  // namespace cres

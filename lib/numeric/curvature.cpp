@@ -41,7 +41,7 @@ KappaEstimate fitQuadric(const Fvector3d *points, int n, bool mayBeFlat) {
         if (r != s || r > 1) normal[r + 1][s + 1] += term[r] * term[s];
       solution[r + 1] += term[r] * z;
     }
-    // pow rounds a fourth power only once; repeated products would give other last digits.
+    // pow rounds a fourth power only once; repeated products would give different last digits.
     normal[1][1] += std::pow(x, 4);
     normal[2][2] += std::pow(y, 4);
   }

@@ -14,11 +14,11 @@
 // status 1.
 [[noreturn]] void nrerrorKOLT(const char *message);
 
-// The function named in the message if there is not enough memory.
+// Name of the function in the error message if there is not enough memory.
 template <class T>
 constexpr const char *matrixMaker = "CreateMatrix()";
 
-// A matrix that frees its memory itself. Example: DenseMatrix A(4, 4); A[0][3] = 1;
+// A matrix that frees its own memory. Example: DenseMatrix A(4, 4); A[0][3] = 1;
 template <class T>
 struct MatrixOf {
   T **data = nullptr;
@@ -84,8 +84,8 @@ void Mat_times_Vector(float *out, const DenseMatrix &M, const float *in);
 // the program.
 void Mat_Inverse(const DenseMatrix &A, DenseMatrix &R,
                  void (*print)(const DenseMatrix &) = Mat_Print);
-// For square matrices only. Returns the result of `eliminate`. If it is not 0, R contains the
-// partly reduced matrix.
+// Inverts a square matrix. Returns the result of `eliminate`: if it is not 0, A is singular and R
+// contains the partly reduced matrix.
 int tryInverse(const DenseMatrix &A, DenseMatrix &R);
 
 // Singular value decomposition A = U W V^T. The singular values are on W's diagonal, not sorted. If
@@ -94,8 +94,8 @@ void Mat_UVdecomposition(const DenseMatrix &A, DenseMatrix &U, DenseMatrix &W, D
                          int verbose);
 // R receives the orthogonal matrix nearest to A, which can include a reflection. R may be A.
 void Mat_RemoveScalingsInMatrix(const DenseMatrix &A, DenseMatrix &R, int verbose);
-// For a symmetric, positive semi-definite matrix A. The eigenvalues are in descending order; the
-// eigenvectors are the columns of `vectors`.
+// Finds the eigenvalues, in descending order, and the eigenvectors of a symmetric, positive
+// semi-definite matrix A. The eigenvectors are the columns of `vectors`.
 void Mat_Calculate_EigenVectors_EigenValues(const DenseMatrix &A, float *values,
                                             DenseMatrix &vectors, int verbose);
 

@@ -20,7 +20,7 @@ long nextSeed(long seed) {
 }  // namespace
 
 float ran1(long *seed) {
-  // The numbers are shuffled: each call returns a stored one and replaces it by the next.
+  // The numbers are shuffled: each call returns a stored number and replaces it with a new one.
   constexpr int tableSize = 32;
   static long iv[tableSize], iy = 0;
   if (*seed <= 0 || iy == 0) {

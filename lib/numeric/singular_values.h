@@ -6,6 +6,6 @@
 // does not converge.
 //
 // Work, float or double, is the type of the superdiagonal and of the test for negligible elements.
-// With double, the iteration continues until these are much smaller.
+// With double, the iteration continues until the elements of the superdiagonal are much smaller.
 template <class Work>
 bool decomposeSingularValues(float **a, int m, int n, float *w, float **v);

@@ -66,8 +66,8 @@ struct Fsphere {
 };
 
 // The attributes of a voxel that registrations compare: the kind of tissue boundary (Edge), the
-// label (Tiss), and the tissue mixture in a ball around the voxel: the fractions that are not white
-// matter (Geom), ventricles (VNvlm), and CSF or background (CSFBG).
+// label (Tiss), and the composition of a ball around the voxel. Geom is the fraction of the ball
+// that is not white matter, VNvlm the fraction of ventricles, CSFBG that of CSF and background.
 struct ImgAttribute {
   unsigned char Edge, Tiss, Geom, VNvlm, CSFBG;
 };

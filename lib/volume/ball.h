@@ -1,4 +1,4 @@
-// The ball-shaped neighbourhood of the feature programs.
+// The ball-shaped neighbourhood from which programs compute the features of a voxel.
 #pragma once
 
 #include <cstdio>

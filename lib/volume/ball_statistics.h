@@ -5,8 +5,8 @@
 
 struct BallStatistics {
   unsigned char mean, spread;  // spread: standard deviation
-  // Mean of the voxels above the mean minus mean of the others. If no voxel is above the mean, the
-  // difference is negative and only its low byte is kept.
+  // Mean of the voxels brighter than the overall mean, minus the mean of all others. If no voxel is
+  // brighter, the difference is negative and only its low byte is kept.
   unsigned char contrast;
 };
 

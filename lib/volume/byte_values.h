@@ -20,7 +20,7 @@ inline ValueCounts countValues(const Volume<unsigned char> &volume) {
   return counts;
 }
 
-// Returns a mask: 255 where the volume is above the threshold, else 0.
+// Returns a mask: 255 where the volume is above the threshold, otherwise 0.
 inline Volume<unsigned char> ThresholdingInput3DImage(const Volume<unsigned char> &volume,
                                                       int threshold) {
   printf("\n\nBinarize 3D image. thresholding=%d\n\n", threshold);

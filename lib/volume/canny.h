@@ -90,7 +90,8 @@ Gradient<T> edgeGradient(const EdgeKernel &kernel, int cols, int rows, Smoothed 
 }
 
 // Calls visit(p, magnitude, isEdge) for every pixel at least the kernel's width from the border.
-// `isEdge` is true if the magnitude has a maximum there in the direction of the gradient.
+// `isEdge` is true if the gradient's magnitude at this pixel is a maximum along the gradient's
+// direction.
 template <class Visit>
 void findEdges(const EdgeKernel &kernel, int cols, int rows, const float *gradientX,
                const float *gradientY, Visit visit) {

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Truncates a coordinate to an index, or returns -1 if that is not below n. As everywhere,
+// Truncates a coordinate to an index, or returns -1 if it lies outside the image. As everywhere,
 // coordinates between -1 and 0 give index 0.
 int pixelIndex(double coordinate, int n) {
   return coordinate > -1 && coordinate < n ? int(coordinate) : -1;
@@ -152,7 +152,7 @@ void CalculateGaborRotationInvariants_ToProbeCenter(const GaborBank &bank, Fvect
       const int nearest = int(position);
       const double fraction = position - nearest;
       for (int s = 0; s < bank.scales; s++) {
-        // A filter rotated by half a turn has the same real response, and the negative imaginary
+        // A filter rotated by half a turn has the same real response and the opposite imaginary
         // one.
         for (int n = 0; n < N; n++) {
           real[n] = real[N + n] = features.real[s * N + n][r][c];

@@ -45,11 +45,11 @@ Features GetGaborFeatureOfOneImage(const GaborBank &bank, const ByteImage &image
 void CalculateGaborRotationInvariants_ToProbeCenter(const GaborBank &bank, Fvector2d centre,
                                                     Features &features);
 
-// Returns the half of the image above the centre in polar coordinates: one row per radius, with the
-// centre in the last row, and one column per angle.
+// Converts the half of the image above the centre to polar coordinates: one row per radius, with
+// the centre in the last row, and one column per angle.
 ByteImage polarImage(const ByteImage &image, Fvector2d centre);
-// Computes the features of the polar image and maps them back to the pixels of the image. They are
-// 0 below the centre.
+// Computes the features of the polar image and maps them back to the pixels of the image. Below the
+// centre, all features are 0.
 Features GetGaborFeatureOfOneImage_ThroughPolarCoordinate(const GaborBank &bank,
                                                           const ByteImage &image, Fvector2d centre);
 

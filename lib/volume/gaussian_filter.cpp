@@ -55,7 +55,7 @@ Volume<float> withMargin(const Volume<float> &volume, int margin) {
   return result;
 }
 
-// `place` is the distance from the voxel to its neighbour in memory.
+// `place` is the distance in memory from a voxel to this neighbour.
 struct Neighbour {
   float weight;
   ptrdiff_t place;

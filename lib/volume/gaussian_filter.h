@@ -24,11 +24,11 @@ struct GaussianFilter {
 
 // The radius is the largest distance along an axis at which the Gaussian (1 at the centre) is not
 // below `threshold`. Within the cube, taps that do not exceed the threshold get weight 0, except
-// those next to the centre. `singlePrecision`: normalises the weights in float, as some logs
-// require.
+// those next to the centre. `singlePrecision`: normalises the weights in float, because the results
+// of some programs depend on this rounding.
 GaussianFilter makeGaussianFilter(float sigma, double threshold, bool singlePrecision = false);
 
-// Voxels outside the volume are treated as 0. Calls report(row) whenever a row, in all slices, is
-// started; the row numbers are always ascending.
+// Smooths the volume; voxels outside it are treated as 0. Calls report(row) before a row is
+// filtered in all slices; the row numbers are always ascending.
 Volume<float> filterVolume(const GaussianFilter &filter, const Volume<float> &volume,
                            const std::function<void(int row)> &report);

@@ -55,8 +55,8 @@ inline float meanBetween(const GreyCounts &counts, float first, float end) {
   return double(sum) / count;
 }
 
-// Returns the middle landmark: the mean of all voxels between the mean of the range low ... high
-// and `high`.
+// Returns the middle landmark: first computes the mean of all intensities from `low` to `high`,
+// then the mean of those between this value and `high`.
 inline float GetMeanValue(const GreyCounts &counts, const HistogramLandmark &landmarks) {
   const float mean = meanBetween(counts, landmarks.low, landmarks.high + 1);
   return meanBetween(counts, mean, landmarks.high);

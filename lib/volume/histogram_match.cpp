@@ -29,8 +29,8 @@ float distanceTo(GreyShares carried, const GreyShares &target) {
   return vector_distance(carried, target);
 }
 
-// Returns the histogram whose bin j is bin at(j) of h. The counts of bins below or above all at(j)
-// are added to the first or last bin.
+// Returns a histogram whose bin j is bin at(j) of h. The bins of h below the smallest at(j) are
+// added to the first bin of the result, and those from the largest at(j) to 254 to the last one.
 template <class At>
 GreyShares carry(const GreyShares &h, At at) {
   GreyShares result;

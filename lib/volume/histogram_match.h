@@ -1,5 +1,5 @@
-// Finds the linear intensity map, (v - shift) * scale, for which the histogram of one volume
-// matches that of another best.
+// Finds the linear intensity map, (v - shift) * scale, that best matches the histogram of one
+// volume to that of another.
 #pragma once
 
 #include <array>
@@ -45,5 +45,6 @@ struct GreyMap {
 // Tries all scales from 0.4 up to `maximalScale` in steps of 0.01, and all shifts from -150 to 149.
 GreyMap findMap(const GreyShares &hA, const GreyShares &hB, float maximalScale);
 
-// Voxels of 0 remain 0. Negative results become 1, and results above 255 become 255.
+// Applies the map to all voxels except those of value 0. Negative results become 1, and results
+// above 255 become 255.
 void applyMap(Volume<unsigned char> &volume, const GreyMap &map);

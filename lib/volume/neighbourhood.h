@@ -22,8 +22,8 @@ inline int truncated(float offset) {
 }
 
 // Returns the integer offsets of a cube, centre first, then shell by shell. An even side is rounded
-// up to the next odd one. Entries 1 to 26 are the direct neighbours. The table of a smaller cube is
-// the first part of that of a larger one.
+// up to the next odd one. Entries 1 to 26 are the direct neighbours. The table of a larger cube
+// begins with that of a smaller one.
 std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proportions = {},
                                       int (*wholeVoxels)(float offset) = truncated);
 
@@ -57,8 +57,8 @@ struct FaceNeighbours {
   }
 };
 
-// Returns the volume of classify(label, neighbours). label(voxel) converts a voxel to its label.
-// The outermost voxels of the volume are 0.
+// Returns a volume in which each voxel has the value classify(label, neighbours). label(voxel)
+// converts a voxel to its label. The outermost voxels of the volume are 0.
 template <class T, class Label, class Classify>
 Volume<unsigned char> classifyByFaceNeighbours(const Volume<T> &volume, Label label,
                                                Classify classify) {

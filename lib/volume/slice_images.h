@@ -36,11 +36,11 @@ enum ImageType { byteType = 1, ushortType = 2, intType = 4, shortType = -2, floa
 bool isImageType(int type);
 
 // Asks for another name until the file can be opened, and stores it in `name`. For output, an
-// existing file is not accepted as an answer: if the program runs in a `while read` loop over
-// scans, the answer would be the name of the next scan.
+// answer that names an existing file is refused: in a `while read` loop over scans, the program
+// would read the next scan's name as the answer and overwrite that scan.
 void open_file(std::string &name, const char *mode);
 
-// Read and write one slice. Voxels missing in the file are 0. Written values are rounded and
+// Read and write one slice. Voxels missing from the file are 0. Written values are rounded and
 // clamped to the range of the voxel type.
 void read_matrix(InputFile &file, float **image, int rows, int cols, int type);
 void write_matrix(OutputFile &file, const float *const *image, int rows, int cols, int type);

@@ -10,10 +10,10 @@
 #include "lib/volume/volume.h"
 #include "lib/volume/voxel_value.h"
 
-// The coordinate truncated towards zero, or rounded to the nearest voxel. Both functions return -1
-// if the result is not in 0 ... n - 1. Because truncation is towards zero, all coordinates above -1
-// count as inside, and for nearestIndex even those above -1.5. There are no branches, so that the
-// compiler can vectorise loops.
+// Return the coordinate truncated towards zero, or rounded to the nearest voxel; -1 if the result
+// is not in 0 ... n - 1. Because truncation is towards zero, all coordinates above -1 count as
+// inside, and for nearestIndex even those above -1.5. There are no branches, so that the compiler
+// can vectorise loops.
 inline int truncatedIndex(double coordinate, int n) {
   coordinate = coordinate > -1 ? coordinate : -1;
   return int(coordinate < n ? coordinate : -1);
@@ -41,8 +41,8 @@ const T *nearestVoxel(const Volume<T> &volume, const Fvector3d &p) {
 
 struct CellRules {
   bool extrapolate = true;         // false: coordinates below 0 are outside
-  bool severalLastPlanes = false;  // true: two or three last indices also give the voxel itself
-  bool lastPlane = true;           // false: positions with any last index are outside
+  bool severalLastPlanes = false;  // true: positions on two or three last planes are inside
+  bool lastPlane = true;           // false: positions on any last plane are outside
 };
 
 struct Cell {
@@ -150,7 +150,7 @@ T InterpolatedIntensity(const Volume<T> &volume, float row, float column, float 
                         CellRules rules = {}) {
   const Cell cell = locate(row, column, slice, volume, rules);
   if (cell.kind == Cell::outside) return 0;
-  // A position on a voxel returns it unchanged: single precision would round large integers.
+  // Exactly on a voxel, return its value unchanged: single precision would round large integers.
   if (cell.kind == Cell::lastPlane || cell.onVoxel())
     return volume[cell.slice][cell.row][cell.column];
   if constexpr (std::is_floating_point_v<T>)

@@ -25,8 +25,8 @@ EdgeKernel makeKernel(float sigma) {
   return kernel;
 }
 
-// Returns the volume of value(row, column), which is 0 within the margin. `row` points to the first
-// voxel of a row.
+// Returns a volume in which each voxel has the value value(row, column), or 0 within the margin.
+// `row` points to the first voxel of its row.
 template <class T, class Value>
 Volume<float> filter(const Volume<T> &volume, int margin, Value value) {
   auto result = Volume<float>::like(volume);

@@ -13,9 +13,9 @@ inline const std::string slicesOf256 = "\n\tSlices must have 256 x 256 voxels.";
 // cause a warning: the slice size may be wrong.
 int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip = 0);
 
-// Special numbers of slices: take the number from the file's length. With slicesByLength, a file
-// without a single whole slice ends the program; with slicesIfAny, it gives a warning and a volume
-// without voxels.
+// Special values for `slices`: the number of slices is taken from the file's length. With
+// slicesByLength, a file without a single whole slice ends the program; with slicesIfAny, it gives
+// a warning and a volume without voxels.
 constexpr int slicesByLength = -1, slicesIfAny = -2;
 
 // Returns the path of a model file. `folder` must end in /. The default folder, ./, is not added to
@@ -41,8 +41,8 @@ void WriteImg(const std::string &path, const Volume<T> &volume,
 }
 
 void tellShortFile(const InputFile &file, size_t bytes, size_t wanted);
-// Reads this many bytes, and returns how many the file contained. Prints a warning if there were
-// fewer.
+// Reads this many bytes, and returns how many of them the file contained. Prints a warning if there
+// were fewer.
 size_t readVoxels(InputFile &file, void *voxels, size_t bytes);
 void tellWithoutSlice(const InputFile &file, int rows, int columns, long long skip);
 [[noreturn]] void failWithoutSlice(const InputFile &file, int rows, int columns,

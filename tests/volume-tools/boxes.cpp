@@ -38,7 +38,7 @@ TEST(BoxCut, CentresTheBoxOnTheContent) {
   const struct {
     const char *size, *threshold, *lines;
   } cases[] = {
-      // Centred, but not before column 0. Then a box that is too small, and no content.
+      // A box that would start before column 0, a box that is too small, and no content.
       {"7,6,1", "6", "min=(5,1,3)  max=(8,2,3)\nupper corner:      (4,0,3)\n  Output image: out\n"},
       {"3,2,2", "0",
        "min=(5,1,3)  max=(8,2,3)\nthe size of cropped image on x is too short!\n"

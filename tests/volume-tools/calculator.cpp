@@ -236,7 +236,7 @@ TYPED_TEST(Calculator, OppositeOperationsRestoreTheInput) {
   const auto input =
       makeVolume<T>(6, 5, 4, [](int k, int i, int j) { return (37 * k + 11 * i + 5 * j) % 120; });
   const struct {
-    int rows, columns;  // between the two steps
+    int rows, columns;  // size of the slices between the two steps
     Arguments step, back;
   } cases[] = {
       {4, 5, {"-O", "xzy"}, {"-O", "xzy"}},  {6, 5, {"-F", "0"}, {"-F", "0"}},
@@ -461,7 +461,8 @@ TEST(CalculatorSmoothing, CutsOffFractionsOfIntegersAtEveryStep) {
   calculate<unsigned char>(9, 9, {"-g", "2"});
   const auto output = readFile<unsigned char>("out");
   EXPECT_EQ(output[(4 * 9 + 4) * 9 + 4], 95);
-  // At the border, the weights outside the volume are missing: 0.636 of 100, then two more passes.
+  // At the border, the weights that fall outside the volume are lost: the first pass leaves 63.6 of
+  // 100, and two more passes follow.
   EXPECT_EQ(output[(4 * 9 + 4) * 9], 58);
   EXPECT_EQ(output[(4 * 9 + 4) * 9 + 8], 58);
 }
@@ -489,10 +490,8 @@ TEST(CalculatorErrors, EndTheProgramWithoutOutput) {
       {{"-c", "4,0"}, 1, "option -c: the window does not fit into slices of 4 x 4 voxels"},
       {{"-P", "-1,2"}, 1, "option -P: '-1,2' is not a value it takes"},
       {{"-P", "0,2,0"}, 1, "option -P: '0,2,0' is not a value it takes"},
-      {{"-Z", "0"}, 1, "option -Z: a factor of 0.000000 is not possible"},
-      {{"-g", "0"},
-       1,
-       "option -g: a width of 0.000000 mm is not possible with voxels of 0.937500 mm"},
+      {{"-Z", "0"}, 1, "option -Z: the factor cannot be 0.000000"},
+      {{"-g", "0"}, 1, "option -g: the width cannot be 0.000000 with voxels of 0.937500 mm"},
       {{"-p", "2147483647,2147483647"}, 255, "memory allocation casted error"},
       {{"-E", "0", "-z", "3"}, 255, " Error in dataFormatEndianTypeConversionArray data reading"},
   };

@@ -98,7 +98,7 @@ TEST(Gabor, OrientationsRotateWithTheDirectionFromTheCentre) {
   } cases[] = {
       {4, 4, {1, 2, 3, 4, 5, 6}, {10, 20, 30, 40, 50, 60}},
       {8, 4, {1, 2, 3, 4, 5, 6}, {10, 20, 30, 40, 50, 60}},
-      // A quarter turn shifts them by three orientations, half a turn by all six.
+      // A quarter turn shifts the features by three orientations, half a turn by all six.
       {4, 8, {4, 5, 6, 1, 2, 3}, {40, 50, 60, -10, -20, -30}},
       {0, 4, {1, 2, 3, 4, 5, 6}, {-10, -20, -30, -40, -50, -60}},
       // An eighth of a turn falls between two orientations.
@@ -126,8 +126,8 @@ TEST(Gabor, PolarFeaturesCoverTheHalfAboveTheCentre) {
     EXPECT_EQ(strength(features, channel, 28, 16), 0);
 }
 
-// At 120 degrees and radius 2, the exact position is one row up. The angle is rounded to single
-// precision, which leads slightly further, so the pixel two rows up is read.
+// At 120 degrees and radius 2, the exact position is one row up. Rounding the angle to single
+// precision moves the position slightly further, so the pixel two rows up is read.
 TEST(Gabor, OnlyTheAngleIsRoundedToSinglePrecision) {
   ByteImage image(12, 12, 1);
   image[0][8][7] = 1;
@@ -199,8 +199,8 @@ TEST(OrientedFilterEdges, RejectImpossibleSizes) {
       {"-S", "0,4", "in: a slice of 0 x 4 voxels is not possible\n"},
       {"-e", "x", "option -e: 0 is not above 0\n"},
       {"-C", "1,nan", "option -C: '1,nan' is not a value it takes\n"},
-      {"-w", "-1", "option -w: a half size of -1 is not possible\n"},
-      {"-M", "2,-1", "option -M: axes of 2 and -1 are not possible\n"},
+      {"-w", "-1", "option -w: the half-width cannot be -1\n"},
+      {"-M", "2,-1", "option -M: the window cannot have half-widths of 2 and -1\n"},
   };
   for (const auto &c : cases) {
     const Outcome outcome = run("oriented-filter-edges", {"in", "out", c.option, c.value});

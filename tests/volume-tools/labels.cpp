@@ -53,7 +53,7 @@ TEST(Tensors, AreClearedByLabels) {
   expected.resize(24);
   EXPECT_EQ(readFile<float>("out"), expected);
 
-  // Labels of more slices are as long as floats.
+  // An integer label file with four times as many slices is as long as a float file. It is valid.
   writeFile<unsigned char>("labels", {10, 50, 150, 50, 0, 0, 0, 0, 10, 10, 10, 10, 50, 50, 50, 50});
   EXPECT_EQ(
       run("tensor-region-clear", {"in", "labels", "out", "-s", "2", "-v", "50,150,150"}).status, 0);

@@ -417,8 +417,8 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
       {{"-p", "-1"}, "option -p: -1 is not above 0"},
       {{"-k", "x"}, "option -k: 0 is not above 0"},
       {{"-e", "0"}, "option -e: 0 is not above 0"},
-      {{"-U", "-1"}, "option -U: a half-width of -1 is not possible"},
-      {{"-w", "-1"}, "option -w: a half-width of -1 is not possible"},
+      {{"-U", "-1"}, "option -U: the half-width cannot be -1"},
+      {{"-w", "-1"}, "option -w: the half-width cannot be -1"},
       {{"-R", "12"}, "option -R: the volume has no slice 12"},
       {{"-Z", "x,16,1"}, "option -Z: the volume has no plane 16 along x"},
       {{"-Z", "z,12,1"}, "option -Z: the volume has no plane 12 along z"},
@@ -428,7 +428,7 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
       {{"-S", "1,0,16"}, "option -S: 0 is not above 0"},
       {{"-S", "1,0.05,16"}, "option -S: nothing is left of the 16 x 16 x 12 voxels"},
       {{"-P", "5"}, "option -P: '5' is not a value it takes"},
-      {{"-A", "0"}, "option -A: 0 samples are not possible"},
+      {{"-A", "0"}, "option -A: the number of samples cannot be 0"},
       {{"-T", "1,128,0"}, "option -T: the field has no vector at (1,128,0)"},
   };
   for (const auto &c : cases) {

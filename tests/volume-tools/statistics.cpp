@@ -54,7 +54,7 @@ TEST(UshortStats, PercentileHistogramAndBytes) {
   writeFile("in", volume);
   const struct {
     const char *histogram, *value, *file;
-    Bytes bytes;  // of the values 0, 100, 20
+    Bytes bytes;  // expected output for the values 0, 100 and 20
   } cases[] = {
       {"99,0", "50", "0 0\n20 100\n", {0, 255, 85}},
       {"100,0", "100", "0 0\n20 100\n50 200\n", {0, 212, 42}},

@@ -81,9 +81,9 @@ TEST(ImageSynth, NoiseHasTheRightDeviationAndIsReproducible) {
   EXPECT_EQ(run("tissue-image-synth", arguments).status, 0);
   EXPECT_EQ(readFile<unsigned char>("out"), first);
 
-  // Each voxel gets its own noise and half of that of six neighbours, so the standard deviation
-  // grows by sqrt(1 + 6 / 4). Each of the seven additions cuts off half an intensity level on
-  // average.
+  // Each voxel gets its own noise and half the noise of its six neighbours, so the standard
+  // deviation grows by a factor of sqrt(1 + 6 / 4). Each of the seven additions cuts off half an
+  // intensity level on average.
   double sum = 0, squares = 0;
   int count = 0;
   for (int k = 2; k < slices - 2; k++)

@@ -124,8 +124,9 @@ TEST(ToBytes, SortsSlicesIntoSides) {
   EXPECT_EQ(all[4 * 3], 3 * 57);
   EXPECT_EQ(readFile<unsigned char>("Right.byte.all"), right);
 
-  EXPECT_EQ(run("slice-stack-8bit", {"s", ".img", "-v", "2", "-s", "80"}).err,
-            "s91.img cannot be opened, and the 11 slices before it do not fill a volume of 28\n");
+  EXPECT_EQ(
+      run("slice-stack-8bit", {"s", ".img", "-v", "2", "-s", "80"}).err,
+      "s91.img cannot be opened, and the 11 slices before it are too few for a volume of 28\n");
 }
 
 TEST(ToBytes, ComputesTheMeanOfAStack) {

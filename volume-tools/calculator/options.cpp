@@ -91,7 +91,7 @@ void readSmoothingWidth(const char *value, Settings &s) {
 
 void readIntensityScale(const char *value, Settings &s) {
   const float zoom = numberOrAnswer('Z', value, "please input zoom factor: ");
-  if (!(std::fabs(zoom) > 0)) fail("option -Z: a factor of %f is not possible", zoom);
+  if (!(std::fabs(zoom) > 0)) fail("option -Z: the factor cannot be %f", zoom);
   s.intensityScale = 75.0f / zoom;
 }
 
@@ -122,37 +122,41 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       lenientLine('x', "number of rows in each slice", &s.rows),
       lenientLine('y', "number of columns in each slice", &s.columns),
       {Option('z', with(readSlices)),
-       "number of slices; by default, all in the file; other bytes are skipped as a header",
+       "number of slices; the default is all slices in the file; any extra bytes at the start of "
+       "the file are skipped as a header",
        integer},
       {Option('E', [&](const char *value) { s.swapBytes = numberOrZero<int>('E', value) == 0; }),
        "0 swaps the bytes of each input voxel, for files in big-endian byte order", integer},
 
       {'a', "the larger of the two inputs, voxel by voxel", choose(Operation::maximum)},
-      {'A', "the mean of the two inputs; where one of them is 0, the other one",
+      {'A', "the mean of the two inputs; where one of them is 0, the value of the other",
        choose(Operation::merge)},
-      {'r', "the second input where it is above 0, else the first", choose(Operation::replace)},
-      {'n', "the first input where the second is above 0, else 0",
+      {'r', "the second input where it is above 0, otherwise the first",
+       choose(Operation::replace)},
+      {'n', "the first input where the second is above 0, otherwise 0",
        choose(Operation::keepWherePositive)},
       {'h', "the first input; where it is 0, the second", choose(Operation::fillZeros)},
       {chooseWith(Operation::mask, lenientOption('m', &s.maskMode)),
-       "the first input where both inputs are above 0, else 0; -1 does the opposite", integer},
+       "the first input where both inputs are above 0, otherwise 0; -1 swaps the two cases",
+       integer},
       {chooseWith(Operation::maskValue, lenientOption('M', &s.valueToMask, &s.maskedValue)),
-       "value to replace and its new value, where the second input is above 0",
+       "replace a value of the first input where the second is above 0: old value, new value",
        {"<int,int>", ""}},
       {chooseWith(Operation::scaledDifference, lenientOption('s', &s.differenceScale)),
-       "first input minus second, times this number, as floats; 0 where the first input is 0",
+       "first input minus second, times this number, written as floats; 0 where the first input is "
+       "0",
        real},
       {chooseWith(Operation::relativeDifference, {'d', with(readAgeDifference)}),
-       "first input minus second, in per cent of the second, divided by this number, as floats; a "
-       "negative number makes the program ask for it, which uses up the input of a `while read` "
-       "loop",
+       "first input minus second, as a percentage of the second, divided by this number of years; "
+       "written as floats. If the number is negative, the program asks for one; inside a `while "
+       "read` loop, it then reads a line of the loop's input",
        real},
 
       {chooseWith(Operation::threshold,
                   lenientOption('T', &s.lowThreshold, &s.highThreshold, &s.lowerValue,
                                 &s.middleValue, &s.higherValue)),
        "two limits, then the new values of voxels up to the first limit, up to the second, and "
-       "above it; a negative value keeps the voxels",
+       "above it; a negative value leaves the voxels unchanged",
        textOf(&s.lowThreshold, &s.highThreshold, &s.lowerValue, &s.middleValue, &s.higherValue)},
       {'i', "invert: the largest value of the voxel type minus the voxel",
        choose(Operation::reverseIntensity)},
@@ -176,7 +180,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        integer},
 
       {chooseWith(Operation::changeSliceCount, {'C', with(readSliceCount)}),
-       "keep the first slices up to this number, or append zero-filled ones", integer},
+       "change the number of slices to this: cut off the last ones, or append zero-filled ones",
+       integer},
       {chooseWith(Operation::empty, lenientOption('e', &s.sliceCount)),
        "a zero-filled volume with this number of slices", integer},
       {chooseWith(Operation::pickSlices, {'P', with(readPickRange)}),
@@ -197,16 +202,16 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       {'v', "print details of the run", &s.verbose},
       {chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
        "Gaussian smoothing; the number is both the half width at half maximum, in voxels, and the "
-       "cut-off, in mm (see -V). Bytes and shorts lose fractions at every step: smooth small "
-       "values, such as density maps, as floats",
+       "cut-off, in mm (see -V). With bytes and shorts, fractions are cut off at every step, so "
+       "use volume-calc-float for small values, such as density maps",
        real},
       {Option('V', with(readVoxelSize)),
        "distance between rows, columns and slices for -g, in mm; the total intensity is only "
-       "certain to be preserved with 1,1,1 and a whole number for -g",
+       "guaranteed to be preserved with 1,1,1 and a whole number for -g",
        textOf(&s.voxelSize.x, &s.voxelSize.y, &s.voxelSize.z)},
       {'b',
        "multiply the first input by the second, a bias field of floats; fractions are cut off, and "
-       "bytes above 255 or shorts above 32767 wrap around",
+       "results above 255 (bytes) or 32767 (shorts) wrap around",
        [&] { chooseBiasCorrection(s); }},
       {chooseWith(Operation::meanUnderMask, lenientOption('R', &s.maskedValue)),
        "print the mean of the first input where the second has this value", integer},
@@ -215,8 +220,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "are assumed",
        integer},
       {chooseWith(Operation::scaleIntensity, {'Z', with(readIntensityScale)}),
-       "multiply by 75 and divide by this number; a negative number makes the program ask, as with "
-       "-d",
+       "multiply by 75 and divide by this number; if it is negative, the program asks for one, as "
+       "with -d",
        real},
       {'0', "clear all voxels that are at most 100 below the maximum",
        choose(Operation::clearNearMaximum)},

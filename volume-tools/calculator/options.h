@@ -50,7 +50,7 @@ struct Settings {
 
   // Parameters of the operations. They keep their values if a later option selects another
   // operation.
-  int sliceCount = 0;  // of the output; 0: the same as the input
+  int sliceCount = 0;  // number of output slices; 0: as many as in the input
   int maskMode = 0;
   int valueToMask = -1, maskedValue = 0;
   int lowThreshold = 0, highThreshold = 0, lowerValue = 0, middleValue = -1, higherValue = 0;
@@ -70,6 +70,6 @@ struct Settings {
   float intensityScale = 0;
 };
 
-// Wrong command lines show the short usage text. --help shows the full one, and so does option -1
-// if `hasFullUsage` is set.
+// An invalid command line prints the short usage text. --help prints the full one, and so does
+// option -1 if `hasFullUsage` is set.
 Settings readSettings(int argc, char **argv, bool hasFullUsage);

@@ -20,7 +20,7 @@ struct Build<float> {
   static constexpr float maxValue = 4294967296.0f;
   static constexpr bool hasFullUsage = true;
   static constexpr bool listsValues = true;        // option -0 prints all voxels
-  static constexpr bool flipsByHistogram = false;  // option -F 5; false: counts voxels above 0
+  static constexpr bool flipsByHistogram = false;  // threshold of -F 5: a percentile; false: 0
 };
 template <>
 struct Build<short> {
@@ -46,7 +46,7 @@ struct Run {
   Volume<float> difference;  // if it has voxels, it is written instead of `output`
 };
 
-// Some failures have status 255, which scripts rely on.
+// Some failures end the program with status 255, because scripts rely on it.
 [[noreturn]] inline void failWithStatus255(const char *message) {
   fflush(stdout);
   fprintf(stderr, "%s\n", message);
@@ -63,7 +63,7 @@ Volume<T> allocateVolume(long long rows, long long columns, long long slices) {
 }
 
 // Sets every output voxel to rule(first, second). Input and output have the same rows and columns,
-// but not always the same number of slices: an earlier option can have set it.
+// but the number of slices may differ, because an earlier option may have changed it.
 template <class T, class Rule>
 void combine(Run<T> &run, Rule rule) {
   const size_t shared = std::min(run.first.size(), run.output.size());

@@ -77,7 +77,7 @@ void smooth(Run<T> &run) {
   const auto makeWeights = [&](float voxelSize) {
     const float size = 1.0f + (width + width) / voxelSize;
     if (!(sigma * sigma > 0 && size >= 1 && size < 1e6f))
-      fail("option -g: a width of %f mm is not possible with voxels of %f mm", width, voxelSize);
+      fail("option -g: the width cannot be %f with voxels of %f mm", width, voxelSize);
     std::vector<float> weights(static_cast<int>(size));
     fillFilterArray(weights, sigma);
     return weights;

@@ -63,8 +63,8 @@ void correctBias(Run<T> &run) {
       [](T voxel, float factor) { return truncateToVoxel<T>(std::trunc(factor * float(voxel))); });
 }
 
-// Computes a difference as floats. It always has the size of the inputs, whatever size was chosen
-// for the output.
+// Computes a difference as floats. The result always has the size of the inputs, even if another
+// size was chosen for the output.
 template <class T, class Rule>
 void writeDifference(Run<T> &run, Rule rule) {
   const Volume<T> &first = run.first;
@@ -78,7 +78,7 @@ void scaledDifference(Run<T> &run) {
   writeDifference(run, [=](T a, T b) { return a == 0 ? 0 : float(a - b) * scale; });
 }
 
-// Difference in per cent of the second input, per year between the scans.
+// Computes the difference as a percentage of the second input, per year between the scans.
 template <class T>
 void relativeDifference(Run<T> &run) {
   const double ageDifference = run.settings.ageDifference;

@@ -31,7 +31,8 @@ long long measureInput(Settings &s) {
   return std::max(header, 0LL);
 }
 
-// If the file is too short, missing voxels are 0; with swapped bytes, the program ends.
+// Voxels missing from the file are 0. With swapped bytes, a file that is too short ends the program
+// instead.
 template <class T>
 Volume<T> readInput(const std::string &path, long long header, const Settings &s) {
   InputFile file(path);

@@ -79,7 +79,7 @@ void GetEdgeFrom3DimageWithoutSmoothing(Tool &tool, int threshold) {
 
 // Keeps bright voxels that have enough bright neighbours, and clears all others.
 void Denoising3DedgeImage(Tool &tool, int halfWidth) {
-  if (halfWidth < 0) fail("option -w: a half-width of %d is not possible", halfWidth);
+  if (halfWidth < 0) fail("option -w: the half-width cannot be %d", halfWidth);
   const ByteVolume input = readInput(tool);
   printf("Window Width=%d\n", halfWidth);
   constexpr int bright = 100;

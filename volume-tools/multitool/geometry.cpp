@@ -14,7 +14,7 @@
 
 namespace {
 
-// The last row, column and slice belong to the volume, also where they meet.
+// Positions on the last row, column or slice are inside the volume, even where two of these meet.
 constexpr CellRules wholeVolume = {true, true};
 
 // Slice spacing divided by voxel width.
@@ -72,7 +72,7 @@ void Scale3DsegmentedImage(Tool &tool, float ratio) {
 
 namespace {
 
-// Returns the centre that the user enters, or else the centre of the content.
+// Returns the centre entered by the user or, if the user declines, the centroid of the content.
 Fvector3d askForCentre(const ByteVolume &volume, Fvector3d preset) {
   printf("Input the center manually or automatically detect the image center (y/n):");
   fflush(stdout);

@@ -121,7 +121,7 @@ void AddNoiseTo3Dimage(Tool &tool, float factor) {
 // Majority vote of several segmentations. Ties and near ties go to the structures, not to the
 // background.
 void AverageOfSamples(Tool &tool, int samples) {
-  if (samples < 1) fail("option -A: %d samples are not possible", samples);
+  if (samples < 1) fail("option -A: the number of samples cannot be %d", samples);
   printf("NumOfSamples=%d\n%s\n", samples, tool.input.c_str());
   struct Votes {
     int background = 0, label204 = 0, label255 = 0;

@@ -15,7 +15,7 @@ ByteVolume readInput(const Tool &tool) {
 
 namespace {
 
-// An option that reads the operation's numbers and runs it.
+// An option that reads the operation's numbers and then runs the operation.
 template <class... Number>
 Option operationWith(char letter, Tool &tool, void (*operation)(Tool &, Number...)) {
   return {letter, [=, &tool](const char *value) {
@@ -85,7 +85,7 @@ void scaleAtEnd(Tool &tool, float ratio) {
   tool.scalesAtEnd = true;
 }
 
-// This option sets the size of the input's slices itself.
+// Here the third number of -S, `side`, replaces the slice size given by -x.
 void sampleSquareSlices(Tool &tool, float rate, float sliceRate, int side) {
   Tool sized = tool;
   sized.rows = sized.columns = side;
@@ -142,7 +142,7 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
           : OptionLine(text('p', smoothShape),
                        "smooth only among voxels above 0: sigma in voxels, number of passes",
                        textOf(&tool.sigma, &tool.smoothTimes)),
-      integer('U', "running mean across slices, with this many slices to each side", UrethraSmooth),
+      integer('U', "running mean across slices, with this many slices on each side", UrethraSmooth),
       integer('E',
               "erode: clear voxels below 100 that touch the background, this many times; towards "
               "the last rows and slices, one pass can clear many layers",
@@ -150,25 +150,27 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
 
       real('f', "edge strength, after Gaussian smoothing with this sigma, in voxels",
            CannyLikedEdgeDetectionWithGuassianSmoothing),
-      real('c', "thin edges, found slice by slice with this sigma", findEdgesInSlices),
-      real('k', "the same in the planes across all three axes", findEdgesAlongAllAxes),
-      integer('g', "255 where neighbouring voxels differ by more than this on average, else 0",
+      real('c',
+           "thin edges, found slice by slice after Gaussian smoothing with this sigma, in voxels",
+           findEdgesInSlices),
+      real('k', "the same in planes across all three axes", findEdgesAlongAllAxes),
+      integer('g', "255 where neighbouring voxels differ by more than this on average, otherwise 0",
               GetEdgeFrom3DimageWithoutSmoothing),
       integer('w', "clear edges up to this thickness, in voxels, and all values up to 100",
               Denoising3DedgeImage),
 
-      integer('t', "255 for voxels above this value, else 0", binarize),
-      {text('s', pickValue), "255 for voxels with this value, else 0", {"<int>", ""}},
+      integer('t', "255 for voxels above this value, otherwise 0", binarize),
+      {text('s', pickValue), "255 for voxels with this value, otherwise 0", {"<int>", ""}},
       {text('l', pickRange),
-       "255 for voxels that differ from the first number by at most the second, else 0",
+       "255 for voxels that differ from the first number by at most the second, otherwise 0",
        textOf(&tool.pickedValue, &tool.variation)},
-      list('P', "<int,int>", "255 for voxels from the first to the second value, else 0",
+      list('P', "<int,int>", "255 for voxels from the first to the second value, otherwise 0",
            SelectCertainRangeIntensities),
       list('Q', "<int,int>", "keep voxels from the first to the second value, clear the others",
            SelectCertainRangeIntensities_KeepOriginalIntensities),
       {'h', "set values up to 9 to 255", plain(BlackReversedToWhiteInImg)},
       {'a', "halve the values", plain(HalfGreyLevelOfImg)},
-      {'i', "double the values, up to 255", plain(DoubleGreyLevelOfImg)},
+      {'i', "double the values, capped at 255", plain(DoubleGreyLevelOfImg)},
       {'m', "set values from 1 to 90 to 35, from 91 to 150 to 82, and higher ones to 112",
        plain(MappingIntensitiesOfImage)},
       {'N',
@@ -197,13 +199,14 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
            "the same for intensities, with interpolation; asks for the centre, and runs after all "
            "other options",
            scaleAtEnd, /*mayBeNegative*/ true),
-      list('C', "<int,int,int>",
-           "clear all voxels at least this many rows, columns or slices from the centre of the "
-           "content; 3 slices fewer after the centre",
-           CropPartOfImgAroundCenterOfImg),
+      list(
+          'C', "<int,int,int>",
+          "clear all voxels that are at least this many rows, columns or slices from the centre of "
+          "the content; after the centre, three slices fewer are kept",
+          CropPartOfImgAroundCenterOfImg),
       list('Z', "<char,int,float>",
-           "write one plane as an image: x for a row, y for a column or z for a slice; its number, "
-           "counted from 0; zoom factor, which also replaces that of -d",
+           "write one plane as an image: x for a row, y for a column or z for a slice; then its "
+           "number, counted from 0; then the zoom factor, which also replaces that of -d",
            zoomPlane),
       build.hasSeparateSides
           ? list('S', "<float,float>",
@@ -216,7 +219,7 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
       integer('I', "append zero-filled slices up to this total number", AddBlankSlice),
       list('R', "<int>", "clear this slice, counted from 0", RemoveCertainSliceOfImg),
 
-      {'M', "print the maximum and the smallest value above 0", plain(FindMaxMinFromImg)},
+      {'M', "print the largest and the smallest value above 0", plain(FindMaxMinFromImg)},
       {'V', "print the sum, mean and number of voxels above 0", plain(TaotalValuesInImage)},
       integer('W', "print the number of voxels with this value", GetVolumeOfVoxelsWithCertainLabel),
       {'H', "print the number of voxels of white matter (250) and grey matter (150)",

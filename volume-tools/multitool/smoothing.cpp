@@ -14,7 +14,7 @@
 
 namespace {
 
-// Returns the volume of value(voxel).
+// Applies value() to every voxel and returns the results as floats.
 template <class Value>
 Volume<float> mapped(const ByteVolume &volume, Value value) {
   auto result = Volume<float>::like(volume);
@@ -79,7 +79,8 @@ void Smoothing3DimageWithShapeBasedGuassian(Tool &tool) {
   const GaussianFilter filter = makeGaussianFilter(tool.sigma, 0.1f);
   filter.print();
 
-  // All other voxels are 0 in both sums of the weighted mean.
+  // The weighted mean only includes voxels above the focus: all others are 0 both in the filtered
+  // volume and in the sum of the weights.
   const auto inside = mapped(input, [=](int voxel) { return voxel > focus; });
   const auto weights = filterVolume(filter, inside, [](int) {});
   auto current = mapped(input, [=](int voxel) { return voxel > focus ? voxel : 0; });
@@ -108,7 +109,7 @@ void Smoothing3DimageWithShapeBasedGuassian(Tool &tool) {
 
 // Running mean across slices. At the ends, it includes fewer slices.
 void UrethraSmooth(Tool &tool, int halfWidth) {
-  if (halfWidth < 0) fail("option -U: a half-width of %d is not possible", halfWidth);
+  if (halfWidth < 0) fail("option -U: the half-width cannot be %d", halfWidth);
   const ByteVolume input = readInput(tool);
   printf("Urethra smoothing\n%s\n", tool.input.c_str());
 

@@ -35,9 +35,9 @@ TEST(Trilinear, InterpolatesInsideAndNearTheBorder) {
     int value, nearest;
   } cases[] = {
       {1.5, 2.25, 1.5, 48, 56},  // 24 + 18 + 6
-      {4, 2, 1, 84, 84},         // one last index: that voxel, not interpolated
-      {4.75, 2.5, 1.5, 84, 0},   // the same further away from it
-      {4, 5, 1, 0, 108},         // two last indices: 0
+      {4, 2, 1, 84, 84},         // on the last row: that voxel's own value, not interpolated
+      {4.75, 2.5, 1.5, 84, 0},   // beyond the last row: the same
+      {4, 5, 1, 0, 108},         // on the last row and the last column: 0
       {-0.5, 0, 0, 0, 0},        // extrapolated below the type's range
       {-0.25, 2, 1, 16, 20},     // extrapolated
       {-1, 2, 1, 0, 20},         // outside; the nearest voxel is still used down to -1.5
@@ -171,7 +171,8 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
   }
 }
 
-// In the last row and column, for example, the field cannot be interpolated.
+// At a voxel that is in both the last row and the last column, for example, the field cannot be
+// interpolated.
 TEST(Pieces, WithTwoLastIndicesMoveLikeTheOneBefore) {
   Volume<Fvector3d> field(3, 4, 2);
   for (size_t i = 0; i < field.size(); i++) field.data()[i] = {float(i), 0, 0};

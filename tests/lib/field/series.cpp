@@ -97,8 +97,8 @@ TEST(SequenceField, IsTransferredFrameByFrame) {
     SequenceFieldFile result("result");
     EXPECT_EQ(result.frames(), 2);
     for (int t = 0; t < 2; t++) {
-      // This voxel is at slice 1, row 1, column 1.5 of the stored field. Its x would lead out of
-      // the volume, and is cut at the border.
+      // This voxel is at slice 1, row 1, column 1.5 of the stored field. Its x component would lead
+      // out of the volume, so it is shortened to end at the border.
       const Fvector3d v = result.frame(t)[2][2][3];
       const bool stored = t < c.storedFrames;
       EXPECT_EQ(v.y, stored ? 0.5f * c.factor : 0);

@@ -186,8 +186,8 @@ TEST(ImageFiles, AFieldCanBeWrittenAsAPair) {
 }
 
 // A voxel file is protected if this run has read it through another header. Other existing files
-// are overwritten, even without a header of their own: make removes old headers before it repeats a
-// step.
+// are overwritten, even if they have no header of their own: `make`, for example, removes old
+// headers before it repeats a step.
 TEST(ImageFiles, DoNotOverwriteTheVoxelsOfAnInputWithAnotherHeader) {
   WorkingFolder folder;
   const std::string line = "NDims = 1\nDimSize = 3\nElementType = MET_FLOAT\nElementDataFile = ";

@@ -372,7 +372,7 @@ TEST(Transform, ForwardAndInverse) {
   const DenseMatrix real = randomMatrix(8, 32), imaginary = randomMatrix(8, 32);
   DenseMatrix outReal(8, 32), outImaginary(8, 32);
   Mat_FFT2(outReal, outImaginary, real, imaginary);
-  std::complex<double> expected = 0;  // element (3, 5), computed by the definition
+  std::complex<double> expected = 0;  // element (3, 5), computed from the definition
   for (int r = 0; r < 8; r++)
     for (int c = 0; c < 32; c++)
       expected += std::complex<double>(real[r][c], imaginary[r][c]) *

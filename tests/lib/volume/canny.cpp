@@ -59,7 +59,7 @@ TEST(Canny, FindsAStepAsAnEdgeOfOnePixel) {
         if (!inside) {
           EXPECT_EQ(found.edges[p] + found.direction[p], 18);
         }
-        // Near the border, one of the derivatives is still affected by it.
+        // Closer to the edge of the image, one of the derivatives is still affected by the border.
         if (x < 2 * width || x >= cols - 2 * width || y < 2 * width || y >= rows - 2 * width)
           continue;
         // The two pixels next to the step have the same magnitude, but only one of them is marked.

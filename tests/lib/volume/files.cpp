@@ -44,7 +44,7 @@ TEST(Files, SliceCountsAndShortFiles) {
   }
 }
 
-// Also if the number of slices is given.
+// The warning is also printed if the number of slices is given.
 TEST(Files, AFileOfTheWrongSizeCausesAWarning) {
   WorkingFolder folder;
   writeText("v", "abcde");

@@ -4,8 +4,8 @@
 
 namespace {
 
-// Open voxels: two in slice 0 that touch at a corner, one next to the second in slice 1, and one in
-// slice 0, two rows further.
+// Open voxels: in slice 0, two that only touch at a corner, and one that is two rows further down;
+// in slice 1, one next to the second voxel of slice 0.
 const std::vector<std::vector<std::string>> plan = {
     {"#...", ".#..", "....", ".#.."},
     {"....", ".#..", "....", "...."},
