@@ -6,7 +6,7 @@
 
 #include "pressure-warp/landmarks.h"
 
-// In grid units.
+// A bounding box, in grid units.
 struct Box {
   Fvector3d low, high;
 };

@@ -1,5 +1,4 @@
-// Fits a model surface of the brain's ventricles to the edges that it detects in a subject's
-// volume.
+// Detects edges in a subject's volume and fits a model surface of the brain's ventricles to them.
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/plane_edges.h"
 #include "lib/volume/tissue_edges.h"
@@ -31,9 +30,9 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 1,
       "<data_file>" + slicesOf256 +
-          "\n\tThe fitted surface is half a voxel of the enlarged volume too far along each axis. "
-          "With the default -g, that is 0.28 voxels of the scan within slices; correct it with "
-          "mesh-shift-rescale.",
+          "\n\tThe fitted surface is shifted by +0.5 voxels of the enlarged volume along each "
+          "axis. With the default -g, that is 0.28 voxels of the scan within slices. Correct it "
+          "with mesh-shift-rescale.",
       joined({without("e", searchOptions(s.fit)),
               shapeOptions(s.fit, s.StatisticsEmployedOrNot),
               {{'e',
