@@ -1,4 +1,4 @@
-// Draws a mesh into a volume, so that both can be checked slice by slice.
+// Draws a mesh into a volume, so that their alignment can be checked slice by slice.
 #include <algorithm>
 #include <cmath>
 

@@ -1,5 +1,5 @@
-// Removes duplicate layers of a surface. Along the seam, vertices of the remaining layers become
-// neighbours.
+// Removes duplicate layers of a surface. Where two remaining layers meet, the vertices along the
+// seam become neighbours.
 #include <algorithm>
 
 #include "lib/mesh/mesh_graph.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-// The changes to each vertex.
+// For each vertex: whether it is deleted, and which neighbours it gains.
 struct Cleaning {
   std::vector<char> deleted;
   std::vector<std::vector<int>> extraNeighbours;  // on the other layer

@@ -44,8 +44,9 @@ class GridField {
   Volume<Lanes> field_;
 };
 
-// The samples along one axis: `count` in each grid cell, numbered from 0, and `perVoxel` in each
-// voxel. Positions are computed from the numbers, so that rounding errors do not accumulate.
+// The samples along one axis. Each grid cell has `count` samples, numbered from 0, and each voxel
+// has `perVoxel`. Positions are computed from these numbers, so that rounding errors do not
+// accumulate.
 struct AxisSamples {
   float spacing;
   int cells, count, perVoxel;
@@ -57,7 +58,8 @@ struct AxisSamples {
 struct Lattice {
   AxisSamples inSlice, slices;
 
-  // Each cell also has samples on its far faces, so that the last ones lie on the last grid points.
+  // Each cell also has samples on its far faces, so that the last samples lie on the last grid
+  // points.
   static Lattice upToFaces(const Settings &s, int fineness) {
     return make(s, fineness, s.gridSlices - 2 * s.offset - 1,
                 [](float inCell) { return int(inCell) + 1; });

@@ -21,7 +21,7 @@ struct PointTerms {
   Lanes force = {};
   float hold = 0;  // weight of a second spring; its pull is included in `force`
 
-  // Only used by relax<Real, true>, for tissue of uneven stiffness.
+  // Only used by relax<Real, true>, for tissue with uneven stiffness.
   float stiffness = 1;
   Lanes growth = {};  // increase in stiffness to the next grid point along each axis
 };

@@ -12,7 +12,7 @@ struct Settings {
   int sweeps = 100;
   float laplacian = 20000 / 100000.0f;  // L, the weight of the Laplacian
   float omega = 1;
-  int boundary = 1;  // 1: the grid's faces follow the landmarks' bounding boxes
+  int boundary = 1;  // 1: first fit the landmarks' bounding boxes
   bool tumour = false;
 
   // Landmarks placed by hand.
@@ -55,7 +55,7 @@ struct Settings {
   int talairach = 1;  // output slices per slice of the target
 
   // Sizes. The grid covers the input or, with a reference map, the target. `solvedSlices` is the
-  // number of slices in that volume, `otherSlices` that in the other one.
+  // number of slices in that volume, `otherSlices` is that of the other volume.
   int side = 256;
   int solvedSlices = 0, otherSlices = 0;
   int gridSide = 0, gridSlices = 0;

@@ -21,6 +21,6 @@ struct StartMap {
   }
 };
 
-// With -b 0, all grid points start undisplaced.
+// With -b 0, all grid points start without a displacement.
 StartMap makeStartMap(const Settings &settings, const std::vector<Landmark> &landmarks);
 void printStartMap(const Settings &settings, const StartMap &map);

@@ -4,7 +4,7 @@
 #include "pressure-warp/relaxation.h"
 #include "pressure-warp/start_map.h"
 
-// The strain that scales the ventricles' volume by this ratio.
+// Returns the strain that scales the ventricles' volume by this ratio.
 float strainOfRatio(float ratio);
 
 struct Ventricles {
@@ -24,8 +24,8 @@ Ventricles readVentricles(const Settings &settings, Volume<unsigned char> &input
 float ventricularStrain(const Settings &settings, const Ventricles &ventricles,
                         const StartMap &start);
 
-// Both work within slices, on a square window from -reach to reach - 1 along rows and columns. Only
-// voxels of value 1 belong to the mask.
+// Both functions work within slices, on a square window from -reach to reach - 1 along rows and
+// columns. Only voxels of value 1 belong to the mask.
 void dilate(Volume<unsigned char> &mask, int reach);
 void erode(Volume<unsigned char> &mask, int reach);
 

@@ -38,8 +38,9 @@ class FitRules {
   // which returns the fraction of a displacement to apply, in this type.
   using Real = float;
   static constexpr bool searches = false;
-  static constexpr bool fixedRings = false;   // weight rings as if all requested rings existed
-  static constexpr bool pullsAcross = false;  // partners' neighbours also pull on a vertex
+  static constexpr bool fixedRings = false;  // weight rings as if all requested rings existed
+  // Whether a vertex is also pulled towards the neighbours of its partner.
+  static constexpr bool pullsAcross = false;
   static constexpr bool showsRatio = true;
   static constexpr bool showsSampling = true;  // print STEPNBR and the size of neighbourhoods
   static constexpr int reportEvery = 100;

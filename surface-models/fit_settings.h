@@ -7,7 +7,7 @@ struct FitSettings {
   float Deform_RATE = 0.05f;  // fraction of each displacement that is applied
   int last_order = 0;         // number of the first result file
   int search_resolution = 36, iterations = 25, max_nbr = 9;
-  float Affine_Degree = 0.2f;  // largest change of the local shape that a movement may cause
+  float Affine_Degree = 0.2f;  // largest change in the local shape that a movement may cause
   float Statistical_factor = 0;
   float MatchingDegreeOfMdlOnImgEdge = 0.1f;  // a position must match better than this
   int MaxNeighborSize = 8;

@@ -233,7 +233,7 @@ LandmarkPlacing placingOnBoundary() {
   placing.every = 3;
   placing.scalings = scalingsPerAxis();
   placing.edge = 0;
-  // This bit is shifted by the kind of each vertex, which selects boundary voxels of the same kind.
+  // Shifted by the kind of a vertex, this bit selects the boundary voxels of that kind.
   placing.landmark = 1;
   return placing;
 }

@@ -33,7 +33,7 @@ Settings readSettings(int argc, char **argv) {
              "once the landmarks have stopped pulling (-S), those of at least this value attract "
              "vertices like edges do",
              &s.fit.Edge_threshold},
-            {'I', "-e uses only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
+            {'I', "with -e, use only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
             {'n', "first move the centre of the model to that of the landmarks", &s.centred},
             {'S', "fraction of the iterations in which the landmarks pull on the surface, 0 to 1",
              &s.SwithchSinceIterationRatio},

@@ -21,7 +21,7 @@ struct Landmarks {
 // Returns one landmark per non-zero voxel, slice by slice and row by row. Prints their number.
 Landmarks Stack3DlandmarksTO1D(const Volume<unsigned char> &image);
 
-// All values are per vertex.
+// The forces on the vertices, with one entry per vertex.
 struct LandmarkForces {
   explicit LandmarkForces(int vertices)
       : forceByLandmarks(vertices), forceToLandmarks(vertices), multiple(vertices) {}

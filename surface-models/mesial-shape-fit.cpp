@@ -22,7 +22,7 @@ struct Settings {
 Settings readSettings(int argc, char **argv) {
   for (const char *line :
        {"*******", "A deformable surface for the mesial temporal lobe.",
-        "Please name the method when you publish what it found.", "\n\n", "*******"})
+        "Please name the method when you publish results obtained with it.", "\n\n", "*******"})
     puts(line);
   Settings s;
   s.fit.Edge_threshold = 160;
@@ -46,7 +46,8 @@ Settings readSettings(int argc, char **argv) {
                 &s.fit.Edge_threshold},
                smoothingOption(s.fit),
                {'L', "how strongly the landmarks pull on the surface", &s.LandmarkForceStrongness},
-               {'I', "-e uses only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
+               {'I', "with -e, use only the landmarks, not the edges",
+                &s.NoImgEdgeForIntialization},
                {Option('T',
                        numbersFor<'_'>('T', 3, &s.testShift.x, &s.testShift.y, &s.testShift.z)),
                 "shift the model after -e by this many rows, columns and slices",

@@ -6,7 +6,7 @@
 
 struct RegionSettings {
   int Ventricle_Vertices_Size;  // number of vertices in the main region
-  float iniPART;                // the other regions search after this fraction of the iterations
+  float iniPART;                // the other regions start after this fraction of the iterations
   float linkedSmoothing;
   float LinearRate;  // smallest fraction of a local displacement that is kept
   // Linked vertices of the main region use the threshold of the other regions.

@@ -54,7 +54,7 @@ class ShiftSearch {
     float shift;
     int index;
   };
-  // The tetrahedron formed by the vertex and three vertices of one ring. Changes of its volume
+  // The tetrahedron formed by the vertex and three vertices of one ring. Changes in its volume
   // measure how much a shift changes the local shape.
   struct Level {
     int ring;
@@ -112,7 +112,7 @@ class ShiftSearch {
            std::fabs(shift.z) <= Rules::keepReach;
   }
 
-  // Whether the shift changes the local shape little enough. Returns false if the change is not a
+  // Whether the shift preserves the local shape well enough. Returns false if the change is not a
   // number, as happens in a flat neighbourhood.
   bool keepsShape(const Fvector3d &position) const {
     const float most = rules_.settings.Affine_Degree;

@@ -168,7 +168,7 @@ TEST_F(Warp, GapsInStretchedVolumesAreFilled) {
   warp({"-W", "contours", "-O", "-T", "1"}, 1);
   EXPECT_FLOAT_EQ(readFile<Fvector3d>("contours.warped")[0].z, 20);
 
-  // The volume doubles: 100 * 2, and 150 * 2 modulo 256.
+  // The volume doubles, so each byte is twice the value of -D, modulo 256.
   EXPECT_EQ(readFile<unsigned char>("deformation"), Bytes(5 * 15 * 15, 200));
   warp({"-D", "150"});
   EXPECT_EQ(readFile<unsigned char>("deformation"), Bytes(5 * 15 * 15, 300 - 256));

@@ -26,7 +26,7 @@ void writeShell(const std::string &path, int slices, Fvector3d centre, float rad
 }  // namespace
 
 // The model must be in the middle of the enlarged volume and 1.8 times as large as the ball. For
-// volumes with few slices it must be made for 124 slices.
+// volumes with few slices, the model must be made for 124 slices.
 TEST(CavitySurfaceFit, FindsABall) {
   const struct {
     int value, slices;

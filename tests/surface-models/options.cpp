@@ -16,9 +16,9 @@ TestMesh makeModel() {
                 sphere(4, 0, centre + Fvector3d{0, 17, 0}, 6));
 }
 
-// Places a model as cavity-surface-fit expects it: in the middle of the enlarged volume and,
-// because the program halves the model across slices if the volume has few slices, twice as large
-// in that direction.
+// Places a model where cavity-surface-fit expects it: in the middle of the enlarged volume. Also
+// doubles its height, because the program halves the height of the model if the volume has few
+// slices.
 TestMesh inZoomedSpace(TestMesh mesh) {
   for (Fvector3d &p : mesh.positions)
     p = {128 + p.x - centre.x, 128 + p.y - centre.y - 3.7f, 62 + 2 * (p.z - slices / 2 + 2)};

@@ -9,8 +9,8 @@ std::string sampleFile(int i) {
   return "sample.ver.norm.nbr" + std::to_string(i);
 }
 
-// Writes a sphere as the model, and samples of the sphere that are bent in three ways, since a
-// shape model has three modes.
+// Writes a sphere as the model, and samples of it that are bent in three ways, because a shape
+// model has three modes.
 TestMesh writeSamples(int samples) {
   const TestMesh model = sphere(4, 0, {50, 60, 70}, 20);
   writeModel(model, max_nbr);
