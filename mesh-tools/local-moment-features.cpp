@@ -21,7 +21,7 @@ Volume<unsigned char> MeanVarianceCurvatureCalculation(const Volume<unsigned cha
 #pragma omp parallel for schedule(dynamic)
   for (int k = radius; k < volume.slices() - radius; k++)
     for (int i = radius; i < side - radius; i++) {
-      // Processes a whole row at once: the neighbours of its voxels at any one offset are
+      // Processes a whole row at once: for a given offset, the neighbours of its voxels are
       // contiguous.
       auto forEachValue = [&](auto use) {
         for (const Ivector3d &o : ball) {

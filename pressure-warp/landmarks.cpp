@@ -84,7 +84,8 @@ int nearestGridPoint(float coordinate, int n) {
 }  // namespace
 
 std::vector<Landmark> readLandmarks(const Settings &s) {
-  // Read first, so that errors show up before the user spends an hour placing landmarks.
+  // Read these files first, so that errors show up before the user spends an hour placing
+  // landmarks.
   auto sources = readItems<Fvector3d>(s.sourcePoints),
        targets = readItems<Fvector3d>(s.targetPoints);
   requireTargets(sources, s.sourcePoints, targets, s.targetPoints);

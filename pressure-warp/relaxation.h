@@ -31,7 +31,7 @@ struct PointTerms {
 struct PointChange {
   Lanes alone;
   Lanes before;  // for the previous point's movement, component by component
-  Lanes others;  // for this point's own movement: x in y, x in z, y in z
+  Lanes others;  // for this point's own movement: effect of x on y, x on z, y on z
 };
 
 class Equation {
