@@ -6,8 +6,8 @@
 
 #include "lib/volume/volume.h"
 
-// The indices from at - reach (truncated) to at + reach that exist on an axis of n voxels. There
-// may be none.
+// The indices from at - reach (truncated) to at + reach, clipped to an axis of n voxels. The range
+// may be empty.
 struct AxisRange {
   AxisRange(float at, float reach, int n)
       : first(std::max(0, int(at - reach))), last(std::min(n - 1, int(std::floor(at + reach)))) {}

@@ -31,8 +31,8 @@ Surface read_file(const std::string &path, TextForm form) {
 }
 
 // Returns the indices 0 ... n - 1 in bisection order: the first, the last, then the middle of each
-// gap, and so on. The first vertices of the mesh are therefore spread over the whole surface,
-// however many are used.
+// gap, and so on. Programs that use only the first n vertices of the mesh thus get points from the
+// whole surface.
 std::vector<int> bisectionOrder(int n) {
   std::vector<int> order = {0, n - 1}, placed = order;
   while (int(order.size()) < n) {

@@ -74,10 +74,9 @@ int main(int argc, char **argv) {
           " White matter must have the label 250: with other labels the result is all zeros.",
       {{'s', "radius of the ball around each voxel, in voxels", &scale, 0},
        {'c',
-        "also write the fold degree next to each vertex of MDL.ver.norm.nbr to "
-        "Boundary.Strong.Color",
+        "also write the fold degree near each vertex of MDL.ver.norm.nbr to Boundary.Strong.Color",
         &Calculate_GyriSulcal_Degrees},
-       {'f', "the same for another mesh; implies -c", &meshPath,
+       {'f', "like -c, but for the vertices of this mesh file", &meshPath,
         [&] { Calculate_GyriSulcal_Degrees = true; }},
        {'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr}});
   printf("scale=%d\n", scale);

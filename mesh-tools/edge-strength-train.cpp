@@ -24,8 +24,8 @@ void forEachRowAround(const Volume<unsigned char> &volume, const Fvector3d &p, i
       use(&volume[k][i][box.columns.first], box.columns.size());
 }
 
-// The strongest edge near a vertex minus the mean of a larger box. The sum is divided by the volume
-// of a cube, although the box has only 13 slices.
+// Returns the strongest edge near a vertex minus the mean edge strength in a larger box. The mean
+// is the sum divided by 37^3, although the box has only 13 slices.
 double clearness(const Volume<unsigned char> &edges, const Fvector3d &p) {
   constexpr double voxelsAround = 37 * 37 * 37;
   int strongest = 0, sum = 0;
@@ -68,7 +68,9 @@ int main(int argc, char **argv) {
       argc, argv, 2,
       "ver.norm.nbr img.cut.edg" + slicesOf256 + " The result is written to Boundary.Strong.Color.",
       {{'h', "maximum number of neighbours per vertex in the mesh files", &max_nbr},
-       {'n', "number of samples; each name is followed by the number of the sample, from 0",
+       {'n',
+        "number of samples; the number of the sample, starting with 0, is appended to both file "
+        "names",
         &TrainingNum, 1}});
   printf("\n\nmax_nbr=%d\nTrainingNum=%d\n\n\n\n", max_nbr, TrainingNum);
 

@@ -1,5 +1,5 @@
-// Multiplies the standard deviation of the intensities around each voxel by the fraction of them
-// that is above their mean.
+// Computes a feature for each voxel: the standard deviation of the intensities around it, times the
+// fraction of them that is above the mean.
 #include <cmath>
 
 #include "lib/program/option_lines.h"
@@ -21,7 +21,8 @@ Volume<unsigned char> MeanVarianceCurvatureCalculation(const Volume<unsigned cha
 #pragma omp parallel for schedule(dynamic)
   for (int k = radius; k < volume.slices() - radius; k++)
     for (int i = radius; i < side - radius; i++) {
-      // Processes a whole row at once, since the neighbours at one offset are contiguous in memory.
+      // Processes a whole row at once: for a given offset, the neighbours of its voxels are
+      // contiguous.
       auto forEachValue = [&](auto use) {
         for (const Ivector3d &o : ball) {
           const unsigned char *const values = volume[k + o.z][i + o.x] + o.y;

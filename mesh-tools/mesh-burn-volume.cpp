@@ -1,4 +1,4 @@
-// Draws a mesh into a volume, so that both can be checked slice by slice.
+// Draws a mesh into a volume, so that their alignment can be checked slice by slice.
 #include <algorithm>
 #include <cmath>
 
@@ -32,7 +32,7 @@ class Carver {
     for (const Fvector3d &p : mesh_.positions) {
       const int slice = int(p.z);
       const float beyond = p.z - slice;
-      if (beyond > 0.3 && beyond < 0.7) continue;  // between two slices
+      if (beyond > 0.3 && beyond < 0.7) continue;  // about halfway between two slices
       set({nextAbove(p.x), nextAbove(p.y), nextAbove(p.z)}, (unsigned char)settings_.CarveValue);
     }
   }
@@ -79,16 +79,17 @@ int main(int argc, char **argv) {
   Settings s;
   readOptionLines(
       argc, argv, 3, "<image> <Tulv.ver.norm.nbr file> <out file>",
-      {{'s', "draw only the vertices, and skip those between two slices",
+      {{'s', "draw only the vertices, except those about halfway between two slices",
         [&] { s.SorV = byVertices; }},
        {'f',
         "face file of the mesh (*.faces.hi); by default the triangles are derived from the "
         "neighbours of each vertex",
         &s.facePath, [&] { s.SorV = byTriangles; }},
        {'h', "maximum number of neighbours per vertex in the mesh file", &s.max_nbr},
-       {'r', "divide the intensities of the image by this", &s.reduce},
+       {'r', "divide the intensities of the image by this number", &s.reduce},
        {'v', "intensity of the surface in the result, 0 to 255", &s.CarveValue},
-       {'c', "draw the triangles with the vertex values in Boundary.Strong.Color; 1 becomes 255",
+       {'c',
+        "draw the triangles with the vertex values in Boundary.Strong.Color, multiplied by 255",
         &s.colours},
        {'z',
         "enlarge the image and the mesh about the mesh's centre by these factors, within slices "

@@ -14,7 +14,7 @@ MeshVertices open(const char *path, int max_nbr, char option) {
   return readMeshVertices(path, max_nbr, option);
 }
 
-// Gives each vertex the displacement of the nearest coarse vertex.
+// Moves each position by the displacement of the nearest coarse vertex.
 void deform(std::vector<Fvector3d> &positions, const std::vector<Fvector3d> &coarse,
             const std::vector<Fvector3d> &coarseDeformed) {
   const NearestPoints nearest(coarse);

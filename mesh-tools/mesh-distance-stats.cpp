@@ -49,13 +49,13 @@ class MarkSearch {
   }
 
   // Returns the distance to the nearest mark, or `notFound`. Searches the faces and middle planes
-  // of growing boxes with radii up to `largest`, which reach `sliceReach` times farther across
-  // slices. Stops as soon as a mark is nearer than `enough`.
+  // of growing boxes. Their radius is at most `largest` within slices, and `sliceReach` times as
+  // large across slices. Stops as soon as a mark is nearer than `enough`.
   float distance(const Fvector3d &p, float sliceReach, int largest, float enough) const {
     float nearest = notFound;
     for (int r = firstRadius(p, sliceReach); r <= largest && nearest >= enough; r++) {
-      // Marks that no smaller box has reached are at least this far away, even if coordinates have
-      // been truncated.
+      // Marks that no smaller box has reached are at least this far away, allowing for the
+      // truncation of coordinates.
       const float newlyReached = std::min(r - 1.0f, (sliceReach * r - 2) / scales_.Zscale);
       if (newlyReached / scales_.WholeScale > nearest * 1.00001) break;
       const Range rows(p.x, r, marks_.rows()), columns(p.y, r, marks_.columns()),
@@ -82,8 +82,8 @@ class MarkSearch {
  private:
   static constexpr unsigned char farthest = 255;
 
-  // The indices of a box along one axis. `planes` contains those of its two faces and its middle
-  // plane.
+  // The indices of a box along one axis. `planes` contains the indices of the two faces and the
+  // middle plane.
   struct Range : AxisRange {
     Range(float at, float reach, int n) : AxisRange(at, reach, n) {
       for (int i = int(at - reach); i <= at + reach; i = std::max(i + 1, int(i + reach)))
@@ -93,7 +93,7 @@ class MarkSearch {
   };
 
   // Updates a line from the one next to it: a voxel is at most one step farther from a mark than
-  // its neighbours are.
+  // any of its neighbours.
   void spread(unsigned char *line, const unsigned char *before) const {
     const int columns = marks_.columns();
     for (int j = 1; j <= columns; j++)
@@ -132,7 +132,7 @@ struct Distances {
   }
 };
 
-// Measures from each vertex to the edges. Returns the mean distance.
+// Measures the distance from each vertex to the nearest edge voxel. Returns the mean.
 float measureToEdges(const MeshVertices &mesh, const MarkSearch &edges, Distances &distances) {
   puts("surface to EdgeMap!");
   std::vector<float> found(mesh.count());
@@ -162,7 +162,7 @@ void CarveSurface2Image(const MeshVertices &mesh, Volume<unsigned char> &volume)
     });
 }
 
-// Measures from each edge voxel to the surface. Returns the mean distance.
+// Measures the distance from each edge voxel to the surface. Returns the mean.
 float measureFromEdges(const MeshVertices &mesh, const Volume<unsigned char> &edges,
                        const Scales &scales, Distances &distances) {
   puts("EdgeMap to surface!");
@@ -208,13 +208,14 @@ int main(int argc, char **argv) {
       {{'h', "maximum number of neighbours per vertex in the mesh files", &max_nbr},
        {'p',
         "divide all distances by the second number, and distances across slices also by the first; "
-        "1,1 gives voxels",
+        "1,1 measures in voxels",
         &scales.Zscale, &scales.WholeScale},
        {'d',
-        "measure from the vertices to the edges, which is the default; the second mesh is printed "
-        "first",
+        "measure from the vertices to the edges (default); the results of the second mesh are "
+        "printed first",
         &fromEdges, false},
-       {'s', "measure from the edges to the surfaces; the first mesh is printed first",
+       {'s',
+        "measure from the edges to the surfaces; the results of the first mesh are printed first",
         &fromEdges}});
   requirePositive('p', scales.Zscale, scales.WholeScale);
   printf("\n\nmax_nbr=%d\nZscale=%f\nWholeScale=%f\n\n\n", max_nbr, scales.Zscale,

@@ -1,5 +1,5 @@
-// Removes duplicate layers of a surface. Along the seam, vertices of the remaining layers become
-// neighbours.
+// Removes duplicate layers of a surface. Where two remaining layers meet, the vertices along the
+// seam become neighbours.
 #include <algorithm>
 
 #include "lib/mesh/mesh_graph.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-// The changes to each vertex.
+// For each vertex: whether it is deleted, and which neighbours it gains.
 struct Cleaning {
   std::vector<char> deleted;
   std::vector<std::vector<int>> extraNeighbours;  // on the other layer
@@ -25,7 +25,7 @@ Cleaning cleanLayers(const MeshVertices &mesh, const MeshParts &parts, std::vect
     std::vector<int> &extra = cleaning.extraNeighbours[v];
     if (extra.size() < max_nbr) extra.push_back(u);
   };
-  // The last part is left out here; the others can still link to it.
+  // The vertices of the last part are not deleted here, but they can become neighbours of others.
   for (size_t part = 0; part + 1 < parts.VerNumInRegion.size(); part++)
     for (int v = 0; v < vertices; v++) {
       const int partner = partners[v];
@@ -65,7 +65,7 @@ void RemoveOnePartOfOverlaidVertices_and_SaveNewModel(const MeshVertices &mesh, 
   const int vertices = int(positions.size());
   printf("UPDATE_current_ver=%d\nUPDATE_current_faces=%d\nUPDATE_max_nbr=%d\n", vertices,
          int(remaining.size()), max_nbr);
-  if (vertices == 0) fail("option -n: every part has fewer vertices");
+  if (vertices == 0) fail("option -n: every part has fewer vertices, so nothing would be left");
 
   NeighbourRows neighbours(vertices, max_nbr);
   auto append = [&](int v, int neighbour) {
@@ -92,8 +92,8 @@ int main(int argc, char **argv) {
                   "UPDATE_max_nbr for their option -h.",
                   {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
                    {Option('n', &NunRequiredOnEachSurface),
-                    "remove parts with fewer vertices; with 1000, small parts cannot tear holes "
-                    "into a closed surface that they touch",
+                    "first remove parts with fewer vertices; 1000, for example, prevents small "
+                    "fragments from tearing holes in a closed surface that they touch",
                     {"<int>", ""}},
                    ignoredOption('x', true),
                    ignoredOption('y', true),

@@ -26,7 +26,7 @@ int main(int argc, char **argv) {
                     &scaling},
                    {'i', "overwrite the mesh file; by default the result is written to NAME.transf",
                     &identical},
-                   Option('c', [&](const char *value) {  // only printed
+                   Option('c', [&](const char *value) {  // printed but not used
                      readNumbers<'x'>(value, &center.x, &center.y, &center.z);
                    })});
   printf("\n\n max_nbr=%d\n center (%f,%f,%f)\n scaling=%f\n identical=%d\n\n", max_nbr, center.x,
@@ -42,7 +42,7 @@ int main(int argc, char **argv) {
   center = tissue.mean();
   printf(" center.x=%f \n center.y=%f \n center.z=%f\n", center.x, center.y, center.z);
 
-  // Slices are twice as thick as voxels are wide.
+  // Slices are assumed to be twice as thick as voxels are wide.
   for (Fvector3d &p : mesh.positions)
     p = {center.x + (p.x - side / 2) / scaling, center.y + (p.y - side / 2) / scaling,
          center.z + (p.z - volume.slices() / 2) / scaling / 2};

@@ -23,8 +23,8 @@ void writeText(const char *path, const std::vector<Fvector3d> &positions, const 
   text.close();
 }
 
-// Writes only the first part of the mesh, and vertices of other parts whose value in the vertex
-// colour file is at least 1. The triangles are written to a separate file.
+// Writes only the first part of the mesh, and those vertices of other parts that have a value of at
+// least 1 in the vertex colour file. The triangles go to a separate file.
 void writeReduced(const char *path, const MeshVertices &mesh, const Faces &faces) {
   const MeshParts parts = LabelRegionsInModel(mesh.neighbours);
   const std::vector<float> colours = readVertexValues(mesh.count());
@@ -71,9 +71,9 @@ int main(int argc, char **argv) {
        {'y', "start the file with both the number of vertices and the number of triangles",
         &countsFirst},
        {'A',
-        "write only the first part of the mesh, and vertices of other parts whose value in "
-        "Boundary.Strong.Color is at least 1; write the triangles to faces.velmor; no effect with "
-        "-y",
+        "write only the first part of the mesh, and those vertices of other parts that have a "
+        "value of at least 1 in Boundary.Strong.Color; write the triangles to faces.velmor; no "
+        "effect with -y",
         &reduced}});
   printf("max_nbr=%d\n%d\n", max_nbr, countsFirst);
   if (max_nbr < 0) {

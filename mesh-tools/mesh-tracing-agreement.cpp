@@ -48,8 +48,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 4,
       "Tulv.ver.norm.nbr??? Tulv.faces.hi??? img.manual.Painting segmented.img" + slicesOf256 +
-          "\n\tEvery voxel that the surface touches is counted as inside, so even a perfect "
-          "painting scores an error: about 4 % for a ball of radius 30.",
+          "\n\tEvery voxel that the surface touches is counted as inside, so the error is not 0 "
+          "even for a perfect painting: it is about 4 % for a ball of radius 30.",
       joined(
           {settings.options(),
            {{'W',

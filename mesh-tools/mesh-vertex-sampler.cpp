@@ -20,7 +20,7 @@ int main(int argc, char **argv) {
                    {'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
                    {'s',
                     "how far to search for a coloured voxel, in voxels; the search starts at the "
-                    "voxel below the vertex, not at the nearest one",
+                    "vertex position rounded down, not at the nearest voxel",
                     &NeigbSmall, 0}});
   printf("neighbor size=%d\n", NeigbSmall);
   const std::string stem = argv[1];

@@ -5,7 +5,7 @@
 #include "lib/volume/volume.h"
 
 // Moves `center` to the middle of the volume and scales the mesh about it, just as the volume
-// itself is enlarged. `path` is the name of the mesh file in error messages.
+// itself is enlarged. `path` names the mesh in error messages.
 template <class T>
 void placeInMiddle(const std::string &path, std::vector<Fvector3d> &positions,
                    const Fvector3d &center, const Volume<T> &volume, float XY_Enlarge,

@@ -1,5 +1,5 @@
-// Maps how similar the neighbourhood of each voxel of a subject is to that of one point of the
-// model.
+// Maps how similar each voxel's neighbourhood in a subject is to the neighbourhood of one point in
+// the model.
 #include <algorithm>
 #include <cmath>
 
@@ -25,12 +25,13 @@ Volume<ImgAttribute> sampleLabels(const Volume<unsigned char> &labels, float XYZ
   return attributes;
 }
 
-// The four features that are computed for each voxel; CSFBG is always 0.
+// The features that are computed for each voxel. The remaining one, CSFBG, is always 0.
 constexpr unsigned char ImgAttribute::*features[] = {&ImgAttribute::Tiss, &ImgAttribute::Edge,
                                                      &ImgAttribute::Geom, &ImgAttribute::VNvlm};
 
 // Computes the features of all labelled voxels and scales each feature to 0 ... 255. Returns the
-// value that the spread or the contrast exceeds in a tenth of these voxels.
+// highest value that the larger of spread and contrast exceeds in more than a tenth of these
+// voxels.
 int Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius) {
   puts("Compute geometric features for each edge voxel.");
   const std::vector<Ivector3d> ball = ballOffsets(radius, attributes.rows(), {1, 1, 1.5});
@@ -70,7 +71,7 @@ int Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius) {
     labelled++;
     for (auto feature : features) maximum.*feature = std::max(maximum.*feature, a.*feature);
   }
-  size_t histogram[256] = {};  // of the larger of spread and contrast
+  size_t histogram[256] = {};  // of max(spread, contrast)
   for (ImgAttribute &a : attributes) {
     if (a.Tiss != 0)
       for (auto feature : features)

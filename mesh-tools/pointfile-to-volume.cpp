@@ -22,7 +22,7 @@ class TagReader {
     }
   }
 
-  // Returns false at the end of the list.
+  // Reads the next point. Returns false at the end of the list.
   bool next(Fvector3d &point) {
     int c = nextCharacter();
     if (c == '"') {
@@ -35,7 +35,7 @@ class TagReader {
     float unused;
     if (fscanf(file_.stream(), "%f%f%f%f%f%f", &point.x, &point.y, &point.z, &unused, &unused,
                &unused) != 6)
-      fail("%s: the text after %d points is not another point of six numbers", file_.path().c_str(),
+      fail("%s: after %d points, six numbers or a semicolon are expected", file_.path().c_str(),
            points_);
     points_++;
     return true;

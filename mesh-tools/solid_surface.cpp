@@ -13,8 +13,8 @@ OptionLines SolidSettings::options() {
           {'z', "enlarge everything by these factors, within slices and across them", &XY_Enlarge,
            &Z_THICKINK},
           {'c',
-           "distance from a voxel's centre within which the surface marks it; below 0.5 the shell "
-           "gets holes and cannot be filled",
+           "mark a voxel if the surface passes within this distance of its centre; below 0.5 the "
+           "shell gets holes and cannot be filled",
            &Compactness}};
 }
 
@@ -41,7 +41,8 @@ Fvector3d centerOf(const ClosedSurface &surface) {
 
 namespace {
 
-// Returns the index of the voxel that a coordinate marks, or -1 if it is between two voxels.
+// Returns the index of the voxel that a coordinate marks, or -1 if it is farther than Compactness
+// from any voxel's centre.
 int markedIndex(float coordinate, float Compactness) {
   const int below = int(coordinate);
   const float beyond = coordinate - below;
@@ -57,7 +58,7 @@ bool liesOutside(float a, float b, float c, int n) {
 
 void CarveSurface2ImageByTriangles(const ClosedSurface &surface, Volume<unsigned char> &volume,
                                    float step, float Compactness) {
-  // The number of samples grows with the square of the longest edge.
+  // Longer edges would take too long: the number of samples grows with the square of the length.
   constexpr float longestPossible = 2000;
   for (const auto &[a, b, c] : surface.faces) {
     const Fvector3d &p = surface.positions[a], &q = surface.positions[b], &r = surface.positions[c];
@@ -131,8 +132,8 @@ void forEachVoxel(const Extent &box, Use use) {
       for (int k = box.min.z; k <= box.max.z; k++) use(k, i, j);
 }
 
-// Marks the outside by flooding the box from the voxels around the surface. If the surface extends
-// beyond the volume, the border of the volume closes it.
+// Marks the outside by flooding `box` from all voxels outside `carved`, the surface's bounding box.
+// If the surface extends beyond the volume, the border of the volume closes it.
 void region_growing(Volume<unsigned char> &volume, const Extent &carved, const Extent &box) {
   Flood flood(box.min, box.max, {}, [&](int k, int i, int j) { return volume[k][i][j] == 0; });
   size_t PointNum = 0;
@@ -148,8 +149,8 @@ void region_growing(Volume<unsigned char> &volume, const Extent &carved, const E
         k < carved.min.z || k > carved.max.z)
       floodFrom(k, i, j);
   });
-  // If the surface touches all borders of the volume, no voxel is around it. Flood from the first
-  // unmarked voxel instead.
+  // If the surface touches all borders of the volume, there are no voxels outside its bounding box.
+  // Flood from the first unmarked voxel instead.
   if (PointNum == 0)
     forEachVoxel(box, [&](int k, int i, int j) {
       if (PointNum == 0) floodFrom(k, i, j);

@@ -11,7 +11,7 @@ struct SolidSettings {
   int max_nbr = 9;
   float XY_Enlarge = 1, Z_THICKINK = 1;
   // A point of the surface marks a voxel if it is at most this far from the voxel's centre along
-  // each axis. With 0.5, every point marks a voxel.
+  // each axis. At 0.5, every point marks a voxel.
   float Compactness = 0.5;
 
   OptionLines options();
@@ -32,12 +32,12 @@ ClosedSurface readClosedSurface(const char *vertexPath, const char *facePath,
 Fvector3d centerOf(const ClosedSurface &surface);
 
 struct Solid {
-  Volume<unsigned char> volume;  // 255 if marked, else 0
+  Volume<unsigned char> volume;  // 255 if marked, otherwise 0
   Extent box;                    // bounding box of the vertices, clipped to the volume
 };
 
 // Moves `center` to the middle of a new volume and marks the voxels through which the surface
-// passes. `step` is the number of samples per voxel along each edge.
+// passes. `step` is the number of samples per voxel along each triangle's longest edge.
 Solid carveSurface(ClosedSurface surface, const Fvector3d &center, const SolidSettings &settings,
                    int slices, float step);
 

@@ -1,4 +1,4 @@
-// Colours each vertex of the model by how similar the shape around it is to that around one
+// Colours each vertex of the model by how closely the shape around it resembles the shape around a
 // reference vertex.
 #include <algorithm>
 #include <cmath>
@@ -31,7 +31,7 @@ struct Attributes {
 
 // Computes the shape attributes of each vertex. There is one per ring: the volume of the
 // tetrahedron formed by the vertex and three vertices of the ring, divided by the root mean square
-// over all rings. It is 0 if the surface has no such ring.
+// over all rings. An attribute is 0 if the surface has no such ring.
 Attributes AttributeVectors(const MeshVertices &mesh, const std::vector<int> &partners,
                             int length) {
   printf("resolution=%d\n", length);
@@ -76,7 +76,7 @@ double totalDifference(const Attributes &attributes, int vertex) {
 }
 
 // Computes totalDifference for all vertices at once, from the sorted values of each attribute. The
-// results differ from it only by rounding.
+// results differ from those of totalDifference only in rounding.
 std::vector<double> nearTotals(const Attributes &attributes) {
   const int vertices = attributes.vertices, length = attributes.length;
   std::vector<double> totals(vertices);

@@ -5,8 +5,8 @@
 #include <cstdio>
 #include <vector>
 
-// Maps the minimum to 0 and the maximum to 1, and prints both. The minimum is at most `highest`,
-// the maximum at least 0. If they are equal, all values become 1.
+// Maps the minimum to 0 and the maximum to 1, and prints both. A minimum above `highest` is treated
+// as `highest`, and a maximum below 0 as 0. If minimum and maximum are equal, all values become 1.
 inline void stretchToUnitRange(std::vector<float> &values, float highest) {
   float min = highest, max = 0;
   for (float value : values) {

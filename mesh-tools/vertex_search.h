@@ -4,9 +4,9 @@
 #include "lib/mesh/mesh_files.h"
 #include "mesh-tools/box_around.h"
 
-// Calls use(slice, row, column) for the first voxel for which found(slice, row, column) is true.
-// The search starts at the voxel below the vertex, whose position is truncated, and continues in
-// growing boxes around it, up to `reach` voxels away.
+// Calls use(slice, row, column) for the first voxel that satisfies found(slice, row, column). The
+// search starts at the vertex position, truncated to a voxel, and continues in growing boxes that
+// extend up to `reach` voxels from the vertex.
 template <class T, class Found, class Use>
 void searchAround(const Fvector3d &vertex, int reach, const Volume<T> &volume, Found found,
                   Use use) {

@@ -23,7 +23,7 @@ float facing(const Volume<unsigned char> &mask, int slice, int row, int column,
   return w(dot(toLanes(normal), toLanes(dividedByLength(g, Fvector3dmag(g)))));
 }
 
-// The normal of the ventricles' boundary as the body is deformed; 0 where it is folded flat.
+// The normal of the ventricles' boundary in the deformed body; 0 if the body is folded flat there.
 Fvector3d deformedNormal(const Volume<Lanes> &position, int k, int i, int j, Lanes slope) {
   const Lanes here = position[k][i][j];
   const Lanes steps[3] = {position[k][i + 1][j] - here, position[k][i][j + 1] - here,
@@ -39,7 +39,7 @@ Fvector3d deformedNormal(const Volume<Lanes> &position, int k, int i, int j, Lan
   return dividedByLength(normal, Fvector3dmag(normal));
 }
 
-// Finds the pull on grid points of the source's boundary. Each thread has its own.
+// Finds the pull on grid points near the source's boundary. Each thread has its own object.
 class BoundarySearch {
  public:
   BoundarySearch(const Body &body, const Ventricles &ventricles, const Shells &shells)
@@ -54,7 +54,7 @@ class BoundarySearch {
       const Fvector3d normal = deformedNormal(position_, k, i, j, slope);
       return center_dist(settings_, ventricles_, shells_, voxel, &normal);
     }
-    // Grid points map to the same voxels in many sweeps.
+    // Results are cached, because grid points map to the same voxels in many sweeps.
     const long long key = (voxel.z * 4194304LL + voxel.x) * 4194304LL + voxel.y;
     const auto known = known_.find(key);
     if (known != known_.end()) return known->second;
@@ -62,9 +62,10 @@ class BoundarySearch {
   }
 
  private:
-  // The target's voxel to which the source's boundary near the grid point is mapped. The grid
-  // point's fraction is the mean over the block of voxels that starts there, hence (d - 1) / 2; the
-  // boundary is where the fraction is 0.5.
+  // Returns the target voxel to which the source's boundary near this grid point is mapped. The
+  // boundary is where the fraction of ventricle voxels is 0.5. The fraction is the mean over the
+  // block of voxels that starts at the grid point. It therefore applies to the centre of the block,
+  // (d - 1) / 2 voxels farther on.
   Ivector3d boundaryVoxel(int k, int i, int j, Lanes slope) const {
     const float d = settings_.spacing,
                 distance = (0.5f - ventricles_.fraction[k][i][j]) / dot(slope, slope);
@@ -90,7 +91,7 @@ Shells makeShells(int largestRadius, float sliceRatio, int slices) {
   Shells shells(std::max(largestRadius + 1, 0));
   int slice = 0;
   for (int height = 0; height <= largestRadius; height++)
-    // The slices that the ball reaches at this height but not at lower ones.
+    // Slices that the ball reaches at this height, but not at a lower one.
     for (; slice < slices && slice <= height / sliceRatio; slice++)
       for (int a = -largestRadius; a <= largestRadius; a++)
         for (int b = -largestRadius; b <= largestRadius; b++) {
@@ -125,7 +126,8 @@ Pull center_dist(const Settings &s, const Ventricles &ventricles, const Shells &
     growTo(radius);
     if (mass >= s.smallestMass) break;
   }
-  // If there was not enough, try one voxel more than the largest radius.
+  // If the largest radius was not enough, `radius` is now one voxel larger. Include that shell,
+  // too.
   growTo(radius);
   if (mass == 0) return {{0, 0, 0}, false};
   return {{float(rows / mass), float(columns / mass), float(slices / mass)}, true};

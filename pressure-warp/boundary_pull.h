@@ -1,10 +1,12 @@
-// The last stage: pulls the boundary of the deformed ventricles onto the target's.
+// The solver's last stage: pulls the boundary of the deformed ventricles onto the boundary of the
+// target's ventricles.
 #pragma once
 
 #include "pressure-warp/ventricles.h"
 
-// Voxel offsets of a ball, in shells: element r has those that a ball of radius r adds to one of
-// radius r - 1. The ball is flattened along the slices by `sliceRatio`.
+// Voxel offsets of a ball, divided into shells: element r contains the offsets in a ball of radius
+// r that are not in a ball of radius r - 1. `sliceRatio` is the slice spacing divided by the voxel
+// width.
 using Shells = std::vector<std::vector<Ivector3d>>;
 Shells makeShells(int largestRadius, float sliceRatio, int slices);
 
@@ -13,9 +15,9 @@ struct Pull {
   bool found;
 };
 
-// The centroid, relative to `voxel`, of the target's boundary in the smallest ball that holds
-// enough boundary voxels. If `normal` is given, each of them is weighted by how far it faces the
-// same way.
+// Returns the centroid, relative to `voxel`, of the target's boundary voxels in the smallest ball
+// that contains enough of them. If `normal` is given, each voxel is weighted by how well its own
+// normal matches.
 Pull center_dist(const Settings &settings, const Ventricles &ventricles, const Shells &shells,
                  const Ivector3d &voxel, const Fvector3d *normal);
 

@@ -14,8 +14,8 @@ struct MapNames {
   const char *suffix, *message;
 };
 
-// What one voxel of the input adds to a map: `whole` to a single voxel or, with -i 1, `spread`
-// times the round-off scale, shared by the eight voxels around its new position.
+// The amount that one input voxel adds to a map. A single voxel gets `whole`. With -i 1, the eight
+// voxels around the new position share `spread` times the round-off scale instead.
 struct Deposit {
   int map;  // index, -1 for none
   float whole, spread;
@@ -35,7 +35,7 @@ void addWhole(const Deposit &deposit, Lanes to, const Band &band, Volume<T> &cou
 template <class T>
 void addSpread(const Deposit &deposit, float scale, Lanes to, const Band &band, Volume<T> &counts) {
   const int side = counts.rows(), slices = counts.slices();
-  // Amounts moved beyond the first or the last slice are added there.
+  // Amounts moved beyond the first or last slice are added to that slice.
   const double height = to[2] > slices - 1 ? slices - 1 - 0.05 : std::max(to[2], 0.0f);
   if (!(to[0] >= 0 && to[0] < side - 1 && to[1] >= 0 && to[1] < side - 1 && height >= 0 &&
         height < slices - 1))

@@ -5,10 +5,10 @@
 #include "lib/volume/volume.h"
 #include "pressure-warp/settings.h"
 
-// Density maps of grey matter, white matter and ventricles, from the labels of the input.
+// Writes density maps of grey matter, white matter and ventricles, using the labels of the input.
 void mapTissues(const Settings &settings, const Volume<unsigned char> &input,
                 const Volume<Fvector3d> &displacement);
 
-// A single map of the input's values, which are counts.
+// Writes a single map of the input's values, which are counts.
 void mapPetCounts(const Settings &settings, const Volume<unsigned char> &input,
                   const Volume<Fvector3d> &displacement);

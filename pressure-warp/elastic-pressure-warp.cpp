@@ -17,7 +17,8 @@ std::vector<Fvector3d> readContours(const Settings &s) {
   return readItems<Fvector3d>(s.contours);
 }
 
-// Checked early: placing landmarks by hand may take an hour.
+// Ends the program if a result cannot be written. This is checked early, because placing landmarks
+// by hand may take an hour.
 void requirePlaces(const Settings &s) {
   std::vector<std::string> results;
   if (s.makesImage()) results = {s.fieldPath("vector_field_full"), s.imagePath()};
@@ -101,7 +102,7 @@ int main(int argc, char **argv) {
   if (s.writeDeformation) writeDeformation(s, displacement, body.springs);
   if (s.writeFields) writeFields(s, body.position, displacement);
   if (!s.contours.empty()) writeContours(s, displacement, contours);
-  // Complete runs that make no image end with status 1, here and below: scripts expect it.
+  // Successful runs that write no image exit with status 1, here and below: scripts expect it.
   if (!s.contours.empty() && s.contoursOnly) return 1;
   if (s.tissueMaps) {
     mapTissues(s, input, displacement);

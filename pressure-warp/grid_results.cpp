@@ -9,7 +9,7 @@
 
 namespace {
 
-// Leaves out the empty slices above and below the data.
+// Writes a field without the empty slices above and below the data.
 void writeDataSlices(const Settings &s, const char *name, const Volume<Fvector3d> &field) {
   OutputFile file(s.fieldPath(name));
   const int slices = s.gridSlices - 2 * s.offset;

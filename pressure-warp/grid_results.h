@@ -1,4 +1,4 @@
-// Writes the solved grid itself, and contour points moved by it.
+// Writes the solved grid, and contour points that are moved by it.
 #pragma once
 
 #include <vector>
@@ -7,14 +7,15 @@
 #include "pressure-warp/landmarks.h"
 
 // Writes the file "deformation": the local volume change at each grid point, times
-// `deformationScale`, as bytes. It is 0 where the body is folded and at landmarks, except for those
-// within two points of the grid's faces.
+// `deformationScale`, as bytes. It is 0 where the body is folded. It is also 0 at landmarks, unless
+// they are less than two grid points from the grid's faces.
 void writeDeformation(const Settings &settings, const Volume<Fvector3d> &displacement,
                       const Volume<Spring> &springs);
 
 void writeFields(const Settings &settings, const Volume<Lanes> &position,
                  const Volume<Fvector3d> &displacement);
 
-// Moves the contour points into the target and writes them to the contour file's name + ".warped".
+// Moves the contour points into the target and writes them to a new file, which has the name of the
+// contour file with .warped appended.
 void writeContours(const Settings &settings, const Volume<Fvector3d> &displacement,
                    std::vector<Fvector3d> points);

@@ -46,7 +46,8 @@ void writeFullField(const Settings &s, const Volume<Fvector3d> &displacement) {
   WriteImg(s.fieldPath("vector_field_full"), full);
 }
 
-// Blends each sample into the voxel at its truncated position, weighted by its nearness.
+// Blends each sample into the voxel at the sample's truncated position. Samples close to the voxel
+// have more weight.
 Image mapWeighted(const Settings &s, const Image &input, const Volume<Fvector3d> &displacement) {
   Image output(s.side, s.side, s.outputSlices());
   auto weights = Image::like(output);
@@ -62,7 +63,7 @@ Image mapWeighted(const Settings &s, const Image &input, const Volume<Fvector3d>
     unsigned char &voxel = output[slice][row][column], &sum = weights[slice][row][column];
     const double blended = sum * voxel + input[from.z][from.x][from.y] * weight;
     voxel = truncateToVoxel<unsigned char>(blended / (sum + weight) + 0.5);
-    // The sum is kept in a byte and wraps around.
+    // The sum of the weights is stored in a byte and wraps around.
     sum = truncateToVoxel<unsigned char>(sum + weight);
   });
   return output;
@@ -72,8 +73,9 @@ struct NearestMap {
   Image output, hit;
 };
 
-// Copies the input voxel of each sample to the voxel nearest to its new position or, with a
-// reference map, the other way round.
+// Copies the input voxel of each sample to the output voxel nearest to the sample's new position.
+// With a reference map, samples move from the output to the input: the output voxel of each sample
+// gets the input voxel nearest to the new position.
 NearestMap mapNearest(const Settings &s, const Image &input,
                       const Volume<Fvector3d> &displacement) {
   NearestMap map = {Image(s.side, s.side, s.outputSlices()),
@@ -92,8 +94,8 @@ NearestMap mapNearest(const Settings &s, const Image &input,
   return map;
 }
 
-// A value for a voxel that no sample has reached, from its neighbours. In the first and the last
-// slice, only neighbours in the same slice are used.
+// Returns a value, derived from the neighbours, for a voxel that no sample has reached. In the
+// first and the last slice, only neighbours in the same slice are used.
 unsigned char fillGap(const NearestMap &map, int k, int i, int j, bool interpolate) {
   const int reach = k > 0 && k < map.hit.slices() - 1;
   double sum = 0, weights = 0;
@@ -110,7 +112,7 @@ unsigned char fillGap(const NearestMap &map, int k, int i, int j, bool interpola
   return weights > 0 ? truncateToVoxel<unsigned char>(sum / weights + 0.5) : 0;
 }
 
-// Sets the outermost rows and columns to 0.
+// Copies the mapped image and fills its gaps. Leaves the outermost rows and columns unchanged.
 void fillGaps(const Settings &s, const NearestMap &map, Image &filled) {
   puts("Filling the gaps!");
 #pragma omp parallel for

@@ -4,7 +4,7 @@
 #include "lib/volume/volume.h"
 #include "pressure-warp/settings.h"
 
-// Volumes drawn over the warped image. Both may be without voxels.
+// Volumes drawn over the warped image. One that is not needed has no voxels.
 struct Overlays {
   Volume<unsigned char> target, tumour;
 };

@@ -17,9 +17,10 @@ const std::string infoFile = "infofile000", mixedLandmarks = "mixedlands000",
                   convertedLandmarks = "temporary000", splitSources = "separatelands1000",
                   splitTargets = "separatelands2000";
 
-// Lets an external program create these files, and ends this program if one is missing. Scripts may
-// return any status, so a program's files are used even if it fails, unless they are empty. Files
-// of an earlier run are set aside first and restored if they are not replaced.
+// Runs an external program that creates these files, and ends this program if one of them is
+// missing. Scripts may return any status, so the files are used even if the external program fails,
+// unless they are empty. Files from an earlier run are set aside first and restored if they are not
+// replaced.
 void make(const std::vector<std::string> &files, const std::vector<std::string> &command) {
   std::string missing;
   const auto earlier = [](const std::string &file) { return file + ".earlier"; };
@@ -29,7 +30,7 @@ void make(const std::vector<std::string> &files, const std::vector<std::string> 
     const bool worked = startProgram(command);
     std::error_code none;
     for (const std::string &file : files) {
-      // A program that was killed may have truncated it before writing.
+      // A program that was killed may have created the file without writing to it.
       if (fs::exists(file, none) && (worked || !fs::is_empty(file, none))) {
         remove(earlier(file).c_str());
       } else {
@@ -61,19 +62,19 @@ void requireTargets(const Points &sources, const std::string &from, const Points
          int(sources.size()));
 }
 
-// From voxels to grid units, in which slices include the empty ones.
+// Converts from voxels to grid units. Grid slices also include the empty ones below the data.
 Fvector3d gridPosition(const Fvector3d &voxel, const Settings &s) {
   const Fvector3d p = voxel / s.spacing;
   return {p.x, p.y, p.z + s.offset};
 }
 
-// Whether a position lies on a grid of this size, or less than one step outside.
+// Whether a position lies on a grid of this size, or less than one step outside it.
 bool isOnGrid(const Fvector3d &p, const Ivector3d &size) {
   return p.x > -1 && p.x < size.x && p.y > -1 && p.y < size.y && p.z > -1 && p.z < size.z;
 }
 
 // The first and the last of n grid points never move, so landmarks between them are tied to the
-// nearest point that does.
+// nearest movable point.
 int nearestGridPoint(float coordinate, int n) {
   if (coordinate <= 0) return 0;
   if (coordinate >= n - 1) return n - 1;
@@ -83,7 +84,8 @@ int nearestGridPoint(float coordinate, int n) {
 }  // namespace
 
 std::vector<Landmark> readLandmarks(const Settings &s) {
-  // Read first, so that errors show up before the user spends an hour on placing landmarks.
+  // Read these files first, so that errors show up before the user spends an hour placing
+  // landmarks.
   auto sources = readItems<Fvector3d>(s.sourcePoints),
        targets = readItems<Fvector3d>(s.targetPoints);
   requireTargets(sources, s.sourcePoints, targets, s.targetPoints);

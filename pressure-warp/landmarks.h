@@ -1,4 +1,4 @@
-// Landmarks: points of the input and the points of the target to which they are to be carried.
+// Landmarks: points in the input, and the points in the target to which they should move.
 #pragma once
 
 #include <vector>
@@ -6,19 +6,20 @@
 #include "lib/volume/volume.h"
 #include "pressure-warp/settings.h"
 
-// A point of the input and the point of the target to which it belongs, in grid units.
+// A point in the input and the corresponding point in the target, in grid units.
 struct Landmark {
   Fvector3d source, target;
-  Ivector3d tied;  // the grid point that moves as far as the landmark
+  Ivector3d tied;  // the grid point that gets the landmark's displacement
 };
 
-// Reads the point files; with -l the user first places more landmarks in external programs. Leaves
-// out pairs outside the grid, although a target may lie beyond its last points.
+// Reads the point files. With -l, the user also places landmarks in external programs. Leaves out
+// pairs outside the grid, but a target point may lie beyond the grid's last points.
 std::vector<Landmark> readLandmarks(const Settings &settings);
 
-// Pulls a grid point to a position, also between grid points. Most grid points have no spring.
+// Pulls a grid point towards a position, which may lie between grid points. Most grid points have
+// no spring.
 struct Spring {
-  float tied;  // 0 or 1
+  float tied;  // 1 if there is a spring, otherwise 0
   float target[3];
 };
 Volume<Spring> tieLandmarks(const Settings &settings, const std::vector<Landmark> &landmarks);

@@ -1,4 +1,4 @@
-// Interpolation of the solved displacement, and the lattice of samples by which volumes are warped.
+// Interpolation of the solved displacement, and the lattice of samples used to warp volumes.
 #pragma once
 
 #include <algorithm>
@@ -20,8 +20,8 @@ class GridField {
       field_.data()[n] = toLanes(displacement.data()[n]) * toLanes(scales);
   }
 
-  // A line along the columns, at the fractions `slice` and `row` between slices k and k + 1 and
-  // rows i and i + 1.
+  // An interpolated grid row: at the fraction `slice` between slices k and k + 1, and at the
+  // fraction `row` between rows i and i + 1.
   struct Line {
     const Lanes *below, *belowNext, *above, *aboveNext;
     float slice, row;
@@ -44,8 +44,9 @@ class GridField {
   Volume<Lanes> field_;
 };
 
-// The samples along one axis: `count` in each grid cell, numbered from 0, and `perVoxel` in each
-// voxel. Positions are computed from the numbers, so that rounding errors do not add up.
+// The samples along one axis. Each grid cell has `count` samples, numbered from 0, and each voxel
+// has `perVoxel`. Positions are computed from these numbers, so that rounding errors do not
+// accumulate.
 struct AxisSamples {
   float spacing;
   int cells, count, perVoxel;
@@ -57,12 +58,13 @@ struct AxisSamples {
 struct Lattice {
   AxisSamples inSlice, slices;
 
-  // Each cell also has samples on its far faces, so that the last ones lie on the last grid points.
+  // Each cell also has samples on its far faces, so that the last samples lie on the last grid
+  // points.
   static Lattice upToFaces(const Settings &s, int fineness) {
     return make(s, fineness, s.gridSlices - 2 * s.offset - 1,
                 [](float inCell) { return int(inCell) + 1; });
   }
-  // One sample per voxel and output slice.
+  // One sample per voxel within slices, and one per output slice.
   static Lattice ofVoxels(const Settings &s) {
     return make(s, 1, s.gridSlices - 2 * s.offset,
                 [](float inCell) { return int(std::ceil(inCell)); });
@@ -77,7 +79,7 @@ struct Lattice {
   }
 };
 
-// The slices that one thread writes, `last` excluded.
+// The slices that one thread writes, excluding `last`.
 struct Band {
   int first, last;
   bool contains(int slice) const { return slice >= first && slice < last; }
@@ -98,8 +100,9 @@ class SampleWalk {
 
   // Calls visit(from, to, band) for the samples: `from` is the sample's voxel, `to` its new
   // position (row, column, slice), with `rounding` added to both. Each band has its own thread.
-  // `visit` may only change slices of its band and must skip samples that go elsewhere. Samples
-  // that reach the same voxel always arrive in the same order, whatever the number of bands.
+  // `visit` may only change slices of its band and must skip samples that move elsewhere. Samples
+  // that reach the same voxel are always visited in the same order, regardless of the number of
+  // bands.
   template <class Visit>
   void operator()(int bands, float rounding, Visit visit) const {
 #pragma omp parallel for schedule(static, 1)

@@ -1,4 +1,4 @@
-// Smoothing by the mean over a disc in three neighbouring slices.
+// Smooths a volume: each voxel becomes the mean over a disc in three neighbouring slices.
 #pragma once
 
 #include <algorithm>
@@ -9,13 +9,13 @@
 #include "lib/volume/volume.h"
 #include "lib/volume/voxel_value.h"
 
-// Each row of the disc reaches `halfWidths` voxels to both sides of the centre. Radius 0 is a
-// single voxel; a negative radius has none.
+// `halfWidths` contains the extent of each row of the disc, in voxels to each side of the centre. A
+// disc of radius 0 is a single voxel; with a negative radius it is empty.
 struct Disc {
   int radius;
   std::vector<int> halfWidths;
 
-  // In all three slices.
+  // The number of voxels in all three slices.
   int voxels() const {
     int count = 0;
     for (int half : halfWidths) count += 3 * (2 * half + 1);
@@ -30,14 +30,14 @@ inline Disc find_nbhd(int radius) {
   return disc;
 }
 
-// Replaces each voxel by the mean of its neighbourhood inside the volume.
+// Replaces each voxel by the mean of its neighbourhood. Neighbours outside the volume are ignored.
 template <class T>
 void image_blur(Volume<T> &volume, const Disc &disc) {
   puts("Blurring");
   const int rows = volume.rows(), columns = volume.columns(), slices = volume.slices(),
             r = disc.radius, margin = std::min(r, columns);
-  // Running sums of a row, extended beyond both ends, so that the sum over any range is a
-  // difference of two of them.
+  // Computes the running sums of a row, extended beyond both ends. The sum over any range is then
+  // the difference of two running sums.
   const auto sumUp = [&](int *before, auto value) {
     for (int j = 0; j < columns; j++) before[margin + j + 1] = before[margin + j] + value(j);
     std::fill_n(before + margin + columns + 1, margin, before[margin + columns]);

@@ -9,7 +9,7 @@ bool isFifth(int counter, int sweeps) {
 int warp(Body &body) {
   const Settings &s = body.settings;
   if (s.tumour) return s.sweeps;
-  // With ventricles, one sweep is enough: the landmarks also pull in the next stage.
+  // With ventricles, one sweep is enough: the landmarks keep pulling in the next stage.
   const int sweeps = s.ventricles ? std::min(s.sweeps, 1) : s.sweeps;
   const auto announce = [&](int sweep) {
     if (isFifth(sweep, s.sweeps)) printf("COUNTER=%d\n", sweep);

@@ -8,29 +8,30 @@
 #include "lib/program/ordered_pipeline.h"
 #include "pressure-warp/landmarks.h"
 
-// The position (row, column, slice) of each grid point. Points on the grid's faces never move.
+// `position` contains the current position (row, column, slice) of each grid point. Points on the
+// grid's faces never move.
 struct Body {
   const Settings &settings;
   Volume<Spring> springs;
   Volume<Lanes> position;
 };
 
-// What a stage adds to the equation at one grid point. Vectors are (row, column, slice).
+// The terms that a stage adds to the equation at one grid point. Vectors are (row, column, slice).
 struct PointTerms {
   Lanes force = {};
   float hold = 0;  // weight of a second spring; its pull is included in `force`
 
-  // Only used by relax<Real, true>, for tissue of uneven stiffness.
+  // Only used by relax<Real, true>, for tissue with uneven stiffness.
   float stiffness = 1;
-  Lanes growth = {};  // increase of the stiffness to the next grid point along each axis
+  Lanes growth = {};  // increase in stiffness to the next grid point along each axis
 };
 
-// The change of a point in one sweep: `alone`, plus these multiples of the changes already made in
-// its row.
+// The movement of a point in one sweep: `alone`, plus multiples of movements already made in the
+// same row. `before` and `others` are the factors.
 struct PointChange {
   Lanes alone;
-  Lanes before;  // of the same component at the previous point
-  Lanes others;  // at this point: x in y, x in z, y in z
+  Lanes before;  // for the previous point's movement, component by component
+  Lanes others;  // for this point's own movement: effect of x on y, x on z, y on z
 };
 
 class Equation {
@@ -43,7 +44,7 @@ class Equation {
         slice_(row_ * body.position.rows()) {}
 
   // `u` points to the grid point's position. All terms are differences of positions, which are
-  // exactly 0 where the body is only shifted: otherwise rounding errors would make it creep.
+  // exactly 0 where the body is only shifted. Otherwise, rounding errors would make the body creep.
   template <bool uneven>
   PointChange change(const Lanes *u, const Spring &spring, const PointTerms &terms) const {
     const Lanes here = u[0], down = u[row_] - here, right = u[1] - here, up = u[slice_] - here;
@@ -100,7 +101,7 @@ void moveRow(Lanes *positions, const std::vector<PointChange> &changes) {
 }
 
 // Runs several sweeps at the same time, each two slices behind the previous one. The result is the
-// same as for one sweep after another, and announce(sweep) is called in that order. Each thread
+// same as if the sweeps ran one after another, and announce(sweep) is called in order. Each thread
 // calls makeTerms() for its own function terms(sweep, slice, row, column), which returns
 // PointTerms. Real is the type in which changes are passed along a row.
 template <class Real, bool uneven = false, class Announce, class MakeTerms>
@@ -126,5 +127,6 @@ void relax(Body &body, int sweeps, Announce announce, MakeTerms makeTerms) {
 // Whether the log announces this sweep.
 bool isFifth(int counter, int sweeps);
 
-// The first stage, driven by landmarks only. Returns the number of the next stage's first sweep.
+// The solver's first stage, driven by landmarks only. Returns the number of the next stage's first
+// sweep.
 int warp(Body &body);

@@ -76,7 +76,7 @@ void checkVentricles(const Settings &s) {
     fail("option -H: %s does not begin with an elasticity factor above 0", s.sourceMask.c_str());
 }
 
-// The slices that the file holds, at least one.
+// Returns the number of slices in the file. Ends the program if there is none.
 int slicesIn(const std::string &path, int side) {
   requireFile(path);
   const InputFile file(path);
@@ -116,7 +116,9 @@ Settings readSettings(int argc, char **argv) {
               "1: first fit the bounding box of the brain's landmarks to that of the target's; 0: "
               "don't",
               &s.boundary),
-       {'E', "compute the displacements from the target to the brain; swap the two point files",
+       {'E',
+        "compute the displacements from the target to the brain; give the two point files in "
+        "reverse order",
         &s.referenceMap},
        {Option('V', with(readSourceMask)),
         "mask of the brain's ventricles, 1 inside; requires -v",
@@ -125,28 +127,34 @@ Settings readSettings(int argc, char **argv) {
        {Option('p', with(readPressure)),
         "volume ratio by which the ventricles grow; by default taken from the masks",
         {"<float>", ""}},
-       {'Q', "read -p as a strain, not a ratio; must stand before -p", [&] { expectStrain(s); }},
+       {'Q', "read -p as a strain, not a ratio; must come before -p", [&] { expectStrain(s); }},
        {switchWithValue('H', &s.scaledStiffness),
         "give the ventricles an elasticity of their own, relative to tissue: the file name given "
-        "to -V must begin with it"},
+        "to -V must begin with this number"},
        number('t', "slice spacing divided by voxel width, for the pressure", &s.voxelRatio),
        number('e', "radius of the closing that fills holes in the masks, in voxels", &s.closing),
        {'c', "the mask given to -V is a tumour, drawn into the result as 200 (255 with -E)",
         &s.tumour},
        {Option('G', with(readPullWeight)),
-        "also pull the ventricles' boundary onto the target's; strength in per cent of a "
+        "also pull the ventricles' boundary onto the target's; strength as a percentage of a "
         "landmark's pull",
         {"<float>", ""}},
        number('z', "slice spacing divided by voxel width, for the search of -G", &s.sliceRatio),
-       number('r', "-G searches the target's boundary in a ball of this radius, in voxels",
-              &s.smallestRadius),
-       number('R', "the ball grows up to this radius until it holds enough boundary (-m)",
+       number(
+           'r',
+           "initial radius of the ball in which -G searches for the target's boundary, in voxels",
+           &s.smallestRadius),
+       number('R',
+              "largest radius of the ball for -G, which grows until it contains enough boundary "
+              "voxels (-m)",
               &s.largestRadius),
-       number('m', "number of boundary voxels that is enough for -r and -R", &s.smallestMass),
-       {'n', "with -G, weight boundary voxels by how well their direction matches", &s.useNormals},
+       number('m', "number of boundary voxels at which the ball for -G stops growing",
+              &s.smallestMass),
+       {'n', "with -G, weight boundary voxels by how well their normals match the brain's",
+        &s.useNormals},
        number('i', "interpolation: 0 = nearest neighbour, 1 = weighted mean", &s.interpolation),
        {Option('g', with(readGapFilling)),
-        "with -i 0, fill gaps in the result: 0 = no, 1 = by the neighbours' mean, 2 = by a "
+        "with -i 0, fill gaps in the result: 0 = no, 1 = with the neighbours' mean, 2 = with a "
         "neighbour's value",
         textOf(&s.gapFilling)},
        number('a', "samples per voxel along each axis, for -i 1 and for the displacement field",
@@ -164,16 +172,17 @@ Settings readSettings(int argc, char **argv) {
                }),
         "also write the local volume change, times this factor, to a file named 'deformation'",
         {"<float>", ""}},
-       {'W', "also warp the points of this list, into a file with .warped appended to its name",
+       {'W', "also warp the points in this file; the result has .warped appended to the file name",
         &s.contours},
        {'O', "with -W: write no image", &s.contoursOnly},
        {'A', "write density maps of grey matter, white matter and ventricles instead of an image",
         &s.tissueMaps},
-       number(
-           'B',
-           "value that one voxel adds to a density map (-A) or, with -i 1, one count to a -P map",
-           &s.roundOffScale),
-       {'P', "voxel values are counts, whose sum is preserved; the result has 16 bits per voxel",
+       number('B',
+              "value that one voxel adds to a density map (-A); with -i 1, also the value that one "
+              "count adds to the result of -P",
+              &s.roundOffScale),
+       {'P',
+        "treat voxel values as counts and preserve their sum; the result has 16 bits per voxel",
         &s.countMap},
        number('S', "smoothing radius for -A and -P, in voxels", &s.smoothing),
        {Option('l',

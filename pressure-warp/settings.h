@@ -7,12 +7,12 @@ struct Settings {
   std::string input, sourcePoints, targetPoints, output, target;
 
   // The solver.
-  float spacing = 4;  // of the grid points, in voxels
+  float spacing = 4;  // distance between grid points, in voxels
   int offset = 5;     // empty grid slices above and below the data
   int sweeps = 100;
   float laplacian = 20000 / 100000.0f;  // L, the weight of the Laplacian
   float omega = 1;
-  int boundary = 1;  // 1: the grid's faces follow the landmarks' bounding boxes
+  int boundary = 1;  // 1: first fit the landmarks' bounding boxes
   bool tumour = false;
 
   // Landmarks placed by hand.
@@ -54,8 +54,8 @@ struct Settings {
   float roundOffScale = 20;
   int talairach = 1;  // output slices per slice of the target
 
-  // Sizes. The grid covers `solvedSlices`: the input's slices or, with a reference map, the
-  // target's.
+  // Sizes. The grid covers the input or, with a reference map, the target. `solvedSlices` is the
+  // number of slices in that volume, `otherSlices` is that of the other volume.
   int side = 256;
   int solvedSlices = 0, otherSlices = 0;
   int gridSide = 0, gridSlices = 0;
@@ -73,12 +73,12 @@ struct Settings {
   std::string kind() const { return ventricles ? "pressure" : "correspondence"; }
 };
 
-// Invalid arguments end the program with the usage text or a message.
+// Reads the command line. Invalid arguments end the program with the usage text or a message.
 Settings readSettings(int argc, char **argv);
 
-// Sets the numbers of slices, from the lengths of the input and the target file.
+// Determines the numbers of slices from the lengths of the input and target files.
 void measureVolumes(Settings &settings);
-// Derives the grid's size from them.
+// Derives the size of the grid from the number of slices.
 void layGrid(Settings &settings);
 
 // Ends the program if the file cannot be read.

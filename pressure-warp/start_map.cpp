@@ -16,8 +16,9 @@ Box boxAround(const Settings &s, const std::vector<Landmark> &landmarks, Fvector
   return box;
 }
 
-// Start positions of n grid points in a line, if the first and the last one move by these. Doubles,
-// so that equal moves leave the distances exactly as they are.
+// Returns the start positions of n grid points in a line whose end points move by `first` and
+// `last`. Uses doubles, so that equal movements leave the distances between the points exactly
+// unchanged.
 std::vector<float> spread(int n, double first, double last) {
   std::vector<float> places(n);
   for (int at = 0; at < n; at++) places[at] = first + at * (n - 1 + last - first) / (n - 1);

@@ -6,7 +6,7 @@
 
 #include "pressure-warp/landmarks.h"
 
-// In grid units.
+// A bounding box, in grid units.
 struct Box {
   Fvector3d low, high;
 };
@@ -21,6 +21,6 @@ struct StartMap {
   }
 };
 
-// With -b 0, all grid points start undisplaced.
+// With -b 0, all grid points start without a displacement.
 StartMap makeStartMap(const Settings &settings, const std::vector<Landmark> &landmarks);
 void printStartMap(const Settings &settings, const StartMap &map);

@@ -17,8 +17,8 @@ void overWindow(unsigned char **slice, int side, int row, int column, int reach,
     for (int j = std::max(column - reach, 0); j < lastColumn; j++) use(slice[i][j]);
 }
 
-// Calls use(slice, row, column, result) for each voxel of value 1. `result`, 0 at first, replaces
-// the mask.
+// Calls use(slice, row, column, result) for each voxel of value 1. `result` is initially 0 and
+// replaces the mask at the end.
 template <class Use>
 void morph(Volume<unsigned char> &mask, Use use) {
   auto result = Volume<unsigned char>::like(mask);
@@ -39,7 +39,7 @@ Volume<unsigned char> readMask(const std::string &path, int side, int slices, fl
   return mask;
 }
 
-// With -G, the masks are only dilated.
+// Closes holes in the mask. With -G, the mask is only dilated.
 void closeHoles(const Settings &s, Volume<unsigned char> &mask) {
   const int reach = std::min(s.closing, s.side);
   dilate(mask, reach);
@@ -90,7 +90,7 @@ float strainOfRatio(float ratio) {
   if (ratio < 0.3) return -2;
   if (ratio <= 1) return (ratio - 1) * 2.85;
   if (ratio <= 4) return (ratio - 1) * 1.66;
-  // No ratio at all when there are no ventricles.
+  // If there are no ventricles, the ratio is not a number.
   return ratio > 4 ? 5 : 0;
 }
 

@@ -1,30 +1,31 @@
-// The ventricles of both volumes, and the pressure that makes the source's grow or shrink.
+// The ventricles of both volumes, and the pressure that makes those of the source grow or shrink.
 #pragma once
 
 #include "pressure-warp/relaxation.h"
 #include "pressure-warp/start_map.h"
 
-// The strain that scales the ventricles' volume by this ratio.
+// Returns the strain that scales the ventricles' volume by this ratio.
 float strainOfRatio(float ratio);
 
 struct Ventricles {
-  Volume<float> fraction;  // of ventricle voxels in the source, in the block at each grid point
-  Volume<Lanes> slope;     // differences of the fraction to the next row, column and slice
-  Volume<unsigned char> target;      // 1 in the target's ventricles
-  Volume<unsigned char> marks;       // 255 on their boundary
-  float sourceVolume, targetVolume;  // sums of the masks as read
+  Volume<float> fraction;        // of ventricle voxels in the source's block at each grid point
+  Volume<Lanes> slope;           // differences of the fraction to the next row, column and slice
+  Volume<unsigned char> target;  // 1 in the target's ventricles
+  Volume<unsigned char> marks;   // 255 on the boundary of the target's ventricles
+  float sourceVolume, targetVolume;  // sums of the mask values, before closing
 };
 
 // Reads both masks. With -c but not -E, also draws the source's mask into the input.
 Ventricles readVentricles(const Settings &settings, Volume<unsigned char> &input);
 
-// The strain given on the command line or, by default, the one that leads to the target's ventricle
-// volume. The start map has already scaled the source's.
+// Returns the strain given on the command line or, by default, the strain that gives the source's
+// ventricles the volume of the target's. Takes into account that the start map has already scaled
+// the source.
 float ventricularStrain(const Settings &settings, const Ventricles &ventricles,
                         const StartMap &start);
 
-// Within slices, over the offsets -reach ... reach - 1. Only voxels of value 1 count as set; all
-// others become 0.
+// Both functions work within slices, on a square window from -reach to reach - 1 along rows and
+// columns. Only voxels of value 1 belong to the mask.
 void dilate(Volume<unsigned char> &mask, int reach);
 void erode(Volume<unsigned char> &mask, int reach);
 
@@ -36,6 +37,6 @@ Fvector3d forwardDifferences(const Volume<T> &volume, int slice, int row, int co
           volume[slice + 1][row][column] - here};
 }
 
-// Relaxes the body while the pressure rises in steps. `counter` is the number of the next sweep;
-// the new one is returned.
+// Relaxes the body while the pressure rises in steps. `counter` is the number of the next sweep.
+// Returns its new value.
 int expand_vents(int counter, const Ventricles &ventricles, float strain, Body &body);

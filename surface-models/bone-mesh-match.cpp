@@ -22,7 +22,7 @@ Settings readSettings(int argc, char **argv) {
       "many neighbours move in the same direction.",
       joined(
           {without("rh", fitOptions(s.fit)),
-           {{'r', "upper limit for the number of rings (-v); it falls during the run",
+           {{'r', "upper limit for the number of rings (-v); decreases during the run",
              &s.fit.search_resolution, 0},
             {'h',
              "maximum number of neighbours per vertex in the mesh file; a negative value reads it "
@@ -31,7 +31,7 @@ Settings readSettings(int argc, char **argv) {
             smoothingOption(s.fit),
             {'Y',
              "patient_surf starts with both the number of vertices and the number of triangles; "
-             "also, the model is not centred on it first",
+             "this also skips the initial centring of the model",
              &s.Brenhal_Form},
             {'S',
              "use only every n-th vertex of both surfaces during the first 70 % of the iterations",
@@ -56,8 +56,8 @@ Settings readSettings(int argc, char **argv) {
 
 enum Status : unsigned char { onBorder = 0, within = 1 };
 
-// Marks the vertices on the border of an open surface. Edges on the border belong to one triangle
-// only.
+// Marks the vertices on the border of an open surface. An edge is on the border if it belongs to
+// only one triangle.
 void DetermineOpeningOrClosingStatusOnVertex(std::vector<unsigned char> &status,
                                              const Faces &faces) {
   puts("test start");

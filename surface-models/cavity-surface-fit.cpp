@@ -1,5 +1,4 @@
-// Fits a model surface of the brain's ventricles to the edges that it detects in a subject's
-// volume.
+// Detects edges in a subject's volume and fits a model surface of the brain's ventricles to them.
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/plane_edges.h"
 #include "lib/volume/tissue_edges.h"
@@ -31,29 +30,30 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 1,
       "<data_file>" + slicesOf256 +
-          "\n\tThe fitted surface is half a voxel of the enlarged volume too far along each axis. "
-          "With the default -g, that is 0.28 voxels of the scan within slices; correct it with "
-          "mesh-shift-rescale.",
-      joined({without("e", searchOptions(s.fit)),
-              shapeOptions(s.fit, s.StatisticsEmployedOrNot),
-              {{'e',
-                "first scale the model by 0.9 to 1.2 and shift it by up to 6 voxels to the best "
-                "fit of its part with 2646 vertices; a mesh without such a part is misplaced",
-                &s.fit.EstimateTransformOrNot},
-               {'S', "the volume is segmented, and the ventricles have the label 50", &s.segmented},
-               {'D', "folder of the model, ending in /", &s.MdlDirtory},
-               {'g', "enlarge the volume by this factor for the fit", &s.enlargeRate},
-               {'u', "additional factor for the enlargement across slices", &s.Z_THICKINK},
-               {'c', "sigma of the Gaussian for edge detection, in voxels of the enlarged volume",
-                &s.CannyGuassianSigma},
-               {threshold, "use edges that are stronger than this, 0 to 255",
-                textOf(&s.BinaryThreshold)},
-               {'j', "smallest fraction of its local displacement that a vertex keeps, 0 to 1",
-                &s.LinearRate},
-               Option('w', &s.fit.Edge_threshold),
-               Option('f', &s.display_flashNum),
-               Option('s', &s.display_scale)},
-              ignoredOptions("x:y:z:")}));
+          "\n\tThe fitted surface is shifted by +0.5 voxels of the enlarged volume along each "
+          "axis. With the default -g, that is 0.28 voxels of the scan within slices. Correct it "
+          "with mesh-shift-rescale.",
+      joined(
+          {without("e", searchOptions(s.fit)),
+           shapeOptions(s.fit, s.StatisticsEmployedOrNot),
+           {{'e',
+             "first scale the model by 0.9 to 1.2 and shift it by up to 6 voxels to the best "
+             "fit of its part with 2646 vertices; a mesh without such a part is misplaced",
+             &s.fit.EstimateTransformOrNot},
+            {'S', "the volume is segmented, and the ventricles have the label 50", &s.segmented},
+            {'D', "folder of the model, ending in /", &s.MdlDirtory},
+            {'g', "enlarge the volume by this factor for the fit", &s.enlargeRate},
+            {'u', "additional factor for the enlargement across slices", &s.Z_THICKINK},
+            {'c', "sigma of the Gaussian for edge detection, in voxels of the enlarged volume",
+             &s.CannyGuassianSigma},
+            {threshold, "use only edges that are stronger than this, 0 to 255",
+             textOf(&s.BinaryThreshold)},
+            {'j', "smallest fraction of the local (non-affine) displacements that is kept, 0 to 1",
+             &s.LinearRate},
+            Option('w', &s.fit.Edge_threshold),
+            Option('f', &s.display_flashNum),
+            Option('s', &s.display_scale)},
+           ignoredOptions("x:y:z:")}));
   requirePositive('g', s.enlargeRate);
   requirePositive('u', s.Z_THICKINK);
   requireEdgeSigma('c', s.CannyGuassianSigma);

@@ -30,12 +30,12 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
                         &fit.EstimateTransformOrNot},
                        {'w',
                         "smallest edge strength that attracts parts other than the one with 2399 "
-                        "vertices, 0 to 255; that one needs 250",
+                        "vertices, 0 to 255; that part is only attracted by edges of at least 250",
                         &fit.Edge_threshold}}});
   readOptionLines(argc, argv, 2,
                   "<edge volume> <scan>" + slicesOf256 +
                       " The scan must be as large as the edge volume, but does not affect the "
-                      "result.\n\tThe fitted surface is half a voxel too far along each axis: "
+                      "result.\n\tThe fitted surface is shifted by +0.5 voxels along each axis: "
                       "correct it with mesh-shift-rescale -s -0.5,-0.5,-0.5.",
                   joined({options, ignoredOptions("x:y:z:")}));
   if (!takesThreshold && fit.MaxNeighborSize == 0) failForOption('v', "0");

@@ -12,9 +12,9 @@ struct EdgeVolumeFit {
   Volume<unsigned char> edges;
   Surface surface;
 
-  // Reads the command line and the files, and prints the settings. `size` is the help text for -v,
-  // `sizeName` the name printed for its value, and `neighbourhood` its default. `takesThreshold`:
-  // whether there is an option -w.
+  // Reads the command line and the files, and prints the settings. `size`, `sizeName` and
+  // `neighbourhood` are the help text, the printed name and the default value of option -v.
+  // `takesThreshold`: whether there is an option -w.
   EdgeVolumeFit(int argc, char **argv, const char *size, const char *sizeName, int neighbourhood,
                 bool takesThreshold);
   ShapeCorrection correction() const { return {fit.max_nbr, fit.Statistical_factor}; }

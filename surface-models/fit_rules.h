@@ -13,14 +13,14 @@
 
 struct Step {
   int range;    // width of the search, in voxels: twice the largest shift
-  float ratio;  // fraction of the iterations that are done
+  float ratio;  // fraction of the iterations completed
   int shift() const { return range / 2; }
 };
 
 struct Schedule {
   int incre;        // step between the shifts that are tried, in voxels
   int maxLevel;     // number of rings of neighbours that move along with a vertex
-  int searchedNum;  // number of vertices that are visited in any case
+  int searchedNum;  // number of vertices that are always visited
   int t;            // level of the ball that is searched for matching voxels; determines its radius
   int STEPNBR = 0;  // only every STEPNBR-th vertex of a neighbourhood is evaluated
 };
@@ -34,12 +34,13 @@ struct Visit {
 // Each program has a final class with its rules, so that the compiler can inline them.
 class FitRules {
  public:
-  // The type in which displacements are computed. Each final class also defines a function
-  // rate(vertex, step) of this type: the fraction of a displacement that is applied.
+  // The type in which displacements are computed. Each final class also defines rate(vertex, step),
+  // which returns the fraction of a displacement to apply, in this type.
   using Real = float;
   static constexpr bool searches = false;
-  static constexpr bool fixedRings = false;   // weight rings as if all requested rings existed
-  static constexpr bool pullsAcross = false;  // a partner's neighbours also pull on a vertex
+  static constexpr bool fixedRings = false;  // weight rings as if all requested rings existed
+  // Whether a vertex is also pulled towards the neighbours of its partner.
+  static constexpr bool pullsAcross = false;
   static constexpr bool showsRatio = true;
   static constexpr bool showsSampling = true;  // print STEPNBR and the size of neighbourhoods
   static constexpr int reportEvery = 100;
@@ -97,8 +98,8 @@ class ImageFitRules : public FitRules {
   static constexpr bool searches = true;
   // Stop evaluating a shift once it is worse than the best one.
   static constexpr bool boundsCost = false;
-  // Option -t: a voxel is taken if a vertex is at most keepHalfWidth away along each axis. Vertices
-  // can then only reach it by shifts of up to keepReach along each axis.
+  // Option -t: a voxel is taken if a vertex is at most keepHalfWidth voxels away along each axis.
+  // Vertices can only move to a taken voxel if it is at most keepReach voxels away along each axis.
   static constexpr int keepHalfWidth = 1;
   static constexpr float keepReach = 1;
 
@@ -126,22 +127,22 @@ class ImageFitRules : public FitRules {
   virtual float degree(const Fvector3d &point, int kind) { return (*degrees_)(point, kind); }
   virtual float score(float total, int count, int every) const { return total / count * every; }
 
-  // Whether a shift may be tried. A large shift must roughly follow the normal: otherwise the
-  // vertex could slide along an edge of another structure.
+  // Whether a shift may be tried. If the search range is large, the shift must roughly follow the
+  // normal: otherwise the vertex could slide along an edge of another structure.
   virtual bool admits(const Fvector3d &shift, const Fvector3d &normal, int farthest) const {
     if (farthest < 6) return true;
     const float along = shift.x * normal.x + shift.y * normal.y + shift.z * normal.z;
     return along < farthest && Fvector3dmag(shift - normal * along) < farthest / 2.0;
   }
-  // If this returns a text, a tetrahedron without volume is reported after that text and treated as
-  // having volume 1.
+  // If this is not null, tetrahedra without volume are reported, after this text, and treated as if
+  // their volume were 1.
   virtual const char *headingWithoutVolume() const { return nullptr; }
   virtual double shapeChange(double before, double after) const {
     return std::fabs(after - before) / ((std::fabs(before) + std::fabs(after)) / 2);
   }
 
-  // Whether the local (not affine) part of the displacements is reduced at the end of an iteration:
-  // multiplied by localShare and divided by localDivisor.
+  // Whether the local (non-affine) part of the displacements is reduced at the end of an iteration,
+  // that is, multiplied by localShare and divided by localDivisor.
   virtual bool splits() const { return true; }
   virtual void reportLocalRatio(const Step &step) const {
     printf("\n\nLocalRatio=%f\n\n", localShare(0, step));

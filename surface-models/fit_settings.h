@@ -7,7 +7,7 @@ struct FitSettings {
   float Deform_RATE = 0.05f;  // fraction of each displacement that is applied
   int last_order = 0;         // number of the first result file
   int search_resolution = 36, iterations = 25, max_nbr = 9;
-  float Affine_Degree = 0.2f;  // largest change of the local shape that a movement may cause
+  float Affine_Degree = 0.2f;  // largest change in the local shape that a movement may cause
   float Statistical_factor = 0;
   float MatchingDegreeOfMdlOnImgEdge = 0.1f;  // a position must match better than this
   int MaxNeighborSize = 8;
@@ -15,11 +15,12 @@ struct FitSettings {
   float Edge_threshold = 80, smoothFactor = 0.05f;
 };
 
-// The options of all fits, and the options of fits that search an image.
+// fitOptions returns the options that all fits have. searchOptions adds those of fits that search
+// an image.
 OptionLines fitOptions(FitSettings &settings);
 OptionLines searchOptions(FitSettings &settings);
-// Options of the correction towards learnt shapes. Some programs switch it on with -d, others with
-// a value for -b.
+// Options for the correction towards the learnt shapes. Some programs switch the correction on with
+// -d (shapeOptions), others with a value for -b (pullOption).
 OptionLines shapeOptions(FitSettings &settings, bool &StatisticsEmployedOrNot);
 OptionLine pullOption(FitSettings &settings);
 OptionLine smoothingOption(FitSettings &settings);
@@ -27,6 +28,7 @@ OptionLine smoothingOption(FitSettings &settings);
 // value and -d without one.
 OptionLines ignoredOptions(const std::string &letters);
 
-// Prints the settings up to AddMthdOfAvoidingContraction. `more` is printed after the search range.
+// Prints the settings that all fits have in common. `more` is inserted after the search range, and
+// `sizeName` is the name printed for MaxNeighborSize.
 void printSettings(const FitSettings &settings, const std::string &more = "",
                    const char *sizeName = "MaxNeighborSize");

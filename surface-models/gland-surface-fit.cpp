@@ -1,4 +1,5 @@
-// Fits a model surface of two touching parts to an organ in which both parts are painted.
+// Fits a model surface of two touching parts to a volume in which both parts of the organ are
+// painted.
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
@@ -26,7 +27,7 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 1,
       "<PaintedImg>" + slicesOf256 +
-          " The part with smaller row numbers must be painted with 204, the other one with 255.",
+          " The part with the smaller row numbers must have the value 204, the other one 255.",
       joined({without("t", searchOptions(s.fit)),
               {pullOption(s.fit),
                {'x', "width of a voxel; only the ratio of -z to -x matters", &s.xres},
@@ -48,7 +49,7 @@ Settings readSettings(int argc, char **argv) {
   return s;
 }
 
-// Repeats or drops slices until their spacing equals the width of a voxel.
+// Repeats or drops slices so that their spacing equals the width of a voxel.
 Volume<unsigned char> ResampleImg(const Volume<unsigned char> &image, float zScale) {
   printf("scale on z dimension: %f\n", zScale);
   const int slices = image.slices(), newSlices = limitToVoxel<int>(slices * zScale);
@@ -77,7 +78,7 @@ Volume<unsigned char> GetEdgeFromPaintedImg(const Volume<unsigned char> &paintin
       });
 }
 
-// Returns the number of vertices in the part with the smallest row numbers.
+// Returns the number of vertices in the part with the smallest mean row.
 int findGreyPart(const MeshParts &parts, const std::vector<Fvector3d> &positions) {
   if (parts.VerNumInRegion.size() < 2)
     fail("%s: the model must have two parts with different numbers of vertices", modelVertexFile);
@@ -232,7 +233,8 @@ LandmarkPlacing placingOnBoundary() {
   placing.every = 3;
   placing.scalings = scalingsPerAxis();
   placing.edge = 0;
-  placing.landmark = 1;  // shifted by the kind of a vertex: its own boundary voxels
+  // Shifted by the kind of a vertex, this bit selects the boundary voxels of that kind.
+  placing.landmark = 1;
   return placing;
 }
 

@@ -36,7 +36,7 @@ class KoltRules final : public ImageFitRules {
     schedule.STEPNBR = 6;
     return schedule;
   }
-  // Vertices that are not in any neighbourhood yet have the mark -1, so they are always visited.
+  // A vertex that is not yet in any neighbourhood has the mark -1, so it is always visited.
   bool visits(const Visit &visit, const Step &, const Schedule &schedule) const override {
     return visit.mark < schedule.searchedNum || visit.place < schedule.searchedNum;
   }

@@ -24,16 +24,16 @@ Settings readSettings(int argc, char **argv) {
       argc, argv, 2,
       "<segmented_img> <manual_mark_img>" + slicesOf256 +
           " The structure must have the label 150; all non-zero voxels of the second volume are "
-          "landmarks.\n\tThe fitted surface is half a voxel too far along each axis: correct it "
+          "landmarks.\n\tThe fitted surface is shifted by +0.5 voxels along each axis: correct it "
           "with mesh-shift-rescale -s -0.5,-0.5,-0.5.",
       joined(
           {searchOptions(s.fit),
            {pullOption(s.fit),
             {'w',
-             "in the iterations after -S, landmarks of at least this value attract vertices like "
-             "edges",
+             "once the landmarks have stopped pulling (-S), those of at least this value attract "
+             "vertices like edges do",
              &s.fit.Edge_threshold},
-            {'I', "-e uses only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
+            {'I', "with -e, use only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
             {'n', "first move the centre of the model to that of the landmarks", &s.centred},
             {'S', "fraction of the iterations in which the landmarks pull on the surface, 0 to 1",
              &s.SwithchSinceIterationRatio},

@@ -1,18 +1,17 @@
-// The target voxels in an image with edges and landmarks, and the initial placement of a model
-// there.
+// Turns edges and landmarks into target voxels, and places a model on them before the fit.
 #pragma once
 
 #include "surface-models/pose_search.h"
 #include "surface-models/targets.h"
 
-// The bits of a voxel. The value of an edge or landmark is at least the threshold, that of a strong
-// one is above it. `suitable` means edge or landmark.
+// The bits of a voxel. Edges and landmarks have at least the threshold value; strong ones are above
+// it. `suitable` means edge or landmark.
 namespace place {
 constexpr unsigned char suitable = 1, edge = 2, landmark = 4, strongEdge = 8, strongLandmark = 16;
 }
 
-// Edges and landmarks as targets. With option -t, a surface that has reached a voxel with one of
-// the `keeping` bits stays near it.
+// Returns edges and landmarks as targets. With option -t, a surface that has reached a voxel with
+// one of the `keeping` bits stays near it.
 Targets edgesAndLandmarks(const Volume<unsigned char> &edges,
                           const Volume<unsigned char> &landmarks, float threshold,
                           unsigned char keeping);
@@ -21,7 +20,7 @@ struct LandmarkPlacing {
   int radius;  // radius of the ball around a vertex in which edges and landmarks are counted
   int every;   // only every n-th vertex is evaluated
   std::vector<Fvector3d> scalings;
-  unsigned char edge, landmark;  // their bits, for vertices of kind 0
+  unsigned char edge, landmark;  // bits of the voxels to count, for vertices of kind 0
 };
 // Scales and shifts the model so that its vertices are close to landmarks and edges. A landmark has
 // 30 times the weight of an edge voxel.
@@ -29,4 +28,4 @@ void EstimatingScalingAndShiftOf3DSurfaceFromImg(std::vector<Fvector3d> &positio
                                                  const Targets &targets,
                                                  const std::vector<unsigned char> &kinds,
                                                  const LandmarkPlacing &placing);
-std::vector<Fvector3d> scalingsPerAxis();  // from 0.95 to 1.025, 64 combinations
+std::vector<Fvector3d> scalingsPerAxis();  // all combinations of 0.95, 0.975, 1 and 1.025

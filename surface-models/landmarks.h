@@ -21,14 +21,14 @@ struct Landmarks {
 // Returns one landmark per non-zero voxel, slice by slice and row by row. Prints their number.
 Landmarks Stack3DlandmarksTO1D(const Volume<unsigned char> &image);
 
-// All values are per vertex.
+// The forces on the vertices, with one entry per vertex.
 struct LandmarkForces {
   explicit LandmarkForces(int vertices)
       : forceByLandmarks(vertices), forceToLandmarks(vertices), multiple(vertices) {}
 
-  std::vector<Fvector3d> forceByLandmarks;  // mean force of the landmarks that pull on it
-  std::vector<Fvector3d> forceToLandmarks;  // displacement to its nearest landmark
-  std::vector<int> multiple;                // number of landmarks in the mean
+  std::vector<Fvector3d> forceByLandmarks;  // mean force of the landmarks that pull on the vertex
+  std::vector<Fvector3d> forceToLandmarks;  // displacement from the vertex to the nearest landmark
+  std::vector<int> multiple;                // number of landmarks that pull on the vertex
 };
 
 // Distances are compared as squares in single precision. Ties go to the first point.
@@ -54,8 +54,8 @@ class PointsByKind {
   explicit PointsByKind(const Landmarks &landmarks)
       : PointsByKind(landmarks.points, landmarks.kinds) {}
 
-  // Searches from every step-th point of `from`; the other entries stay empty. `beyond` is the
-  // squared distance up to which points are searched.
+  // Finds the nearest point for every step-th point of `from`; the other entries have the index -1.
+  // `beyond` is the square of the largest distance searched.
   std::vector<NearestPoints::Found> nearestTo(const std::vector<Fvector3d> &from,
                                               const std::vector<unsigned char> &kinds, int step,
                                               float beyond) const;
@@ -98,8 +98,8 @@ void SearchTheNearestVertexForEachLandmark(LandmarkForces &forces,
       forces.forceByLandmarks[v] = forces.forceByLandmarks[v] / float(forces.multiple[v]);
 }
 
-// Sets forceToLandmarks. For vertices without a landmark in range it is 0, and reportNone(vertex)
-// is called.
+// Sets forceToLandmarks. If a vertex has no landmark in range, its force is 0 and
+// reportNone(vertex) is called.
 template <class ReportNone>
 void SearchTheNearestLandmarkForEachVertex(LandmarkForces &forces,
                                            const std::vector<Fvector3d> &positions,

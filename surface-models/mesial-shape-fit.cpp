@@ -22,7 +22,7 @@ struct Settings {
 Settings readSettings(int argc, char **argv) {
   for (const char *line :
        {"*******", "A deformable surface for the mesial temporal lobe.",
-        "Please name the method when you publish what it found.", "\n\n", "*******"})
+        "Please name the method when you publish results obtained with it.", "\n\n", "*******"})
     puts(line);
   Settings s;
   s.fit.Edge_threshold = 160;
@@ -30,23 +30,24 @@ Settings readSettings(int argc, char **argv) {
       argc, argv, 2,
       "<segmented_img> <manual_mark_img>" + slicesOf256 +
           " The structure must have the label 150; all non-zero voxels of the second volume are "
-          "landmarks.\n\tThe fitted surface is about 0.3 voxels too far along each axis; correct "
-          "it with mesh-shift-rescale.",
+          "landmarks.\n\tThe fitted surface is shifted by about +0.3 voxels along each axis; "
+          "correct it with mesh-shift-rescale.",
       joined(
           {without("r", searchOptions(s.fit)),
            {
                {'r',
-                "initial search range to each side, in voxels of the volume that is enlarged 2 x 2 "
-                "x 3 times for the fit",
+                "initial search range to each side, in voxels of the enlarged volume (2 x 2 x 3 "
+                "times the scan)",
                 &s.fit.search_resolution, 0},
                pullOption(s.fit),
                {'w',
-                "smallest value of edges and landmarks that are used; edges have the value 160, or "
-                "255 next to ventricles and CSF",
+                "the search for matching positions ignores edges and landmarks below this value; "
+                "edges have the value 160, or 255 next to ventricles and CSF",
                 &s.fit.Edge_threshold},
                smoothingOption(s.fit),
                {'L', "how strongly the landmarks pull on the surface", &s.LandmarkForceStrongness},
-               {'I', "-e uses only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
+               {'I', "with -e, use only the landmarks, not the edges",
+                &s.NoImgEdgeForIntialization},
                {Option('T',
                        numbersFor<'_'>('T', 3, &s.testShift.x, &s.testShift.y, &s.testShift.z)),
                 "shift the model after -e by this many rows, columns and slices",
@@ -55,10 +56,11 @@ Settings readSettings(int argc, char **argv) {
                 "start from the surface in Tulv.ver.norm.nbr999; if there is none, place the model "
                 "as -e does",
                 &s.DirectReadingEstimationOrNot},
-               {'x', "divide the row positions in Tulv.ver.norm.nbr999, which -e writes, by this",
+               {'x',
+                "with -e, divide the row positions written to Tulv.ver.norm.nbr999 by this number",
                 &s.xres},
-               {'y', "divide the column positions there by this", &s.yres},
-               {'z', "divide the slice positions there by this", &s.zres},
+               {'y', "the same for the column positions", &s.yres},
+               {'z', "the same for the slice positions", &s.zres},
            },
            ignoredOptions("f:s:d")}));
   printSettings(s.fit);
@@ -180,8 +182,8 @@ CroppedImages CropZoomEdgeMapLandmark(const Crop &crop, const Volume<unsigned ch
     for (int i = int(min.x); i <= crop.maxVer.x; i++)
       for (int j = int(min.y); j <= crop.maxVer.y; j++) {
         if (!marks[k][i][j]) continue;
-        // If the box ends at the border of the volume, landmarks in its last row, column or slice
-        // are outside the enlarged volume.
+        // If the box ends at the border of the volume, landmarks in the last row, column or slice
+        // of the box are outside the enlarged volume.
         const Fvector3d p = crop.toCrop({float(i), float(j), float(k)});
         if (!result.landmarks.contains(int(p.z), int(p.x), int(p.y))) continue;
         result.landmarks[int(p.z)][int(p.x)][int(p.y)] = marks[k][i][j];
@@ -234,7 +236,8 @@ class MesialRules final : public ImageFitRules {
     radius_ = level + 1;
     ball_ = calculate_hood_special(radius_, {0.973f, 0.973f, 1.5f});
   }
-  // Searches a ball that is round in millimetres. Positions on an edge or a landmark match better.
+  // Searches a ball that is spherical in millimetres. Positions on an edge or a landmark get a
+  // higher score.
   float degree(const Fvector3d &point, int) override {
     const unsigned char own = targets.at(point);
     float weight = 1;

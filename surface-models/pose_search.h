@@ -1,5 +1,5 @@
-// Initial placement of a whole surface: tries scalings about its centre and shifts, and applies the
-// best.
+// Initial placement of a surface: tries combinations of a shift and a scaling about the surface's
+// centre, and applies the best one.
 #pragma once
 
 #include <cstdio>
@@ -7,8 +7,8 @@
 
 #include "lib/numeric/vectors.h"
 
-// Returns first, first + step, first + 2 * step ..., up to but not including `below`. The sums are
-// in single precision, which can add or remove the last value.
+// Returns first, first + step, first + 2 * step ..., up to but not including `below`. The values
+// are summed in single precision, so rounding can add or remove the last one.
 std::vector<float> valuesFrom(float first, float step, float below);
 // Returns all combinations (x, y, z); z changes fastest.
 std::vector<Fvector3d> combinations(const std::vector<float> &x, const std::vector<float> &y,
@@ -19,9 +19,9 @@ struct PoseGrid {
   bool showsShift = false;  // print the best shift along with the best score
 };
 
-// score(vertex, point) returns how well the point matches the vertex. It is called by several
-// threads. The pose with the highest sum over the sampled vertices is applied; ties go to the first
-// one.
+// Applies the pose with the highest total score over the sampled vertices; ties go to the first
+// pose. score(vertex, point) returns how well the point matches the vertex. Several threads call it
+// at the same time.
 template <class Score>
 void EstimatingScalingAndShiftOf3DSurfaceFromImg(std::vector<Fvector3d> &positions,
                                                  const PoseGrid &grid,

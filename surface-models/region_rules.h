@@ -1,14 +1,16 @@
-// The rules for a surface with a main region and others, which start to search later.
+// The rules for a surface with a main region and other regions, which start to search later in the
+// run.
 #pragma once
 
 #include "surface-models/surface_fit.h"
 
 struct RegionSettings {
   int Ventricle_Vertices_Size;  // number of vertices in the main region
-  float iniPART;                // the others search after this fraction of the iterations
+  float iniPART;                // the other regions start after this fraction of the iterations
   float linkedSmoothing;
-  float LinearRate;        // smallest fraction of a local displacement that is kept
-  bool linksFollowOthers;  // linked vertices of the main region use the others' threshold
+  float LinearRate;  // smallest fraction of a local displacement that is kept
+  // Linked vertices of the main region use the threshold of the other regions.
+  bool linksFollowOthers;
   const char *delta = "";  // printed after the local ratio
 };
 
@@ -37,7 +39,8 @@ class RegionRules final : public ImageFitRules {
   }
 
   bool isMain(int vertex) const { return sizes_[vertex] == region_.Ventricle_Vertices_Size; }
-  // Returns every n-th vertex of the mesh that is in the main region, for placing the model.
+  // Takes every n-th vertex of the mesh and returns those in the main region, for placing the
+  // model.
   std::vector<int> sampleOfMain(int every) const {
     std::vector<int> sample;
     for (int v = 0; v < surface.mesh.count(); v += every)

@@ -13,7 +13,7 @@ const char usage[] =
 	 -h <int>               : maximum number of neighbours per vertex in the mesh files; default: 9
 	 -n <int>               : align this many samples with MDL.ver.norm.nbr and overwrite their files; also write their mean to average.sample
 	 -t <int,float>         : learn the shapes of this many samples and write them to TraningResults.3D; the second number is the weight of every part other than the one with 2399 vertices, default: 1
-	 -c                     : correct a surface with the shapes learnt; the program asks for its name, and writes NAME.Corrected
+	 -c                     : correct a surface with the shapes learnt; the program asks for the file name and writes NAME.Corrected
 	 -p <int>               : test: correct this many samples without writing them
 	 -e <float>             : test: vary the shapes learnt by up to this value without writing anything
 The samples must be named sample.ver.norm.nbr0, sample.ver.norm.nbr1 ...

@@ -7,8 +7,8 @@ namespace {
 
 constexpr int modes = 3;
 
-// The mean of the weighted samples, and in `Delt` the deviations from it: one row per coordinate,
-// one column per sample.
+// The mean of the weighted samples, and the deviations from it. `Delt` has one row per coordinate
+// and one column per sample.
 struct Deviations {
   std::vector<float> mean;
   DenseMatrix Delt;
@@ -54,8 +54,8 @@ DenseMatrix findModes(const DenseMatrix &Delt) {
     }
     const double length = std::sqrt(squares);
     if (q == 0) first = length;
-    // If there are few samples, or some are equal, there are fewer modes. The remaining vectors
-    // only contain rounding errors.
+    // If there are too few different samples, there are fewer than three modes, and the remaining
+    // vectors only contain rounding errors.
     const bool isNoise = length == 0 || length < 1e-4 * first;
     for (int k = 0; k < coordinates; k++) result[k][q] = isNoise ? 0 : result[k][q] / length;
   }

@@ -49,12 +49,12 @@ class ShiftSearch {
   }
 
  private:
-  // A shift along one axis and the index of the voxel that it leads to.
+  // A shift along one axis and the index of the voxel it leads to.
   struct Place {
     float shift;
     int index;
   };
-  // The tetrahedron formed by the vertex and three vertices of one ring. Changes of its volume
+  // The tetrahedron formed by the vertex and three vertices of one ring. Changes in its volume
   // measure how much a shift changes the local shape.
   struct Level {
     int ring;
@@ -112,7 +112,8 @@ class ShiftSearch {
            std::fabs(shift.z) <= Rules::keepReach;
   }
 
-  // Also false if the change is not a number, as in a flat neighbourhood.
+  // Whether the shift preserves the local shape well enough. Returns false if the change is not a
+  // number, as happens in a flat neighbourhood.
   bool keepsShape(const Fvector3d &position) const {
     const float most = rules_.settings.Affine_Degree;
     const Fvector3d centre = position + ringShifts_[0];
@@ -143,7 +144,7 @@ class ShiftSearch {
   Rules &rules_;
   const Step step_;
   const Schedule schedule_;
-  std::vector<float> weights_;  // of the rings
+  std::vector<float> weights_;  // one per ring
   std::vector<Fvector3d> ringShifts_;
   std::vector<Level> levels_;
   std::vector<Entry> entries_;

@@ -17,22 +17,23 @@ struct Surface {
 // Reads the model's two files. Prints their names and the numbers of faces and vertices.
 Surface readModel(const std::string &folder, int max_nbr);
 
-// Writes the surface with these positions to two files whose names end in `number`. Reverses the
-// normals in memory, so they must be recomputed before the next call, or the next file contains
-// them reversed.
+// Writes the surface, with the given positions, to two files whose names end in `number`. Reverses
+// the normals in memory: recompute them before the next call, or they will be written the wrong way
+// round.
 void SaveResults(Surface &surface, const std::vector<Fvector3d> &positions, int number);
 constexpr int beforeIterations = 999;  // number of the surface after the initial placement
 
-// Reads the positions from the file that an earlier run wrote with that number. Sets
-// EstimateTransformOrNot to true if there is no such file, because the program must then place the
-// model itself, and to false otherwise.
+// Reads the positions that an earlier run saved after its initial placement. EstimateTransformOrNot
+// becomes true if that file does not exist, because the program must then place the model itself,
+// and false otherwise.
 void readPlacement(Surface &surface, bool &EstimateTransformOrNot);
 
 // Returns the larger principal curvature at every vertex, limited to 0 ... 0.2.
 std::vector<float> calculate_curvature(const std::vector<Fvector3d> &positions,
                                        const NeighbourRows &neighbours);
 
-// Returns false and prints a message if the file is missing or was made for a mesh of another size.
+// Reads a shape model. Returns false and prints a message if the file is missing or belongs to a
+// mesh with a different number of vertices.
 bool Open_TrainingResults(const std::string &path, ShapeModel &model,
                           const char *complaint = "cannot open file");
 

@@ -1,7 +1,7 @@
 // The surface fit that all fitting programs share. Each of them passes its own rules.
 //
-//   CavityRules rules(...);
-//   SurfaceFit<CavityRules>(surface, rules).run([&](int number) { ... });
+//   GlandRules rules(...);
+//   SurfaceFit<GlandRules>(surface, rules).run([&](int number) { ... });
 #pragma once
 
 #include <utility>
@@ -36,8 +36,7 @@ class SurfaceFit {
  private:
   using Real = typename Rules::Real;
 
-  // Moves the vertices one after another. Each one already sees the new positions of those before
-  // it.
+  // Moves the vertices one after another. Each move already takes the previous ones into account.
   void AffinDeform3D(const Step &step) {
     const std::vector<Fvector3d> before = positions_;
     const int n = int(positions_.size());

@@ -13,8 +13,8 @@
 class Targets {
  public:
   static constexpr int mostKinds = 3;
-  // `keeping`: the surface stays near this voxel once it has reached it. `taken`: it has reached
-  // it.
+  // `keeping`: a surface that reaches this voxel stays near it. `taken`: the surface has reached
+  // this voxel.
   static constexpr unsigned char keeping = 64, taken = 128;
 
   // bitsOf(slice, row, column) returns the bits of a voxel.
@@ -38,8 +38,8 @@ class Targets {
   const unsigned char *line(int row, int column) const {
     return bits_[row][column];
   }
-  // The bits of the voxel below a position, whose coordinates are truncated, or of the nearest
-  // voxel. 0 outside the volume.
+  // at() truncates the position to a voxel, atNearest() rounds it. Both return the bits of that
+  // voxel, or 0 outside the volume.
   unsigned char at(const Fvector3d &p) const {
     const unsigned char *bits = truncatedVoxel(bits_, p.y, p.z, p.x);
     return bits ? *bits : 0;
@@ -49,15 +49,15 @@ class Targets {
     return bits ? *bits : 0;
   }
 
-  // Marks `keeping` voxels as taken if they are in a cube of this half width around a vertex.
+  // Marks `keeping` voxels as taken if a vertex is at most `halfWidth` voxels away along each axis.
   void DetermineSurfaceLocatingOnImageEdges(const std::vector<Fvector3d> &positions, int halfWidth);
 
  private:
   Volume<unsigned char> bits_;
 };
 
-// Stores scores that only depend on the voxel below a point, so that each is computed once. Several
-// threads can use it at the same time.
+// Caches scores that depend only on the voxel to which a point is truncated. Several threads can
+// use the cache at the same time.
 class ScoresByVoxel {
  public:
   // `radius` is the radius of the neighbourhood on which the scores depend.
@@ -66,8 +66,8 @@ class ScoresByVoxel {
       tables_.emplace_back(targets.columns(), targets.slices(), targets.rows());
   }
 
-  // Returns the score of p. It is computed for p itself, and not stored, if rounding could make p +
-  // offset fall into a different voxel from voxel + offset.
+  // Returns the score of p, if possible from the cache. If rounding could make p + offset fall into
+  // a different voxel from voxel + offset, the score is computed for p itself and not stored.
   template <class Score>
   float get(const Fvector3d &p, int kind, Score score) {
     Volume<float> &table = tables_[kind];
@@ -104,7 +104,7 @@ class ScoresByVoxel {
 // 0 if there are none.
 class BallDegrees {
  public:
-  // `ownVoxelCountsMore`: the voxel of the point itself has the weight of a third of the ball.
+  // `ownVoxelCountsMore`: the point's own voxel has as much weight as a third of the ball.
   BallDegrees(const Targets &targets, int radius, bool ownVoxelCountsMore = false)
       : targets_(targets),
         radius_(radius),

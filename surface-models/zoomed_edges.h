@@ -1,5 +1,5 @@
-// Enlarges a subject's volume about its centre, for the detection of edges to which the surface of
-// the ventricles is fitted.
+// Enlarges a subject's volume about its centre, to detect the edges to which the ventricles'
+// surface is fitted.
 #pragma once
 
 #include <vector>

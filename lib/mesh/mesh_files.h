@@ -1,9 +1,9 @@
 // Triangulated surfaces and their files.
 //
-// A mesh vertex file has no header. It contains all positions (row, column, slice, in voxels), all
-// normals, which point outward, and one neighbour row per vertex. A row has max_nbr slots, followed
-// by the index of the last slot in use. max_nbr is not stored; users specify it with option -h. A
-// wrong value would garble the mesh, so the reader checks every row and every position.
+// A mesh vertex file has no header. It contains all positions (row, column, slice, in voxels), then
+// all outward normals, then one neighbour row per vertex. A row has max_nbr slots, followed by the
+// index of the last slot in use. max_nbr is not stored; users specify it with option -h. A wrong
+// value would garble the mesh, so the reader checks every row and every position.
 #pragma once
 
 #include <string>
@@ -13,7 +13,7 @@
 
 class NeighbourRows {
  public:
-  // The neighbours of one vertex, in the order of its row.
+  // The neighbours of one vertex, in file order.
   struct Neighbours {
     const int *slots;
     int count;
@@ -21,7 +21,7 @@ class NeighbourRows {
     const int *end() const { return slots + count; }
     int size() const { return count; }
     int operator[](int k) const { return slots[k]; }
-    // The neighbour after the k-th; after the last one comes the first.
+    // The neighbour after the k-th. The last one is followed by the first.
     int after(int k) const { return slots[(k + 1) % count]; }
   };
 
@@ -36,7 +36,7 @@ class NeighbourRows {
   }
   void append(int vertex, int neighbour);
 
-  // All rows, in the format of the file.
+  // All rows, laid out as in the file.
   std::vector<int> &table() { return table_; }
   const std::vector<int> &table() const { return table_; }
 
@@ -59,7 +59,7 @@ constexpr char modelVertexFile[] = "MDL.ver.norm.nbr";
 constexpr char modelFaceFile[] = "MDL.faces.hi";
 
 // Both functions end the program if the file does not contain a valid mesh. `option` is the letter
-// of the program's option for max_nbr; the message asks whether its value is right.
+// of the program's option for max_nbr. The error message asks the user to check this option.
 MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option = 'h');
 Faces readFaces(const std::string &path, int vertices);
 
@@ -68,8 +68,8 @@ void writeMeshVertices(const std::string &path, const std::vector<Fvector3d> &po
 void writeMeshVertices(const std::string &path, const MeshVertices &mesh);
 void writeFaces(const std::string &path, const Faces &faces);
 
-// Returns the normals with their directions reversed. Mesh files store outward normals;
-// find_norms_byFaces returns inward ones, and the surface fits work with these.
+// Reverses the direction of the normals. Mesh files store outward normals, but find_norms_byFaces
+// and the surface fits use inward ones.
 std::vector<Fvector3d> reversed(std::vector<Fvector3d> normals);
 
 // Ends the program if a coordinate is not a number or too large for any volume. `advice` is
@@ -77,11 +77,10 @@ std::vector<Fvector3d> reversed(std::vector<Fvector3d> normals);
 void checkPositions(const std::string &path, const std::vector<Fvector3d> &positions,
                     const char *advice = "");
 
-// The sum is in single precision on purpose: printed values and mesh positions depend on its
-// rounding.
+// Sums in single precision on purpose: printed values and mesh positions depend on the rounding.
 Fvector3d meanPosition(const std::vector<Fvector3d> &positions);
 
-// The neighbour bound file contains max_nbr of the mesh in the same folder.
+// This file stores max_nbr for the mesh in the same folder.
 constexpr char neighbourBoundFile[] = "Tulv.max_nbr.h";
 void SaveMaxNbrSize(const std::string &path, int max_nbr);
 int readMaxNbrSize(const std::string &path = neighbourBoundFile);

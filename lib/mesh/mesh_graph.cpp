@@ -100,7 +100,7 @@ class OtherParts {
     for (int v = 0; v < int(positions_.size()); v++) points.push_back(scaled(v));
     return points;
   }
-  // Rounded to single precision. This decides which vertices are equally near.
+  // Rounded to single precision, because the rounding decides which vertices tie for nearest.
   float distance(int a, int b) const {
     const Fvector3d d = positions_[a] - positions_[b];
     const double x = d.x, y = d.y, z = double(zScale_) * d.z;

@@ -8,16 +8,16 @@
 
 #include "lib/mesh/mesh_files.h"
 
-// Builds the neighbour rows from the faces. Neighbours are in the order in which the faces name
-// them. max_nbr is the largest number of triangles or neighbours that any vertex has.
+// Builds the neighbour rows from the faces. Neighbours are listed in the order in which they appear
+// in the faces. max_nbr becomes the largest number of triangles or neighbours of any vertex.
 NeighbourRows Determine_nbr(const Faces &faces, int vertices);
 
-// Collects the rings of neighbours around a vertex by breadth-first search. A vertex has been
-// visited if its mark is the index of the current centre, so marks need not be cleared between
-// walks. Only a new object has no marks (-1).
+// Collects the rings of neighbours around a vertex by breadth-first search. The mark of a vertex is
+// the centre of the last walk that reached it, or -1, so marks need not be cleared between walks.
 class RingWalk {
  public:
-  // With `partners`, the partner of a vertex, if it has one (>= 0), is treated as a neighbour.
+  // If `partners` is given, a vertex's partner (>= 0 if it has one) is treated as one of its
+  // neighbours.
   explicit RingWalk(const NeighbourRows &neighbours, const std::vector<int> *partners = nullptr)
       : neighbours_(neighbours), partners_(partners), marks_(neighbours.vertices(), -1) {}
 
@@ -51,7 +51,7 @@ inline float ExpWeight(int ring, int rings) {
 // treated as one.
 struct MeshParts {
   std::vector<int> VerNumInTheSameRegionOfCurrentVer;  // per vertex: the size of its part
-  std::vector<int> VerNumInRegion;                     // the sizes, in order of first appearance
+  std::vector<int> VerNumInRegion;  // the different sizes, in order of first appearance
 };
 // Finds the connected parts and prints their sizes.
 MeshParts LabelRegionsInModel(const NeighbourRows &neighbours);
@@ -61,29 +61,32 @@ MeshParts LabelRegionsInModel(const NeighbourRows &neighbours);
 struct PartLinks {
   static constexpr int none = -1000, dropped = -10000;
   std::vector<int> New_nbr_BetweenRegions;  // per vertex: its partner, or `none` or `dropped`
-  // Per vertex: the last vertex whose partner it is, or `none`.
+  // Per vertex v: the last vertex that has v as its partner, or `none`.
   std::vector<int> Back_New_nbr_BetweenRegions;
 };
 struct LinkRules {
-  double distance;  // partners must be closer than this
-  // Number of passes that add a partner if more than half of a vertex's neighbours have one.
+  double distance;  // vertices that are closer than this are linked
+  // Number of passes that link a vertex, at any distance, if more than half of its neighbours are
+  // linked.
   int fillPasses = 0;
-  // Number of passes that remove a partner if two or more of a vertex's neighbours have none.
+  // Number of passes that unlink a vertex if two or more of its neighbours are not linked.
   int dropPasses = 0;
-  float zScale = 1;                   // slice spacing divided by row spacing
+  float zScale = 1;                   // slice spacing divided by voxel width
   const char *summary = "Total num";  // printed before the number of links
-  // Printed before a vertex without a partner if all but one of its neighbours have one.
+  // Text printed before the index of an unlinked vertex if all but one of its neighbours are
+  // linked.
   const char *gap = "";
 };
-// Links over up to 3.3 voxels, in 10 passes that fill gaps and 2 that drop stray links.
+// Links vertices of different parts that are less than 3.3 voxels apart. 10 passes then fill gaps,
+// and 2 remove stray links.
 constexpr LinkRules smoothLinks = {3.3, 10, 2};
 PartLinks DetermineNewNeighborhoodsForCloseRegions(const std::vector<Fvector3d> &positions,
                                                    const NeighbourRows &neighbours,
                                                    const MeshParts &parts, const LinkRules &rules);
 
-// Computes unit normals from the faces (a, b, c). They are opposite to (b - a) x (c - a), so they
-// point inward where those vectors point outward. A vertex gets (0, 0, 0) if the directions of its
-// faces cancel out.
+// Computes a unit normal for each vertex from its faces. The normal of a face (a, b, c) is opposite
+// to (b - a) x (c - a), so it points inward if that cross product points outward. A vertex gets (0,
+// 0, 0) if the normals of its faces cancel out.
 std::vector<Fvector3d> find_norms_byFaces(const std::vector<Fvector3d> &positions,
                                           const Faces &faces);
 

@@ -1,8 +1,8 @@
 // Finds the nearest of many points.
 //
 // The points are stored in a k-d tree, which only excludes points that are certainly too far away.
-// The caller's own distance function, with its rounding, decides among the others, and ties go to
-// the first point. The result is therefore the same as if all points had been compared.
+// The caller's own distance function, with its rounding, then selects one of the remaining points;
+// ties go to the first. The result is therefore the same as if all points had been compared.
 #pragma once
 
 #include <cmath>
@@ -13,12 +13,12 @@
 
 class NearestPoints {
  public:
-  // No limit to the distance. A distance function returns this value to exclude a point.
+  // As `reach`: no limit. As the result of a distance function: the point is excluded.
   static constexpr float anywhere = std::numeric_limits<float>::infinity();
 
   // Uses every step-th point.
   explicit NearestPoints(const std::vector<Fvector3d> &points, int step = 1);
-  // Uses every step-th point, if its entry in `kinds` is `kind`.
+  // The same, but skips points whose entry in `kinds` is not `kind`.
   NearestPoints(const std::vector<Fvector3d> &points, int step,
                 const std::vector<unsigned char> &kinds, int kind);
 
@@ -43,7 +43,7 @@ class NearestPoints {
     int axis;  // the axis along which the node divides its range
   };
   static constexpr int leafSize = 8;
-  // Allows for the callers' distances, which are rounded to single precision several times.
+  // Allows for rounding errors in the callers' single-precision distances.
   static constexpr double roundingMargin = 1 + 1e-5;
 
   static float coordinate(const Fvector3d &p, int axis) {

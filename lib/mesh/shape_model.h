@@ -10,7 +10,7 @@
 
 constexpr char shapeModelFile[] = "TraningResults.3D";
 
-// Approximates a shape s, the positions of all vertices, by the three main modes of variation. The
+// Approximates a shape s (the positions of all vertices) by its three main modes of variation. The
 // approximation is A (B s) + mean.
 struct ShapeModel {
   explicit ShapeModel(int vertices)
@@ -25,14 +25,14 @@ struct ShapeModel {
   std::vector<float> mean;
 };
 
-// Moves the points towards their approximation by the model: 0 leaves them unchanged, 1 replaces
-// them.
+// Moves the points towards their approximation by the model. A `factor` of 0 leaves them unchanged,
+// 1 replaces them by the approximation.
 void Correct_3DsurfacebyT1T2T3(Fvector3d *points, int n, const ShapeModel &model, float factor);
 
 void AffineTransform3Dsurface(Fvector3d *points, const DenseMatrix &map, int n);
 
-// The same correction for points in any position: they are aligned to the model's vertices by an
-// affine map, corrected, and moved back. With `refit`, the corrected points are then aligned to the
+// Corrects points in any pose: aligns them to the model's vertices by an affine map, calls
+// Correct_3DsurfacebyT1T2T3 and moves them back. `refit` then aligns the corrected points to the
 // original ones, which removes the affine part of the correction.
 void correctInPlace(Fvector3d *points, const std::vector<Fvector3d> &modelVertices,
                     const ShapeModel &model, float factor, bool refit = true);

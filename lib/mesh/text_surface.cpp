@@ -25,8 +25,9 @@ class TextReader {
     return p;
   }
 
-  // To be called before the number of triangles is read in the standard form. If both numbers come
-  // first, the number of triangles was taken for the first coordinate, and one coordinate is left.
+  // Ends the program if a file read in the standard form has both counts at the start. The number
+  // of triangles has then been read as the first coordinate, and one coordinate is left over. Call
+  // this after reading the vertices.
   void refuseCountsFirst(float firstCoordinate) {
     const long long position = ftello(file_.stream());
     float next;

@@ -4,9 +4,8 @@
 #include "lib/mesh/mesh_files.h"
 
 // Calls use(point) for points on a regular grid in the triangle. Each edge is divided into `steps`
-// steps, which need not be a whole number. Every weight is rounded to single precision: the
-// rounding decides into which voxel a point falls, and whether points on the last edge are
-// included.
+// steps, which need not be a whole number. The weights are rounded to single precision, which
+// decides which voxel a point falls into and whether points on the last edge are included.
 template <class Use>
 void sampleTriangle(const Fvector3d &a, const Fvector3d &b, const Fvector3d &c, float steps,
                     Use use) {
@@ -21,8 +20,8 @@ void sampleTriangle(const Fvector3d &a, const Fvector3d &b, const Fvector3d &c, 
   }
 }
 
-// Calls use(neighbour, next neighbour) for each triangle around the vertex. The order of the
-// neighbour row defines the triangles.
+// Calls use(neighbour, next neighbour) for each triangle around the vertex. Each pair of
+// consecutive entries in its neighbour row forms a triangle with the vertex.
 template <class Use>
 void forEachFanTriangle(const NeighbourRows &neighbours, int vertex, Use use) {
   const auto row = neighbours[vertex];

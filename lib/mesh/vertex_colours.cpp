@@ -11,7 +11,7 @@ void write(const std::vector<T> &items) {
   file.close();
 }
 
-// `each` is the number of values per vertex.
+// Prints a warning if the file does not contain `each` values per vertex.
 void warnOfAnotherMesh(const InputFile &file, int vertices, int each) {
   const long long values = file.length() / (long long)sizeof(float);
   if (values != (long long)each * vertices)

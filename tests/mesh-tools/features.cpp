@@ -24,7 +24,7 @@ TEST(FoldDegree, IsHalfOnAPlaneAndHigherOnARidge) {
       {{{101, 50, 12}, {90.2f, 101, 12}, {99.5f, 50, 12}, {150, 50, 12}}, {{0, 1, 2}, {0, 2, 3}}}));
   ASSERT_EQ(run("cortex-fold-degree", {"labels", "degrees", "-f", "ver", "-h", slots}).status, 0);
   const auto degrees = readFile<unsigned char>("degrees");
-  // 47 of the 123 voxels of a ball are above its middle plane.
+  // 47 of the 123 voxels in a ball are on one side of its middle plane.
   EXPECT_EQ(degrees[voxel(12, 101, 50)], int(47 / 123.0 * 255 * 1.2));
   EXPECT_GT(degrees[voxel(12, 91, 101)], 200);
   EXPECT_EQ(degrees[voxel(12, 150, 50)], 8);
@@ -86,8 +86,9 @@ TEST(VertexSampler, UsesTheNearestColouredVoxel) {
 
 TEST(LikenessMap, IsHighestWhereTheSubjectLooksLikeTheModel) {
   WorkingFolder folder;
-  // A bright bar in tissue. In the subject the bar is shifted by 5 rows, and there is other tissue
-  // two slices away. That must have no effect, because neighbourhoods are smaller across slices.
+  // A bright bar in tissue. In the subject, the bar is shifted by 5 rows, and a slice two slices
+  // away contains different tissue. This slice must have no effect, because neighbourhoods reach
+  // less far across slices.
   auto bar = [](int shift) {
     return makeVolume<unsigned char>(40, 40, 12, [=](int k, int i, int j) {
       if (i < 5 || j < 5) return 0;
@@ -100,7 +101,7 @@ TEST(LikenessMap, IsHighestWhereTheSubjectLooksLikeTheModel) {
   const Outcome outcome = run("point-likeness-map", {"model", "subject", "-D", "folder-", "-X",
                                                      "40", "-P", "16,20,6", "-n", "2"});
   ASSERT_EQ(outcome.status, 0) << outcome.err;
-  // These numbers and the values of the map were computed by a separate, simpler program.
+  // The expected numbers here and below were computed by a separate, simpler program.
   EXPECT_EQ(printed(outcome, "Mdl_PointerTop5Percent="), 169);
   EXPECT_EQ(printed(outcome, "Obj_PointerTop5Percent="), 149);
   const auto map = readFile<unsigned char>("SimilarityMap.2");

@@ -39,7 +39,8 @@ TEST(FoldCleaner, KeepsDistantPartsAndRemovesSmallOnes) {
 
 TEST(FoldCleaner, RemovesTheFirstOfTwoLayersAndJoinsTheSeam) {
   WorkingFolder folder;
-  // The second sheet slopes away from the first one. From row 6 on it is too far away.
+  // The second sheet slopes away from the first one. From row 6 onwards, the two are too far apart
+  // to be linked.
   Surface slope = sheet(12, 0);
   for (Fvector3d &p : slope.positions) p.z = 1.5f + p.x / 2;
   MeshVertices mesh;
@@ -59,8 +60,8 @@ TEST(FoldCleaner, RemovesTheFirstOfTwoLayersAndJoinsTheSeam) {
 
 TEST(FoldCleaner, KeepsTheLayerNextToARemovedOne) {
   WorkingFolder folder;
-  // The middle layer has its partners in the last one, which is closer, but loses them when the
-  // first layer is removed.
+  // The middle layer is linked to the last one, the closer of its two neighbours. Removing the
+  // first layer clears these links, so the middle layer is kept.
   MeshVertices mesh;
   Faces faces;
   clean(joined(joined(sheet(13, 0), sheet(12, 3)), sheet(11, 5.5)), {}, mesh, faces);
@@ -87,7 +88,7 @@ TEST(EdgeStrength, IsHighWhereTheImageHasEdges) {
       joined(octahedronBall(2, {{60, 60, 20}, 10}), octahedronBall(1, {{160, 160, 20}, 10}));
   writeMesh("ver0", "faces", balls);
   writeMesh("ver1", "faces", balls);
-  // Edges at the first ball only, twice as strong in the second sample.
+  // Only the first ball has edges. They are twice as strong in the second sample.
   for (int strength : {100, 200})
     writeFile(strength == 100 ? "edge0" : "edge1",
               makeVolume<unsigned char>(256, 256, 40, [&](int k, int i, int j) {
@@ -97,7 +98,8 @@ TEST(EdgeStrength, IsHighWhereTheImageHasEdges) {
   ASSERT_EQ(outcome.status, 0) << outcome.err;
   const std::vector<float> strengths = readVertexValues(84);
   for (int v = 0; v < 84; v++) EXPECT_NEAR(strengths[v], v < 66, 0.05);
-  // 150, the mean of both samples, minus the mean of the box, in which few voxels are edges.
+  // The mean edge strength of the two samples is 150. The mean of the surrounding box, about 1, is
+  // subtracted from it.
   EXPECT_NEAR(printed(outcome, "boundary: min=0.000000 max="), 149, 1);
   EXPECT_NE(outcome.out.find("strongness[1]=0.00"), std::string::npos);
 
@@ -117,7 +119,7 @@ TEST(EdgeStrength, IsThePeakMinusTheMeanAroundIt) {
   const auto edges = makeVolume<unsigned char>(
       side, side, slices, [&](int, int, int) { return random() % 30 ? 0 : random() % 256; });
   writeFile("edge0", edges);
-  // Some vertices are inside the volume, some at its borders and some outside.
+  // Some vertices are inside the volume, some at its border and some outside.
   const Surface ball = octahedronBall(2, {{100, 60, 12.4f}, 106.5f, {1, 0.7f, 0.2f}});
   writeMesh("ver0", "faces", ball);
   const Outcome outcome = run("edge-strength-train", {"ver", "edge", "-h", "6"});
@@ -174,8 +176,8 @@ TEST(DescriptorRank, RingsContinueOnATouchingLayer) {
                    icosahedronBall(5, {{3, 0, 0}, 23, {1, 0.8f, 1.5f}})));
   const Outcome outcome = run("surface-descriptor-rank", {"-h", "6", "-l", "9"});
   ASSERT_EQ(outcome.status, 0) << outcome.err;
-  // The numbers were computed by a separate, simpler program that compares all vertices with each
-  // other.
+  // The expected numbers were computed by a separate, simpler program that compares all vertices
+  // with each other.
   EXPECT_EQ(printed(outcome, "selected vertex "), 179);
   EXPECT_NEAR(printed(outcome, "with total difference "), 0.58214, 1e-5);
   EXPECT_NEAR(printed(outcome, "boundary: min="), -11.48339, 1e-4);

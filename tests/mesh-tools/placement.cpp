@@ -1,4 +1,4 @@
-// Tools that move the vertices of a mesh and keep the rest of its file.
+// Tools that move the vertices of a mesh and leave the rest of the mesh file unchanged.
 #include <filesystem>
 
 #include "tests/support/support.h"

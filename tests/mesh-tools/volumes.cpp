@@ -32,7 +32,7 @@ TEST(Burn, DrawsVerticesTrianglesAndFans) {
               0);
     const auto voxels = readFile<unsigned char>("burnt");
     EXPECT_EQ(voxels[(c.slice * small + c.row) * small + c.column], c.value);
-    int columns = 0;  // through which the surface passes
+    int columns = 0;  // number of (row, column) positions at which the surface is drawn
     for (int at = 0; at < small * small; at++)
       columns += voxels[10 * small * small + at] != 50 || voxels[11 * small * small + at] != 50;
     EXPECT_EQ(columns, c.columns);
@@ -154,8 +154,8 @@ TEST(InteriorRaster, FillsAnyShape) {
   WorkingFolder folder;
   auto solid = fill(cube({0, 0, 0}));
   EXPECT_EQ(std::count(solid.begin(), solid.end(), 255), 21 * 21 * 21);
-  // Two faces of this cube are halfway between voxels. With -c 0.4 they mark none, and the cube is
-  // open.
+  // Two faces of this cube are halfway between voxels. With -c 0.4, these faces mark no voxels, so
+  // the cube is open and not filled.
   solid = fill(cube({0.5, 0, 0}), {"-c", "0.4"});
   EXPECT_LT(std::count(solid.begin(), solid.end(), 255), 4 * 21 * 21);
 
@@ -175,7 +175,7 @@ TEST(InteriorRaster, FillsAnyShape) {
   solid = fill(prism);
   EXPECT_NEAR(std::count(solid.begin(), solid.end(), 255), M_PI * 20.5 * 20.5 * 21, 600);
 
-  // The volume has too few slices for the poles of the ball.
+  // The volume has too few slices to contain the poles of the ball.
   solid = fill(octahedronBall(5, {{50, 50, 50}, 30}), {"-Z", "20"});
   EXPECT_GT(std::count(solid.begin(), solid.end(), 255), 20 * M_PI * 28 * 28);
 }
@@ -189,7 +189,7 @@ TEST(InteriorRaster, LaterSurfacesUseTheFirstCentre) {
   EXPECT_EQ(at(128), 0);
   EXPECT_EQ(at(158), 255);
 
-  // With this centre the surface is outside the volume, which causes a warning.
+  // This centre moves the surface out of the volume, which causes a warning.
   writeText("CenterOfFirstSurface.txt", "-500 0 0\n");
   const Outcome outcome = run("shell-interior-raster", {"ver", "faces", "solid", "-h", "6", "-R"});
   EXPECT_EQ(outcome.status, 0);
@@ -201,7 +201,7 @@ TEST(TracingAgreement, IsPerfectForTheSurfacesOwnVolume) {
   for (const bool zoomed : {false, true}) {
     const float radius = zoomed ? 25 : 40;
     const auto painting = fill(octahedronBall(5, {{128.2f, 128.2f, 62.2f}, radius}));
-    // Grey matter in one half of the volume, a hole in the other.
+    // One half of the volume is grey matter. The other half has a label that counts as a hole.
     writeFile("labels", makeVolume<unsigned char>(
                             side, side, 124, [](int, int i, int) { return i < 128 ? 150 : 10; }));
     const Outcome outcome =
@@ -223,9 +223,9 @@ TEST(TracingAgreement, IsPerfectForTheSurfacesOwnVolume) {
 TEST(TracingAgreement, CountsVoxelsNearTheSurface) {
   WorkingFolder folder;
   const std::string slots =
-      std::to_string(writeMesh("ver", "faces", cube({118, 118, 52})));  // in the volume's middle
-  // The labels and the painting only depend on the row. The painting extends beyond the region that
-  // is compared.
+      std::to_string(writeMesh("ver", "faces", cube({118, 118, 52})));  // centred in the volume
+  // Within the slices and columns of the cube, the labels and the painting depend only on the row.
+  // The painting extends beyond the rows that are compared.
   auto byRow = [](auto value) {
     return makeVolume<unsigned char>(side, side, 124, [&](int k, int i, int j) {
       return k >= 52 && k <= 72 && j >= 118 && j <= 138 ? value(i) : 0;
@@ -272,7 +272,7 @@ TEST(DistanceStats, EqualThoseOfASimpleSearch) {
   WorkingFolder folder;
   writeMesh("a", "faces", octahedronBall(2, {{60, 90, 14}, 20, {1, 1.2f, 0.4f}}));
   writeMesh("b", "faces", octahedronBall(2, {{63, 86, 13}, 15, {1.3f, 1, 0.5f}}));
-  // A few edges, some of them far away.
+  // A few edge voxels, some of them far from the meshes.
   std::mt19937 random(4);
   std::vector<unsigned char> edges(side * side * 30);
   for (int n = 0; n < 40; n++)
@@ -280,7 +280,7 @@ TEST(DistanceStats, EqualThoseOfASimpleSearch) {
   writeFile("edges", edges);
   const struct {
     std::vector<std::string> options;
-    double mean[2], maximum[2];  // computed by a simple program that searches box after box
+    double mean[2], maximum[2];  // computed by a separate, simpler program
   } cases[] = {{{"-d"}, {3.696464, 3.854697}, {7.792670, 7.683302}},
                {{"-d", "-p", "0.6,1.3"}, {7.769980, 7.605898}, {14.997919, 17.148844}},
                {{"-s"}, {5.667539, 7.822258}, {14.938145, 21.437536}},

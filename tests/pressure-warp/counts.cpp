@@ -14,7 +14,7 @@ long sumOf(const std::string &path) {
 
 }  // namespace
 
-// All tissues lie well inside the lattice, and none becomes so dense that its bytes overflow.
+// All tissue is well inside the grid, and no voxel of a map exceeds 255.
 TEST_F(Warp, AmountsOfTissueAndCountsArePreserved) {
   const auto isVentricle = ball(6), isWhite = ball(9), isGrey = ball(11);
   setInput(64, [&](int k, int i, int j) {
@@ -35,7 +35,7 @@ TEST_F(Warp, AmountsOfTissueAndCountsArePreserved) {
           << path << " " << strain;
     warp(with({"-P"}, options), 1);
     EXPECT_EQ(sumOf<short>("out"), sumOf<unsigned char>("in"));
-    // With -i 1, each count is multiplied by 20 and shared by eight voxels; the shares are rounded.
+    // With -i 1, each count is multiplied by 20 and divided among eight voxels, with rounding.
     warp(with({"-P", "-i", "1"}, options), 1);
     const double amount = 20.0 * sumOf<unsigned char>("in");
     EXPECT_NEAR(sumOf<short>("out"), amount, amount / 1000);
@@ -51,7 +51,8 @@ TEST_F(Warp, TissueAtRestHasUniformDensity) {
       {{}, 3, slices},
       {{"-B", "30"}, 4, slices, 30},
       {{"-T", "1"}, 4, 2 * slices},
-      // With -i 1 the last slice stays empty, as it has no next slice to share with.
+      // With -i 1, the last slice stays 0, because there is no next slice with which to share an
+      // amount.
       {{"-i", "1"}, 4, slices - 1},
       {{"-i", "1", "-T", "1"}, 4, 2 * slices - 1},
   };
@@ -66,8 +67,8 @@ TEST_F(Warp, TissueAtRestHasUniformDensity) {
   }
 }
 
-// Rows move to half their distance: every other one ends halfway between two rows, and its counts
-// are shared by these, but not by other columns.
+// The spacing of the rows is halved, so every other row ends up halfway between two output rows.
+// These two rows share its counts; other columns get none.
 TEST_F(Warp, CountsAreSharedAlongTheDirectionOfMotion) {
   setInput(68, [](int, int, int j) { return j == 20 ? 100 : 0; });
   setLandmarks({{0, 20, 8}, {64, 40, 16}}, {{0, 20, 8}, {32, 40, 16}});
@@ -86,7 +87,8 @@ TEST_F(Warp, TissueMovedOutOfTheVolumeIsAddedToItsEndSlices) {
   const auto at = [&](int slice) { return int(map[(slice * 64 + 30) * 64 + 30]); };
   EXPECT_EQ(at(11), 0);
   EXPECT_EQ(at(12), 20);
-  // Each of the twelve slices beyond the end adds 95 % to the last slice and 5 % to the one before.
+  // Twelve slices move beyond the end. Each adds 95 % of its amount to the last slice and 5 % to
+  // the one before.
   EXPECT_EQ(at(23), 12 * 19);
   EXPECT_EQ(at(22), 20 + 12 * 1);
 
@@ -95,7 +97,7 @@ TEST_F(Warp, TissueMovedOutOfTheVolumeIsAddedToItsEndSlices) {
   EXPECT_EQ(readFile<unsigned char>("out.gm")[30 * 64 + 30], (8 + 1) * 20);
 }
 
-// The grid covers 20 slices, as 18 is not a multiple of its spacing.
+// The target has 18 slices, but the grid covers 20, a multiple of the grid spacing.
 TEST_F(Warp, ReferenceMapAddsNothingBeyondTheTarget) {
   setInput(64, [](int, int, int) { return 150; });
   writeFile("target", Bytes(18 * 64 * 64));

@@ -33,7 +33,7 @@ class Warp : public testing::Test {
     writeFile("to", to);
   }
 
-  // Complete runs that make no image end with status 1.
+  // Successful runs that write no image exit with status 1.
   Outcome warp(const std::vector<std::string> &options, int status = 0) const {
     const Outcome outcome =
         run("elastic-pressure-warp",
@@ -43,7 +43,7 @@ class Warp : public testing::Test {
     return outcome;
   }
 
-  // A voxel of the input, 0 outside.
+  // Returns a voxel of the input, or 0 outside the volume.
   int input(int slice, int row, int column) const {
     const bool inside =
         slice >= 0 && slice < slices && row >= 0 && row < side_ && column >= 0 && column < side_;
@@ -62,7 +62,7 @@ class Warp : public testing::Test {
           ASSERT_EQ(voxels[n++], value(k, i, j)) << path << " at " << k << " " << i << " " << j;
   }
 
-  // 1 inside a ball, 0 outside.
+  // Returns a function that is 1 inside a ball and 0 outside.
   static auto ball(double radius, double slice = 12, double row = 30, double column = 30) {
     return [=](int k, int i, int j) { return std::hypot(k - slice, i - row, j - column) < radius; };
   }

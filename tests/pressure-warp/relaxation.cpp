@@ -47,7 +47,8 @@ class PlainSweep {
       residual -= L * t.growth[a] * (u(c, step[a]) + u(a, step[c]) - u(a, 0)) +
                   M * t.growth[c] * (u(a, step[a]) - u(a, 0));
     }
-    // The spring of `hold` starts at the point itself, so `hold` cancels out here.
+    // The second spring pulls relative to the point's current position, so its weight, `hold`,
+    // cancels out here.
     residual += (diagonal - t.hold) * here - L * s * neighbours - (L + M) * s * cross;
     u_[c][point] -= settings_.omega * residual / diagonal;
   }

@@ -57,7 +57,7 @@ TEST_F(PlacedLandmarks, AreAddedToThePointFiles) {
   for (const char *name : {"infofile000", "temporary000", "separatelands1000", "separatelands2000"})
     EXPECT_FALSE(exists(name)) << name;
 
-  // -F reuses the placed landmarks; without it, the old ones are dropped.
+  // -F reuses the landmarks placed before. Without -F, they are discarded.
   fs::remove("started");
   outcome = place({"-F"});
   EXPECT_EQ(outcome.status, 0) << outcome.err;
@@ -68,7 +68,7 @@ TEST_F(PlacedLandmarks, AreAddedToThePointFiles) {
 }
 
 TEST_F(PlacedLandmarks, MissingFilesAreReported) {
-  // Left over from an earlier run that was interrupted.
+  // Files left over from an earlier, interrupted run.
   for (const char *name : {"temporary000", "separatelands1000", "separatelands2000"})
     writeFile<Fvector3d>(name, {{1, 1, 1}});
   for (const char *program : {"split_markers", "brelt_to_lands", "error"}) {
@@ -192,7 +192,8 @@ TEST_F(Warp, LandmarksOutsideTheGridAreIgnored) {
   EXPECT_EQ(readFile<unsigned char>("deformation"), growth);
 }
 
-// Less than a grid step apart, they would stretch or flatten the whole volume.
+// Landmarks that are less than one grid step apart across slices must not determine how much the
+// volume is scaled: they would stretch or flatten it too much.
 TEST_F(Warp, LandmarksOnNearlyOneSliceKeepTheVolumesHeight) {
   for (const auto &[from, to] : {std::pair{12.0f, 16.0f}, {16, 12}, {14.5f, 18}, {18, 14.5f}}) {
     setLandmarks({{20, 20, 12}, {40, 40, from}}, {{20, 20, 12}, {40, 40, to}});
@@ -205,7 +206,7 @@ TEST_F(Warp, LandmarksOnNearlyOneSliceKeepTheVolumesHeight) {
 TEST_F(Warp, TargetAndTumourAreDrawnOverTheImage) {
   setTexture();
   writeMask("target", [](int k, int i, int) { return k == 3 ? 0 : i == 5 ? 255 : i == 7 ? 2 : 9; });
-  // laid(slice, row) is the overlay's value, or -1 where the image is visible.
+  // laid(slice, row) returns the value of the overlay, or -1 if the image is visible there.
   const auto expectLaid = [&](const std::vector<std::string> &options, const std::string &path,
                               auto laid) {
     SCOPED_TRACE(testing::PrintToString(options));
@@ -234,7 +235,7 @@ TEST_F(Warp, TargetAndTumourAreDrawnOverTheImage) {
   });
 }
 
-// Threads share the sweeps and the output volume.
+// Several threads work on the same sweeps and on the same output volume.
 TEST_F(Warp, ResultsDoNotDependOnThreads) {
   setTexture();
   setLandmarks({{12, 20, 4}, {40, 44, 16}, {28, 30, 9}}, {{16, 20, 5}, {44, 40, 17}, {31, 35, 8}});

@@ -32,11 +32,11 @@ TEST_F(Warp, MasksAreClosedAndMarked) {
     layGrid(s);
     Volume<unsigned char> input;
     const Ventricles ventricles = readVentricles(s, input);
-    // The fraction is 0 by definition in the first slice with data.
+    // The fraction is always 0 in the first grid slice that contains data.
     EXPECT_EQ(ventricles.fraction[5][6][7], 0);
     EXPECT_EQ(ventricles.fraction[6][6][7], 1);
     EXPECT_EQ(ventricles.fraction[8][6][7], 0);
-    // A difference between slices alone is too weak for a boundary mark.
+    // A difference across slices alone is too weak to be marked as a boundary.
     EXPECT_EQ(ventricles.marks[11][30][30], 0);
     EXPECT_EQ(ventricles.marks[11][39][30], 255);
     // With -G the mask is only dilated.
@@ -58,7 +58,8 @@ TEST_F(Warp, VentriclesGrowAndShrinkWithTheStrain) {
   EXPECT_EQ(same, before);
   EXPECT_GT(grown, 1.2 * before);
 
-  // Unless -p is given, the strain follows from the masks' volumes, here 1 : 1.5.
+  // Unless -p is given, the strain is derived from the volumes of the masks, which are 1 : 1.5
+  // here.
   writeMask("larger", ball(8.013));
   const Outcome measured = warp({"-V", mask, "-v", "larger"});
   const size_t at =
@@ -162,7 +163,8 @@ TEST(CenterDist, SearchGrowsUntilItHoldsEnoughBoundary) {
       // Slices are 1.6 times as far apart as rows.
       {2, 8, true, {1.5f, 0, 1.5f}},
       {3, 8, true, {1, -2, 1}},
-      // The last ball is one voxel larger than -R and is used even if it holds too little.
+      // The last ball has a radius of one voxel more than -R. It is used even if it contains too
+      // few boundary voxels.
       {3, 4, true, {1.5f, 0, 1.5f}},
       {1, 1, false, {0, 0, 0}},
   };

@@ -49,7 +49,7 @@ TEST_F(Warp, LandmarksWithEqualDisplacementsMoveTheWholeVolume) {
     const float d = spacing;
     setLandmarks({{5 * d, 5 * d, 2 * d}, {10 * d, 10 * d, 4 * d}},
                  {{6 * d, 5 * d, 2 * d}, {11 * d, 10 * d, 4 * d}});
-    // The last point lies beyond the grid's last points.
+    // The last contour point lies beyond the last grid points.
     writeFile<Fvector3d>("contours", {{20, 21, 10}, {30.5f, 12.25f, 7}, {50, 62, 23}});
     for (const std::vector<std::string> &options :
          {std::vector<std::string>{"-g", "0"}, {"-i", "1"}, {"-g", "0", "-E"}}) {
@@ -65,7 +65,7 @@ TEST_F(Warp, LandmarksWithEqualDisplacementsMoveTheWholeVolume) {
       expectVolume(image, slices, [&](int k, int i, int j) {
         const int row = isReference ? i + spacing : i - spacing, last = side - spacing;
         const bool reached = k <= slices - spacing && j <= last && (isReference ? i : row) <= last;
-        // With -i 1, the last row stays empty.
+        // With -i 1, the last row stays 0.
         return reached && !(isWeighted && i == side - 1) ? input(k, row, j) : 0;
       });
       const auto contours = readFile<Fvector3d>("contours.warped");
@@ -98,8 +98,9 @@ TEST_F(Warp, ImageMovesAsFarAsItsLandmark) {
     }
 }
 
-// The body is so soft that a landmark's grid point follows it all the way. Those on the grid's
-// first and last row and column are held.
+// The body is so soft that a grid point moves exactly as far as its landmark. Landmarks near the
+// first or last row or column of the grid, whose points never move, pull the next grid point
+// instead.
 TEST_F(Warp, LandmarksPullTheNearestFreeGridPoint) {
   const struct {
     Fvector3d landmark;
@@ -124,7 +125,7 @@ TEST_F(Warp, LandmarksPullTheNearestFreeGridPoint) {
   }
 }
 
-// The landmarks lie on the grid's first and last row, so that the volume is stretched evenly.
+// The landmarks are on the first and last row of the grid, so the volume is stretched evenly.
 TEST_F(Warp, GapsInStretchedVolumesAreFilled) {
   setLandmarks({{0, 20, 8}, {60, 40, 16}}, {{0, 20, 8}, {120, 40, 16}});
   const auto expectGaps = [&](const char *filling, auto gap) {
@@ -138,7 +139,7 @@ TEST_F(Warp, GapsInStretchedVolumesAreFilled) {
   };
   setTexture();
   expectGaps("0", [](int, int, int) { return 0; });
-  // The first neighbour is in the previous slice.
+  // The first neighbour found is in the previous slice.
   expectGaps("2", [&](int k, int i, int j) { return input(std::max(k - 1, 0), i / 2, j - 1); });
   setInput(64, [](int, int i, int) { return 4 * i + 1; });
   expectGaps("1", [](int, int i, int) { return 4 * (i / 2) + 3; });
@@ -147,15 +148,15 @@ TEST_F(Warp, GapsInStretchedVolumesAreFilled) {
   setInput(64, [](int k, int, int) { return k % 2 ? 0 : 100; });
   expectGaps("1", [](int k, int, int) { return k == 0 ? 100 : k % 2 ? 43 : 57; });
 
-  // A voxel gets the displacement of its last sample, which lies half a voxel after the voxel or on
-  // a grid point.
+  // Each voxel gets the displacement of its last sample. That sample is half a voxel beyond the
+  // voxel's position, or on it if the voxel is at a grid point.
   const auto field = readFile<Fvector3d>(fullField);
   for (int i = 0; i < 64; i++) {
     const bool isGridPoint = i > 0 && i % 4 == 0;
     EXPECT_FLOAT_EQ(field[i * 64].x, i > 60 ? 0 : isGridPoint ? i / 4.0f : (i + 0.5f) / 4) << i;
   }
 
-  // Outside the grid, contours are extrapolated.
+  // For contour points outside the grid, the displacement is extrapolated.
   writeFile<Fvector3d>("contours", {{25, 30, 10}, {62, 30, 10}, {-2, 30, 10}});
   const std::string out = warp({"-W", "contours"}).out, outside = "OOOps!!! A surface point mapped";
   const auto contours = readFile<Fvector3d>("contours.warped");
@@ -167,15 +168,15 @@ TEST_F(Warp, GapsInStretchedVolumesAreFilled) {
   warp({"-W", "contours", "-O", "-T", "1"}, 1);
   EXPECT_FLOAT_EQ(readFile<Fvector3d>("contours.warped")[0].z, 20);
 
-  // The volume doubles: 100 * 2, and 150 * 2 modulo 256.
+  // The volume doubles, so each byte is twice the value of -D, modulo 256.
   EXPECT_EQ(readFile<unsigned char>("deformation"), Bytes(5 * 15 * 15, 200));
   warp({"-D", "150"});
   EXPECT_EQ(readFile<unsigned char>("deformation"), Bytes(5 * 15 * 15, 300 - 256));
 }
 
-// Rows move to half their distance, so that two of them meet in each output row. A voxel then gets
-// four samples along the rows, two along the columns and two along the slices; only odd indices are
-// compared, as there are more samples at grid points.
+// The spacing of the rows is halved, so that two input rows meet in each output row. Each output
+// voxel then gets 4 x 2 x 2 samples (rows x columns x slices). Only odd indices are compared,
+// because there are additional samples at grid points.
 TEST_F(Warp, SamplesAreWeightedByNearness) {
   setTexture(68);
   setLandmarks({{0, 20, 8}, {64, 40, 16}}, {{0, 20, 8}, {32, 40, 16}});
@@ -191,7 +192,7 @@ TEST_F(Warp, SamplesAreWeightedByNearness) {
                        weight = 10 / (x * x + 0.1 + y * y + z * z);
           voxel =
               int((sum * voxel + input(k, 2 * i + sample / 8, j) * weight) / (sum + weight) + 0.5);
-          sum = int(sum + weight) % 256;  // kept in a byte
+          sum = int(sum + weight) % 256;  // stored in a byte
         }
         ASSERT_EQ(voxels[(k * 68 + i) * 68 + j], voxel) << k << " " << i << " " << j;
       }

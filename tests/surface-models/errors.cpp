@@ -82,7 +82,7 @@ TEST(CavitySurfaceFit, WarnsIfNothingIsLabelledAsVentricles) {
   EXPECT_NE(outcome.err.find("value 50"), std::string::npos);
 }
 
-// With a huge step size, the first iteration moves the surface out of any volume.
+// With a huge step size, the first iteration moves the surface far outside any volume.
 TEST(SurfaceFits, DoNotWriteSurfacesThatDiverge) {
   WorkingFolder folder;
   writeInputs();

@@ -15,7 +15,7 @@ void writeBall(const std::string &path, int slices, Fvector3d centre, float radi
             }));
 }
 
-// Writes a volume that is 255 on the surface of a ball.
+// Writes a volume that is 255 on the surface of a ball and 0 elsewhere.
 void writeShell(const std::string &path, int slices, Fvector3d centre, float radius) {
   writeFile(path, makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
               const Fvector3d p = {float(i), float(j), float(k)};
@@ -26,7 +26,7 @@ void writeShell(const std::string &path, int slices, Fvector3d centre, float rad
 }  // namespace
 
 // The model must be in the middle of the enlarged volume and 1.8 times as large as the ball. For
-// volumes with few slices it must be made for 124 slices.
+// volumes with few slices, the model must be made for 124 slices.
 TEST(CavitySurfaceFit, FindsABall) {
   const struct {
     int value, slices;
@@ -49,7 +49,7 @@ TEST(CavitySurfaceFit, FindsABall) {
   }
 }
 
-// Parts other than the ventricles do not move before half of the iterations are done.
+// Parts other than the ventricles only start to move after half of the iterations.
 TEST(CavitySurfaceFit, MovesOtherPartsLater) {
   WorkingFolder folder;
   writeBall("ball", 60, {110, 140, 30}, 14);
@@ -82,13 +82,14 @@ TEST(EdgeVolumeFits, FindAShell) {
   }
 }
 
-// The programs convert the model to the space in which they work, and the result back.
+// cavity-surface-fit expects the model in the enlarged volume and converts the result back to the
+// scan. The other programs work in the scan itself.
 TEST(ImageFits, ReturnTheModelIfNothingMovesIt) {
   const Fvector3d centre = {120, 130, 31};
   const struct {
     std::vector<std::string> command;
-    Fvector3d middle;     // of the space in which the program works
-    float inSlice, zoom;  // its enlargement within and across slices
+    Fvector3d middle;     // of the volume in which the program fits the model
+    float inSlice, zoom;  // enlargement of that volume within and across slices
   } cases[] = {{{"cavity-surface-fit", "ball", "-g", "2", "-u", "1.5"}, {128, 128, 31}, 2, 3},
                {{"mesh-fit-gated", "ball", "ball"}, centre, 1, 1},
                {{"kolt3D", "ball", "ball"}, centre, 1, 1}};
@@ -114,7 +115,7 @@ TEST(ImageFits, ReturnTheModelIfNothingMovesIt) {
   }
 }
 
-// Scores stored for a voxel must equal those computed for the point itself.
+// Cached scores must equal scores that are computed for the point itself.
 TEST(BallDegrees, EqualThoseComputedDirectly) {
   std::mt19937 random(5);
   const int rows = 20, columns = 17, slices = 23;
@@ -141,7 +142,7 @@ TEST(BallDegrees, EqualThoseComputedDirectly) {
   }
 }
 
-// Only `keeping` voxels are taken, and only while a vertex is close to them.
+// Only `keeping` voxels can be taken, and only as long as a vertex is close to them.
 TEST(Targets, AreTakenByNearbyVertices) {
   Targets targets(20, 18, 16, [](int, int, int j) { return j % 2 ? Targets::keeping : 1; });
   for (const Fvector3d &p : {Fvector3d{5.5f, 6.5f, 7.5f}, Fvector3d{10, 1, 0}}) {

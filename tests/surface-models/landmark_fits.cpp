@@ -55,8 +55,8 @@ TEST(BoneMeshMatch, MovesVerticesToThoseOfThePatient) {
   }
 }
 
-// The patient's bone is longer than the model's. Only with -O does its border attract the border of
-// the model.
+// The patient's bone is longer than the model's. The open border of the patient's surface attracts
+// that of the model only with -O.
 TEST(BoneMeshMatch, MatchesBorders) {
   const Fvector3d centre = {50, 60, 70};
   const TestMesh model = openAt(box(centre, {12, 8, 8}, {2, 2, 2}), 73),
@@ -142,9 +142,9 @@ TEST(LandmarkFits, FindAStructureWithLandmarks) {
   }
 }
 
-// A tetrahedron with a landmark one row away from each corner. A visited corner moves by its force,
-// and the other three move along by a fraction of it. Near the origin, the affine fit causes hardly
-// any rounding errors.
+// A tetrahedron with a landmark one row away from each corner. When a corner is visited, it moves
+// towards its landmark, and the other three corners move along by a fraction of that displacement.
+// The model is near the origin because the affine fit causes hardly any rounding errors there.
 TEST(LandmarkFits, MoveAsFarAsTheirRulesSay) {
   const std::vector<Fvector3d> corners = {{4, 4, 4}, {14, 4, 4}, {4, 14, 4}, {4, 4, 14}};
   const TestMesh model = {corners, {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}}};
@@ -201,7 +201,7 @@ TEST(LandmarkFits, PlaceTheModelOnItsLandmarks) {
   }
 }
 
-// Checks the enlarged edge map of a block that has a spur, and CSF on two of its sides.
+// Checks the enlarged edge map of a block with a spur and with CSF on two sides.
 TEST(MesialShapeFit, DistinguishesTheKindsOfBoundaries) {
   WorkingFolder folder;
   writeFile("labels", makeVolume<unsigned char>(side, side, 40, [](int k, int i, int j) {
@@ -217,8 +217,8 @@ TEST(MesialShapeFit, DistinguishesTheKindsOfBoundaries) {
     int slice, row, column, expected;
   } cases[] = {{18, 52, 72, 150}, {18, 55, 74, 160}, {18, 55, 75, 255},
                {18, 57, 72, 255}, {18, 58, 72, 0},   {16, 50, 70, 150}};
-  // The enlarged box starts 10 voxels before the model. Each voxel becomes two rows and columns; at
-  // the far sides of the block, the boundary is the second of them.
+  // The enlarged box starts 10 voxels before the model. Each voxel is enlarged to two rows and two
+  // columns. On the far sides of the block, the boundary is in the second of the two.
   for (const auto &c : cases)
     EXPECT_EQ(edges[3 * (c.slice - 4)][2 * (c.row - 38) + (c.row > 54)]
                    [2 * (c.column - 58) + (c.column > 74)],
@@ -226,7 +226,8 @@ TEST(MesialShapeFit, DistinguishesTheKindsOfBoundaries) {
         << c.row << ' ' << c.column;
 }
 
-// The enlarged volume must have room for the longer side of the box around model and landmarks.
+// The enlarged volume must be large enough for the longer side of the box around the model and the
+// landmarks.
 TEST(MesialShapeFit, MakesRoomAlongRowsAndColumns) {
   WorkingFolder folder;
   writeFile("empty", std::vector<unsigned char>(side * side * 12));
@@ -238,7 +239,7 @@ TEST(MesialShapeFit, MakesRoomAlongRowsAndColumns) {
   }
 }
 
-// -T shifts the placed model, and -x, -y and -z divide the positions in its file.
+// -T shifts the placed model, and -x, -y and -z divide the positions written to the file.
 TEST(MesialShapeFit, ShiftsAndScalesThePlacedModel) {
   WorkingFolder folder;
   writeFile("empty", std::vector<unsigned char>(side * side * 60));
@@ -258,7 +259,8 @@ TEST(MesialShapeFit, ShiftsAndScalesThePlacedModel) {
   }
 }
 
-// With -S 3, only every third vertex and landmark is used at first, and all in the last iterations.
+// With -S 3, only every third vertex and landmark is used at first, but all of them are used in the
+// last iterations.
 TEST(BoneMeshMatch, UsesAllVerticesInTheEnd) {
   WorkingFolder folder;
   const TestMesh model = sphere(4, 0, {50, 60, 70}, 20);  // 162 vertices

@@ -13,7 +13,7 @@ struct TestMesh {
   Faces faces;
 };
 
-// Returns a sphere with 10 f^2 + 2 evenly spread vertices and `split` further ones, each in the
+// Returns a sphere with 10 f^2 + 2 evenly spread vertices and `split` additional ones, each in the
 // middle of a face.
 inline TestMesh sphere(int f, int split, Fvector3d centre, float radius) {
   const float g = (1 + std::sqrt(5.0f)) / 2;
@@ -60,8 +60,8 @@ inline TestMesh sphere(int f, int split, Fvector3d centre, float radius) {
   return mesh;
 }
 
-// Returns the surface of a box that starts at `corner`. Its edges are divided into `steps` parts of
-// length `step` along each axis.
+// Returns the surface of a box that starts at `corner`. Along each axis, its edges are divided into
+// `steps` parts of length `step`.
 inline TestMesh box(Fvector3d corner, Ivector3d steps, Fvector3d step) {
   TestMesh mesh;
   std::map<std::vector<int>, int> known;

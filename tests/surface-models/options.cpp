@@ -10,22 +10,24 @@ namespace {
 constexpr int side = 256, slices = 40, max_nbr = 9;
 const Fvector3d centre = {60, 60, 20};
 
-// Returns a model of two parts that are close together. Neither is where it belongs.
+// Returns a model of two parts that are close together. Both need to move to fit the images.
 TestMesh makeModel() {
   return joined(sphere(6, 0, centre + Fvector3d{1, 0, 0}, 9),
                 sphere(4, 0, centre + Fvector3d{0, 17, 0}, 6));
 }
 
-// Moves a model to where cavity-surface-fit expects it: in the middle of the enlarged volume, and
-// twice as large across slices, because the program halves it if the volume has few slices.
+// Places a model where cavity-surface-fit expects it: in the middle of the enlarged volume. Also
+// doubles its height, because the program halves the height of the model if the volume has few
+// slices.
 TestMesh inZoomedSpace(TestMesh mesh) {
   for (Fvector3d &p : mesh.positions)
     p = {128 + p.x - centre.x, 128 + p.y - centre.y - 3.7f, 62 + 2 * (p.z - slices / 2 + 2)};
   return mesh;
 }
 
-// Writes two balls as edges of all strengths, as labels and as a painting, landmarks and a
-// patient's bone around one of them, a shape model, and a second model for -D.
+// Writes the inputs of all programs: two balls as edges of all strengths, as labels and as a
+// painting; landmarks and a patient's bone around one of the balls; a shape model; and a second
+// model for -D.
 void writeInputs() {
   const TestMesh model = makeModel();
   writeModel(model, max_nbr);
@@ -97,7 +99,8 @@ TEST(SurfaceFits, ApplyTheirOptions) {
        {"labels", "-g", "1", "-u", "1"},
        {"-b", "0.1", "-w", "80", "-j", "0.1", "-D", "./"},
        {{"-d"}, {"-j", "0.5"}, {"-D", "other-"}}}};
-  // -S is a fraction of the iterations. With only four of them, many values have the same effect.
+  // -S is a fraction of the iterations. With only four iterations, many values would have the same
+  // effect.
   expectOptionEffects({"landmark-mesh-fit",
                        {"labels", "marks", "-i", "20", "-r", "6", "-h", "9"},
                        "Tulv.ver.norm.nbr19",
@@ -132,7 +135,7 @@ TEST(SurfaceFits, ReadAllFilesOfTheModelFromItsFolder) {
   }
 }
 
-// Stripes whose contrast grows from row to row have edges of all strengths.
+// The contrast of the stripes increases from row to row, so there are edges of all strengths.
 TEST(CavitySurfaceFit, AppliesItsOptionsForEdges) {
   WorkingFolder folder;
   writeModel(makeModel(), max_nbr);

@@ -41,6 +41,6 @@ TEST(Training, FindsTheModesOfAllCoordinates) {
     last = ofMode;
     ofModes += ofMode;
   }
-  EXPECT_LT(variance - ofModes, last);  // what is left is the fourth and smallest mode
+  EXPECT_LT(variance - ofModes, last);  // the remainder is the fourth and smallest mode
   for (int k = 0; k < coordinates; k++) EXPECT_NEAR(model.mean[k], rest[k], 1e-3);
 }

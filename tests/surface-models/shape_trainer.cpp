@@ -9,8 +9,8 @@ std::string sampleFile(int i) {
   return "sample.ver.norm.nbr" + std::to_string(i);
 }
 
-// Writes a sphere as the model, and samples that are bent in as many ways as a shape model has
-// modes.
+// Writes a sphere as the model, and samples of it that are bent in three ways, because a shape
+// model has three modes.
 TestMesh writeSamples(int samples) {
   const TestMesh model = sphere(4, 0, {50, 60, 70}, 20);
   writeModel(model, max_nbr);
@@ -66,7 +66,8 @@ TEST(ShapeModeTrainer, ReproducesItsSamples) {
   EXPECT_EQ(run("shape-mode-trainer", {"-h", "7", "-p", "4"}).status, 0);
   EXPECT_EQ(run("shape-mode-trainer", {"-h", "7", "-e", "0.2"}).status, 0);
 
-  // If all vertices have the same weight, one matrix is divided by it and the other multiplied.
+  // If all vertices have the same weight, matrix A is divided by this weight and matrix B
+  // multiplied by it.
   ASSERT_EQ(run("shape-mode-trainer", {"-h", "7", "-t", "4,8"}).status, 0);
   const ShapeModel weighted = readShapes(vertices);
   for (int k = 0; k < 3 * vertices; k++) {
@@ -76,7 +77,7 @@ TEST(ShapeModeTrainer, ReproducesItsSamples) {
   }
 }
 
-// Three samples have only two modes.
+// Three samples differ in only two modes.
 TEST(ShapeModeTrainer, OmitsModesThatAreOnlyNoise) {
   WorkingFolder folder;
   const int vertices = int(writeSamples(3).positions.size());

@@ -1,5 +1,5 @@
-// Compares the fits with a simple implementation of their rules, which never ends a search early
-// and stores no scores.
+// Compares the fits with a simple implementation of their rules that has no optimisations, such as
+// cached scores.
 #include <random>
 
 #include "lib/numeric/alignment.h"
@@ -54,7 +54,7 @@ class PlainFit {
   }
 
  protected:
-  // Set once, or at the start of each iteration.
+  // Parameters of the fit. iterate() sets r and b, and begin() may change the others.
   float r = 0;
   int b = 1, step = 1, most = 1, atLeast = 0, every = 6, radius = 3, sweep = 1, headStart = 0;
   int keepHalf = 0, keepReach = 0;
@@ -229,7 +229,7 @@ class PlainKolt : public PlainFit {
   double local(int) const override { return 0.5 + 0.5 * std::exp(-b / 2.0 / 20 / 20); }
 };
 
-// There are no landmarks, so the search starts with the first iteration.
+// There are no landmarks in this test, so the program searches from the first iteration.
 class PlainLandmarkMesh : public PlainFit {
   void begin(int) override {
     most = std::min(b, ringLimit());
@@ -243,8 +243,8 @@ class PlainLandmarkMesh : public PlainFit {
   double local(int) const override { return 0.025 + 0.175 * std::exp(-b * b / 800.0); }
 };
 
-// Three groups of vertices match voxels of different values: those of each part, and those that
-// touch the other part.
+// There are three groups of vertices, each of which matches voxels of a different value: the outer
+// vertices of either part, and those that touch the other part.
 class PlainGland : public PlainFit {
   int valueOf(int v) const { return links[v] >= 0 ? 100 : sizes[v] == sizes[0] ? 204 : 255; }
   void begin(int) override {
@@ -345,7 +345,8 @@ void expectRules(const std::string &program, const std::vector<std::string> &arg
 
 }  // namespace
 
-// Three spheres, two of which nearly touch, among edges of all strengths.
+// Compares each program with its simple counterpart. The first model consists of three spheres, two
+// of which nearly touch, in a volume with edges of all strengths.
 TEST(Fits, FollowTheirRules) {
   WorkingFolder folder;
   std::mt19937 random(3);
@@ -365,7 +366,7 @@ TEST(Fits, FollowTheirRules) {
   writeModel(joined(sphere(6, 0, centre, 13), small), max_nbr);
   expectRules<PlainKolt>("kolt3D", {"edges", "edges", "-t"}, {3.3, 10, 2}, readEdges());
 
-  // Two balls with label 150, of which only the boundary is used.
+  // Two balls with the label 150. Only their boundary is used.
   const auto inside = [&](int k, int i, int j) {
     const Fvector3d p = {float(i), float(j), float(k)};
     return Fvector3dmag(p - centre) < 14 || Fvector3dmag(p - other) < 10;
@@ -384,8 +385,8 @@ TEST(Fits, FollowTheirRules) {
   expectRules<PlainLandmarkMesh>("landmark-mesh-fit", {"labels", "unmarked"}, {10.8},
                                  ReadImg<unsigned char>("boundary", side, side));
 
-  // Two boxes that touch. The first one has the smaller row numbers, and the interface consists of
-  // voxels of the second one.
+  // Two boxes that touch. The first box has the smaller row numbers. The interface consists of
+  // voxels of the second box.
   writeModel(
       joined(box({41, 42, 11}, {6, 8, 8}, {2, 2, 2}), box({53.7f, 42, 11}, {7, 8, 8}, {2, 2, 2})),
       max_nbr);

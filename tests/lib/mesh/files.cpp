@@ -76,7 +76,8 @@ TEST(TextSurface, BothFormsAndBothNumberingsGiveTheSameSurface) {
   }
 }
 
-// Read in the standard form, a text with both numbers first would give other vertices.
+// If a file with both counts at the start were read in the standard form, the vertices would be
+// wrong.
 TEST(TextSurface, BothNumbersFirstAreNotTheStandardForm) {
   WorkingFolder folder;
   const struct {
@@ -119,7 +120,7 @@ TEST(VertexColours, AFileOfAnotherMeshCausesAWarning) {
     return runHere(read).err.find("another mesh") != std::string::npos;
   };
   writeVertexColours(std::vector<float>(6));
-  for (const int vertices : {2, 5, 6, 7})  // for 2 vertices these are colours
+  for (const int vertices : {2, 5, 6, 7})  // with 2 vertices, the 6 values are colours
     EXPECT_EQ(warns([&] { readVertexValues(vertices); }), vertices == 5 || vertices == 7);
   writeVertexColours(std::vector<Fvector3d>(6));
   for (const int vertices : {5, 6, 7})

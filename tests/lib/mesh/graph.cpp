@@ -42,7 +42,7 @@ TEST(RingWalk, CollectsRingsAndFollowsLinks) {
                {&partners, {1, 0, 2, 5, 3, 4}, {1, 3, 2, 0}}};
   for (const auto &c : cases) {
     RingWalk walk(rows, c.partners);
-    for (int centre : {3, 1}) {  // the second walk must not be affected by marks of the first
+    for (int centre : {3, 1}) {  // marks from the first walk must not affect the second
       walk.start(centre);
       while (walk.recurse_curvature() > 0) {
       }
@@ -77,7 +77,8 @@ TEST(PartLinks, ConnectPartsThatAreCloseTogether) {
   EXPECT_EQ(links.Back_New_nbr_BetweenRegions[9 * 2 + 5], 81 + 7 * 2 + 5);
   EXPECT_EQ(links.New_nbr_BetweenRegions[80], PartLinks::none);
   EXPECT_EQ(countOnFirst(linked({3.05, 0, 0, 1.1f})), 0);
-  // The fill passes add links at the border of the linked area; the drop passes remove them there.
+  // The fill passes add links at the border of the linked area, and the drop passes remove links
+  // there.
   EXPECT_GT(countOnFirst(linked({3.6, 10})), countOnFirst(linked({3.6})));
   const int left = countOnFirst(linked({3.05, 0, 2}));
   EXPECT_EQ(left, 29);
@@ -90,7 +91,7 @@ TEST(Determine_nbr, HasEnoughSlotsForVerticesOnABorder) {
 }
 
 TEST(NearestPoints, AreTheSameAsInAnExhaustiveSearch) {
-  // Positions on a coarse grid, so that many points are equally near.
+  // The positions are on a coarse grid, so that many distances are equal.
   std::mt19937 random(1);
   auto points = [&](int n) {
     std::vector<Fvector3d> result;
