@@ -12,8 +12,8 @@ int main(int argc, char **argv) {
       "the result to the position in the image from which it gets its value.",
       {{'v', "width and height of the slices, in voxels", &side},
        {'I',
-        "use the inverse map: this moves the image in the same way as the run of moment-pose-align "
-        "that wrote the file",
+        "use the inverse map: this moves the image in the same way as the alignment that wrote the "
+        "file",
         &inverse},
        {'L', "interpolate linearly; by default, the value of the nearest voxel is used",
         &LinearInterpolation},

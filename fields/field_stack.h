@@ -24,7 +24,7 @@ inline std::vector<long long> fieldsInStack(InputFile &stack, int side, int slic
   for (long long at = sizes; (stack.length() - at) / sliceBytes >= slices;
        at += slices * sliceBytes) {
     stack.seek(at);
-    // Only a header starts with this integer: as the float of a vector, it would be below 1e-40.
+    // Only a header can start with this integer. As a float in a vector, it would be below 1e-40.
     if (stack.value<int>() == side) {
       checkSlices(stack.value<int>());
       sizes += sizedFieldHeader;

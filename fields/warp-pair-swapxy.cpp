@@ -9,6 +9,8 @@ const char usage[] =
     "warp-pair-swapxy inputdeformationfield1 inputdeformationfield2 outputdeformationfield "
     "[-d X,Y,Z] [-e X,Y,Z] [-S]\n"
     "\n"
+    "The first field is applied before the second.\n"
+    "\n"
     "-d X,Y,Z number of columns, rows and slices of the first deformation field, default is "
     "256,256,124\n"
     "\n"

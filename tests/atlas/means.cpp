@@ -55,11 +55,10 @@ TEST_F(AtlasMeans, OfAList) {
   writeImageOf("small.hdr", 1, {6, 5, 3});
   const struct {
     const char *list, *message;
-  } problems[] = {
-      {"a.hdr\nsmall.hdr", "small.hdr: 6 x 5 x 3 voxels in place of the 6 x 6 x 3 of a.hdr"},
-      {"a.hdr\n\nb.hdr", "list: line 2 is empty"},
-      {"a.hdr\nmissing.hdr", "missing.hdr"},
-      {"", "list: it names no image"}};
+  } problems[] = {{"a.hdr\nsmall.hdr", "small.hdr: 6 x 5 x 3 voxels, but a.hdr has 6 x 6 x 3"},
+                  {"a.hdr\n\nb.hdr", "list: line 2 is empty"},
+                  {"a.hdr\nmissing.hdr", "missing.hdr"},
+                  {"", "list: it names no image"}};
   for (const auto &[list, message] : problems) {
     writeText("list", list);
     const Outcome outcome = run("mean-volume-list", {"list", "out.img"});
@@ -125,7 +124,7 @@ TEST_F(AtlasMeans, OfAnAgeNeedConsistentLists) {
   expectMessage("no scan is selected");
   EXPECT_FALSE(exists("Img0.hdr"));
   makeSubjects({5, 6, 3});
-  expectMessage("../S2/a.img: 5 x 6 x 3 voxels in place of the 6 x 6 x 3 of ../S1/a.img");
+  expectMessage("../S2/a.img: 5 x 6 x 3 voxels, but ../S1/a.img has 6 x 6 x 3");
 }
 
 TEST_F(AtlasMeans, OfAGroup) {
@@ -221,7 +220,8 @@ TEST_F(AtlasMeans, OfAGroupKeepsItsInput) {
       const Outcome outcome = run(program, {"2", "list", "1", "1", "1", "1", "0"});
       EXPECT_EQ(outcome.status, name != "scan") << outcome.err;
       EXPECT_EQ(
-          outcome.err.find("./" + name + ".img: this run itself writes " + name + ".img") == 0,
+          outcome.err.find("./" + name + ".img: this input would be overwritten by the result " +
+                           name + ".img") == 0,
           name != "scan");
       EXPECT_TRUE(readText(name + ".img") == before) << name;
     }

@@ -378,7 +378,7 @@ TEST(Sequence, ErrorsNameTheirCauseAndLeaveNothing) {
       {"", {"-C", "-F"}, "DeformationField.float.img: No such file or directory\n"},
       {"", {"-C", "-O", "grey"}, "grey1: No such file or directory\n"},
       {"", {"-C", "-d"}, "./MDL.ver.norm.nbr: No such file or directory\n"},
-      {"", {"-T", "0"}, "option -T: '0' is not a value it takes\n"},
+      {"", {"-T", "0"}, "option -T: '0' is not a valid value\n"},
       {"", {"-s", "0"}, "option -s: 0 is not above 0\n"},
       {"",
        {"-s", "40"},
