@@ -1,3 +1,4 @@
+// Composes two affine files. The result maps a position by A first, then by B.
 #include "lib/field/affine_file.h"
 #include "lib/program/option_lines.h"
 

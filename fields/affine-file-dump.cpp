@@ -1,9 +1,10 @@
+// Prints an affine file.
 #include "lib/field/affine_file.h"
 #include "lib/program/option_lines.h"
 
 namespace {
 
-// How much the matrix enlarges a volume: the product of its singular values.
+// Returns the factor by which the matrix enlarges a volume: the product of its singular values.
 float Determinant(const DenseMatrix &matrix) {
   DenseMatrix vectors(3, 3);
   float values[3];
@@ -20,5 +21,5 @@ int main(int argc, char **argv) {
   const bool found = Open_Transformation(argv[1], affine);
   printTransformation(affine);
   printf("matrix magnitude=%f\n", Determinant(affine.M));
-  if (!found) fail("%s: not an affine file that can be read", argv[1]);
+  if (!found) fail("%s: cannot be read as an affine file", argv[1]);
 }

@@ -1,10 +1,11 @@
+// Converts a field that was computed for an aligned volume into a field for the original volume.
 #include "lib/field/affine_file.h"
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 
 namespace {
 
-// Replaces every voxel's vector by the way to target(voxel).
+// Replaces each displacement, so that it leads from the voxel to target(voxel, old displacement).
 template <class Target>
 void redirect(Volume<Fvector3d> &field, Target target) {
 #pragma omp parallel for
@@ -21,17 +22,21 @@ void redirect(Volume<Fvector3d> &field, Target target) {
 int main(int argc, char **argv) {
   int bareSide = 0;
   bool modelSide = false, WriteHeadInField = false;
-  readOptionLines(
-      argc, argv, 2,
-      "<VectorField> <transformed VectorField>\n\tThe field leads onto a subject that was aligned "
-      "by GlobalTransformation.Affine, which lies in the working folder. The result leads onto the "
-      "subject as it was.",
-      {{Option('v', &bareSide),
-        "slice side of a field file without sizes, in voxels",
-        {"<int>", ""}},
-       {'I', "the model was aligned, not the subject: the result leads from the model as it was",
-        &modelSide},
-       {'H', "with -v: write the sizes into the result", &WriteHeadInField}});
+  readOptionLines(argc, argv, 2,
+                  "<VectorField> <transformed VectorField>\n"
+                  "\tConverts a field that leads to an aligned subject: the result leads to the "
+                  "subject as it was before the alignment.\n"
+                  "\tReads the alignment from GlobalTransformation.Affine in the current folder.",
+                  {{Option('v', &bareSide),
+                    "width and height of the slices, in voxels; required if the field file does "
+                    "not start with its size",
+                    {"<int>", ""}},
+                   {'I',
+                    "the model was aligned, not the subject: the result starts from the model as "
+                    "it was before the alignment",
+                    &modelSide},
+                   {'H', "with -v: start the result with its size; without -v, this is always done",
+                    &WriteHeadInField}});
   puts(bareSide ? "No head in vector field file!"
                 : "There is size information in vector field file!");
   Volume<Fvector3d> field = ReadFieldOfEitherForm(argv[1], bareSide);

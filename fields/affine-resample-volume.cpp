@@ -1,3 +1,4 @@
+// Resamples a volume by an affine file.
 #include "lib/field/affine_file.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
@@ -7,11 +8,15 @@ int main(int argc, char **argv) {
   bool inverse = false, LinearInterpolation = false, NNmapping4SegmentedImg = false;
   readOptionLines(
       argc, argv, 2,
-      "<image> <result>\n\tA voxel of the result shows what the image has where "
-      "GlobalTransformation.Affine, in the working folder, leads from there.",
-      {{'v', "side of the slices, in voxels", &side},
-       {'I', "go by the inverse of that map: so the moved image of an alignment moves", &inverse},
-       {'L', "mix the values around a place; else the nearest voxel counts", &LinearInterpolation},
+      "<image> <result>\n\tGlobalTransformation.Affine, in the current folder, maps each voxel of "
+      "the result to the position in the image from which it gets its value.",
+      {{'v', "width and height of the slices, in voxels", &side},
+       {'I',
+        "use the inverse map: this moves the image in the same way as the alignment that wrote the "
+        "file",
+        &inverse},
+       {'L', "interpolate linearly; by default, the value of the nearest voxel is used",
+        &LinearInterpolation},
        ignoredOption('s', true),
        Option('N', &NNmapping4SegmentedImg)});
   printMatricesInFull();

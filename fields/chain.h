@@ -1,4 +1,4 @@
-// What the programs share that make one field of two.
+// Composes two deformation fields.
 #pragma once
 
 #include <algorithm>
@@ -8,12 +8,13 @@
 #include "lib/program/command_line.h"
 #include "lib/volume/trilinear.h"
 
-// In the order in which the options have it; which of x and y counts rows is up to the program.
+// Number of columns, rows and slices, as given by an option.
 struct FieldSize {
   int x = 0, y = 0, z = 0;
 };
 
-// A letter with the value X,Y,Z. Anything but three positive numbers shows the usage text.
+// An option with the value X,Y,Z. Unless these are three positive numbers, the program prints the
+// usage text and ends.
 inline Option sizeOption(char letter, FieldSize *size, const char *usage) {
   return Option(letter, [=](const char *value) {
     const int read = readNumbers(value, &size->x, &size->y, &size->z);
@@ -27,8 +28,8 @@ inline void tellUnknownOption() {
   puts("option error");
 }
 
-// Carries every voxel on from where the field has brought it, by the next field. Where that one
-// cannot be sampled, the voxel stays. The grids may differ.
+// Composes the fields in place: applies `field`, then `next`. Adds to each displacement that of
+// `next` at the displaced position, or nothing if `next` has no value there. The grids may differ.
 inline void chain(Volume<Fvector3d> &field, const Volume<Fvector3d> &next, CellRules rules) {
 #pragma omp parallel for schedule(dynamic)
   for (int k = 0; k < field.slices(); k++)
@@ -40,7 +41,7 @@ inline void chain(Volume<Fvector3d> &field, const Volume<Fvector3d> &next, CellR
       }
 }
 
-// Also tells the longest displacement.
+// Also prints the length of the largest displacement.
 inline void writeChain(const std::string &path, const Volume<Fvector3d> &field) {
   announceOpenFailure(path, "a", "file open failed in write_deformationfield()\n");
   WriteImg(path, field);

@@ -1,4 +1,4 @@
-// Image files in the component type of another file.
+// Writes images whose component type is only known at run time.
 #pragma once
 
 #include "lib/image/image_files.h"
@@ -9,7 +9,7 @@ using GreyImage = itk::Image<T, 3>;
 template <class T>
 using VectorsImage = itk::VectorImage<T, 3>;
 
-// Numbers are truncated within the type's range.
+// Fractions are cut off. Values outside the range of the new type become its minimum or maximum.
 template <class To, class From>
 typename To::Pointer convertComponents(const From &from) {
   const auto to = To::New();
@@ -22,8 +22,8 @@ typename To::Pointer convertComponents(const From &from) {
   return to;
 }
 
-// Writes the image as bytes, 16-bit or 32-bit integers or floats when `type` is one of them, else
-// as doubles.
+// Writes the image with components of this type: unsigned bytes, 16-bit or 32-bit integers, or
+// floats. For all other types, doubles are written.
 template <template <class> class ImageOf>
 void writeAs(itk::IOComponentEnum type, const std::string &name, const ImageOf<double> &image) {
   switch (type) {

@@ -1,3 +1,4 @@
+// Multiplies a density map by a factor.
 #include <cmath>
 
 #include "lib/program/option_lines.h"
@@ -10,12 +11,12 @@ int main(int argc, char **argv) {
   const std::string usage =
       readOptionLines(argc, argv, 2, "<input_file> <output_file>",
                       {{Option('V', &rate),
-                        "multiply the values by this and cut off fractions, which loses some per "
-                        "cent with factors around 1; must be given",
+                        "factor for all values, required; fractions are cut off, which makes the "
+                        "total a few per cent too small if the factor is near 1",
                         {"<float>", ""}},
-                       {'X', "rows and columns of a slice", &rows, &columns}});
+                       {'X', "number of rows and columns in each slice", &rows, &columns}});
   if (argc < 4) showUsage(usage.c_str());
-  if (std::isnan(rate)) fail("option -V: the volume rate is needed");
+  if (std::isnan(rate)) fail("option -V is required: the factor for all values");
   printf("VolRate=%f\nSize is [ %d %d ]\nReading input image < %s >\n", rate, rows, columns,
          argv[1]);
 

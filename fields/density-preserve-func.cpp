@@ -1,3 +1,4 @@
+// Warps a functional volume into the model's space and keeps the sum of its values.
 #include <numeric>
 
 #include "fields/density.h"
@@ -14,9 +15,11 @@ double total(const Volume<float> &volume) {
 int main(int argc, char **argv) {
   Carrying carrying;
   bool normalize = false;
-  readOptionLines(argc, argv, 3, "<VectorField_subj2Mdl> <subject, floats> <output img>",
-                  joined({carryOptions(carrying),
-                          {{'n', "scale the result to the total of the subject", &normalize}}}));
+  readOptionLines(
+      argc, argv, 3, "<VectorField_subj2Mdl> <subject, floats> <output img>",
+      joined({carryOptions(carrying),
+              {{'n', "scale the result so that the sum of its values equals that of the subject",
+                &normalize}}}));
   if (normalize) puts("normalize total function ");
 
   const int side = carrying.side;

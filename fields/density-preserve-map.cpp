@@ -1,3 +1,4 @@
+// Warps a tissue into the model's space and keeps its volume: the result is a density map.
 #include <algorithm>
 
 #include "fields/density.h"
@@ -10,12 +11,12 @@ namespace {
 struct Settings {
   int label = -1;
   Carrying carrying;
-  float CompareAxis = -1000;  // the midline's column
+  float CompareAxis = -1000;  // column of the midline; 0 or less: no comparison
   int Factor4Scaling = 20;
   bool OutputShortImg = false;
 };
 
-// Measures how unevenly the tissue lies on the two sides of the midline and logs it.
+// Measures the tissue's volume on both sides of the midline and appends it to the log.
 void compareSides(const Volume<float> &map, float midline, const std::string &mapName) {
   constexpr double voxelVolume = 0.9375 * 0.9375;
   Sides sides;
@@ -31,7 +32,7 @@ void compareSides(const Volume<float> &map, float midline, const std::string &ma
   appendResult("TessalMap_Results.txt", SetOff::fromFilledLog, "\n\n" + mapName + ":\n" + entry);
 }
 
-// The densities times the factor, rounded, within the voxel type's range.
+// Returns the densities times the factor, rounded and limited to the voxel type's range.
 template <class T>
 Volume<T> scaleMap(const Volume<float> &map, int factor) {
   auto scaled = Volume<T>::like(map);
@@ -67,19 +68,19 @@ int main(int argc, char **argv) {
   Settings settings;
   readOptionLines(
       argc, argv, 3, "<VectorField_subj2Mdl> <segmented subject> <output img>",
-      joined(
-          {{{Option('v', &settings.label),
-             "the label to map, such as 250 for white matter, 150 grey matter, 50 ventricles, 10 "
-             "CSF; must be given",
-             {"<int>", ""}}},
-           carryOptions(settings.carrying),
-           {{'F', "value of a voxel that is full of the label", &settings.Factor4Scaling},
-            {'S', "write values of 16 bits; else bytes", &settings.OutputShortImg},
-            {Option('c', &settings.CompareAxis),
-             "column of the midline: the volumes on both sides of it go to TessalMap_Results.txt, "
-             "for voxels of 0.9375 x 0.9375 x 1 mm",
-             {"<float>", ""}}}}));
-  if (settings.label < 0) fail("option -v: the label to map is needed");
+      joined({{{Option('v', &settings.label),
+                "label of the tissue, required: for example 250 for white matter, 150 for grey "
+                "matter, 50 for ventricles, 10 for CSF",
+                {"<int>", ""}}},
+              carryOptions(settings.carrying),
+              {{'F', "value of a voxel that consists entirely of the tissue",
+                &settings.Factor4Scaling},
+               {'S', "write 16-bit integers instead of bytes", &settings.OutputShortImg},
+               {Option('c', &settings.CompareAxis),
+                "column of the midline, above 0: also append the tissue's volume on each side to "
+                "TessalMap_Results.txt, in cubic mm for voxels of 0.9375 x 0.9375 x 1 mm",
+                {"<float>", ""}}}}));
+  if (settings.label < 0) fail("option -v is required: the label of the tissue");
   printf("CompareAxis=%f\nFactor4Scaling=%d\nOutputShortImg=%d\n", settings.CompareAxis,
          settings.Factor4Scaling, settings.OutputShortImg);
 

@@ -1,5 +1,5 @@
-// What the density programs share: the content of a subject's voxels, carried along a field into
-// the model's space without loss.
+// Warps the content of a subject's voxels into the model's space. Content is moved, not resampled,
+// so that its total is kept.
 #pragma once
 
 #include <algorithm>
@@ -16,21 +16,23 @@ struct Carrying {
 };
 
 inline OptionLines carryOptions(Carrying &c) {
-  return {{switchWithValue('h', &c.header), "the field file begins with its sizes"},
-          {'s', "along each axis a voxel is carried in 2 s + 1 pieces", &c.s},
-          {'H', "pieces go to the nearest voxel as a whole, not in shares to those around", &c.soft,
-           false},
-          {'X', "side of the slices, in voxels", &c.side}};
+  return {{switchWithValue('h', &c.header), "the field file starts with its size"},
+          {'s', "split each voxel into 2 s + 1 pieces along each axis", &c.s},
+          {'H',
+           "add each piece to the nearest voxel, instead of distributing it among the eight voxels "
+           "around it",
+           &c.soft, false},
+          {'X', "width and height of the slices, in voxels", &c.side}};
 }
 
-// Spreads every piece's share over the voxels around the position that the piece moves to.
+// Distributes the content of each piece, `share`, among the eight voxels around its new position.
 inline void DistributingVolume(PieceScatter<float> &scatter, const Pieces &pieces, float share) {
   scatter.add(
       pieces, [=](float r, float c, float s) { return share * s * r * c; },
       [](int) { return 1.0f; });
 }
 
-// Gives it whole to the nearest voxel.
+// Adds the content of each piece to the voxel nearest to its new position.
 inline void DistributingVolume_HardCase(Volume<float> &map, const Pieces &pieces, float share) {
   for (int p = 0; p < pieces.count; p++) {
     const int i = nearestIndex(pieces.row[p] + pieces.x[p], map.rows());
@@ -40,7 +42,8 @@ inline void DistributingVolume_HardCase(Volume<float> &map, const Pieces &pieces
   }
 }
 
-// Carries content(voxel) of every voxel in (2s + 1)^3 pieces. Voxels without content stay out.
+// Returns a map of the subject's content after the field has moved it, in (2s + 1)^3 pieces per
+// voxel. content(voxel) returns the content of a voxel.
 template <class T, class Content>
 Volume<float> carryContent(const Volume<T> &subject, const Volume<Fvector3d> &field,
                            const Carrying &carrying, Content content) {
@@ -65,7 +68,7 @@ Volume<float> carryContent(const Volume<T> &subject, const Volume<Fvector3d> &fi
   return map;
 }
 
-// The map's extremes, above 0 and below 10000.
+// Prints the map's maximum, but at least 0, and its minimum, but at most 10000.
 inline void printExtremes(const Volume<float> &map) {
   float largest = 0, smallest = 10000;
   for (float density : map) {

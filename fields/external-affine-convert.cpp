@@ -1,15 +1,16 @@
+// Converts a matrix of flirt, in millimetres, to an affine file, in voxels.
 #include "lib/field/affine_file.h"
 #include "lib/program/files.h"
 #include "lib/program/option_lines.h"
 
 namespace {
 
-// Along rows, columns and slices.
+// Distances between rows, columns and slices, in millimetres.
 struct VoxelSize {
   float along[3] = {0.9375f, 0.9375f, 1.5f};
 };
 
-// Sizes that the value leaves out keep their defaults.
+// The value may have fewer than three numbers. Missing ones keep their defaults.
 OptionLine voxelSizeOption(char letter, const char *image, VoxelSize *size) {
   float *const s = size->along;
   const Option numbers = partialOption(letter, s, s + 1, s + 2);
@@ -19,17 +20,17 @@ OptionLine voxelSizeOption(char letter, const char *image, VoxelSize *size) {
                    for (float length : size->along)
                      if (length == 0) failForOption(letter, value);
                  }),
-          std::string("voxel size of the ") + image + " along rows, columns and slices, in mm",
+          std::string("distances between the rows, columns and slices of the ") + image + ", in mm",
           textOf(s, s + 1, s + 2)};
 }
 
-// The first axis of the matrix is the column axis of volumes.
+// flirt's positions are (column, row, slice), ours are (row, column, slice).
 void exchangeFirstAxes(DenseMatrix &matrix) {
   for (int j = 0; j < 4; j++) std::swap(matrix[0][j], matrix[1][j]);
   for (int i = 0; i < 4; i++) std::swap(matrix[i][0], matrix[i][1]);
 }
 
-// Turns the millimetres of a map from the reference image to the float image into voxels.
+// Converts a map from the reference image to the moved image from millimetres to voxels.
 void useVoxels(DenseMatrix &matrix, const VoxelSize &floating, const VoxelSize &reference) {
   for (int i = 0; i < 3; i++) {
     for (int j = 0; j < 4; j++) matrix[i][j] /= floating.along[i];
@@ -41,13 +42,13 @@ void useVoxels(DenseMatrix &matrix, const VoxelSize &floating, const VoxelSize &
 
 int main(int argc, char **argv) {
   VoxelSize floating, reference;
-  readOptionLines(
-      argc, argv, 2,
-      "<flirt matrix> <output affine file>\n\tThe map leads from the moved image to the reference.",
-      {voxelSizeOption('r', "moved image", &floating),
-       voxelSizeOption('R', "reference image", &reference)});
+  readOptionLines(argc, argv, 2,
+                  "<flirt matrix> <output affine file>\n\tThe result maps positions in the moved "
+                  "image to the reference image.",
+                  {voxelSizeOption('r', "moved image", &floating),
+                   voxelSizeOption('R', "reference image", &reference)});
   printMatricesInFull();
-  // The labels are exchanged; scripts read the line as it is.
+  // The two sizes are swapped on purpose: scripts rely on this line as it is.
   const float *r = floating.along, *R = reference.along;
   printf("float: (%f,%f,%f); Reference: (%f,%f,%f)\n", R[0], R[1], R[2], r[0], r[1], r[2]);
 
@@ -64,7 +65,7 @@ int main(int argc, char **argv) {
   Mat_Copy(inVoxels.matrix, map, 0, 0, 0, 0, 2, 2);
 
   AffineFile affine;
-  affine.center1 = {128, 128, 62};  // the middle of the usual volume
+  affine.center1 = {128, 128, 62};  // the centre of a volume with 256 x 256 x 124 voxels
   affine.center2 = inVoxels(affine.center1);
   Mat_Inverse(inVoxels.matrix, affine.M);
   printf("Matrix at my format:");

@@ -1,3 +1,4 @@
+// Warps an image file by a field image on the same grid, and keeps the file's data type.
 #include <getopt.h>
 #include <itkLinearInterpolateImageFunction.h>
 #include <itkNearestNeighborInterpolateImageFunction.h>
@@ -12,7 +13,7 @@ namespace {
 
 const char usage[] = R"(Usage: field-resample-typed <Input> <Output> <Deformation Field>
 Warp image
-Without -H the field must lie on the image's grid, or voxels land elsewhere.
+Without -H, the field must be on the same grid as the image, or voxels end up in the wrong place.
 
   -H, --vormex                 If using VORMEX deformation field
   -I, --interpolator=<uint>    Interpolator
@@ -32,7 +33,8 @@ struct Settings {
   int interpolator = 1;
 };
 
-// The parser speaks under the field's name, behind which the options stand.
+// The arguments start with the name of the field, after which the options follow. getopt takes it
+// for the program's name and prints it before its messages.
 Settings readOptions(int argc, char **argv) {
   const option longOptions[] = {
       {"vormex", no_argument, nullptr, 'H'}, {"interpolator", required_argument, nullptr, 'I'}, {}};
@@ -64,7 +66,8 @@ void changeVectors(Field &field, Change change) {
   std::for_each(vectors, vectors + field.GetPixelContainer()->Size(), change);
 }
 
-// Turns voxels along rows, columns and slices into millimetres along the grid's axes.
+// Converts displacements (row, column, slice) in voxels to (x, y, z) in millimetres along the
+// grid's axes.
 void useMillimetres(Field &field) {
   changeVectors(field, [spacing = field.GetSpacing()](Vector &v) {
     std::swap(v[0], v[1]);
@@ -72,13 +75,13 @@ void useMillimetres(Field &field) {
   });
 }
 
-// Turns millimetres along the patient's axes into millimetres along the grid's.
+// Rotates displacements from the patient's axes to the grid's axes.
 void turnOntoGrid(Field &field) {
   const Field::DirectionType toGrid(field.GetDirection().GetTranspose());
   changeVectors(field, [&](Vector &v) { v = toGrid * v; });
 }
 
-// Whether voxels with the same index lie in one place, but for what headers round.
+// Whether voxels with the same index have the same position, apart from rounding in the headers.
 bool haveOneGrid(const Image &image, const Field &field) {
   const auto turn = image.GetDirection() - field.GetDirection();
   const double voxel = image.GetSpacing()[0];
@@ -95,14 +98,16 @@ void run(const char *input, const char *output, const char *fieldName, const Set
             << "\nReading deformation field: " << fieldName << std::endl;
   const Field::Pointer field = readImage<Field>(fieldName);
   if (!settings.vormex && !haveOneGrid(*image, *field))
-    std::cerr << input << ": not on the grid of " << fieldName
-              << ", so its voxels land elsewhere; field-resample-nearest heeds both grids\n";
+    std::cerr << input << ": not on the same grid as " << fieldName
+              << ", so voxels end up in the wrong place; use field-resample-nearest if the grids "
+                 "differ\n";
   if (settings.vormex)
     useMillimetres(*field);
   else
     turnOntoGrid(*field);
 
-  // A voxel's vector is the one at the same index, whatever the two files say about their place.
+  // Each voxel uses the vector with the same index, even if the headers give it another position.
+  // So the field gets the image's geometry.
   const Image::DirectionType direction = image->GetDirection();
   Image::DirectionType identity;
   identity.SetIdentity();

@@ -1,4 +1,4 @@
-// Carrying an image along a field image, both read through ITK.
+// Warps an image file by a field image. Both are read through ITK.
 #pragma once
 
 #include <itkBSplineInterpolateImageFunction.h>
@@ -16,7 +16,7 @@ typename itk::InterpolateImageFunction<Image>::Pointer splineInterpolator(int or
   return spline.GetPointer();
 }
 
-// The programs that do this with one fixed interpolator.
+// The main function of the programs with a fixed interpolator. Order 0 is nearest neighbour.
 inline int resampleOntoField(int argc, char **argv, int splineOrder) {
   using Image = itk::Image<float, 3>;
   using Field = itk::Image<itk::Vector<float, 3>, 3>;

@@ -1,17 +1,17 @@
-// Several fields in one file: bare ones, sized ones as registrations write them, or a sequence
-// field file.
+// Finds the fields in a file that contains several: bare ones, sized ones as written by
+// registrations, or those of a sequence field file.
 #pragma once
 
 #include <vector>
 
 #include "lib/field/field_files.h"
 
-// Where the vectors of each field begin. Ends the program if there is no field, or one of another
-// size. Left-over slices cause a warning.
+// Returns the position of each field's first vector, in bytes. Ends the program if the file
+// contains no whole field, or one of another size. Left-over slices cause a warning.
 inline std::vector<long long> fieldsInStack(InputFile &stack, int side, int slices) {
   const auto checkSlices = [&](int held) {
     if (held != slices)
-      fail("%s: a field has %d slices, not %d", stack.path().c_str(), held, slices);
+      fail("%s: contains a field with %d slices, not %d", stack.path().c_str(), held, slices);
   };
   const long long sliceBytes = (long long)sizeof(Fvector3d) * side * side;
   std::vector<long long> fields;
@@ -24,7 +24,7 @@ inline std::vector<long long> fieldsInStack(InputFile &stack, int side, int slic
   for (long long at = sizes; (stack.length() - at) / sliceBytes >= slices;
        at += slices * sliceBytes) {
     stack.seek(at);
-    // No displacement has the bits of a small integer.
+    // Only a header can start with this integer. As a float in a vector, it would be below 1e-40.
     if (stack.value<int>() == side) {
       checkSlices(stack.value<int>());
       sizes += sizedFieldHeader;
@@ -35,9 +35,9 @@ inline std::vector<long long> fieldsInStack(InputFile &stack, int side, int slic
   const int stored = sliceCount(stack, side, side, sizeof(Fvector3d), sizes),
             rest = stored % slices;
   if (fields.empty())
-    fail("%s: its %d slices are less than a field of %d", stack.path().c_str(), stored, slices);
+    fail("%s: has only %d slices, but a field has %d", stack.path().c_str(), stored, slices);
   if (rest > 0)
-    fprintf(stderr, "%s: the last %d slices fill no field of %d\n", stack.path().c_str(), rest,
-            slices);
+    fprintf(stderr, "%s: the last %d slices are ignored, since a field has %d\n",
+            stack.path().c_str(), rest, slices);
   return fields;
 }

@@ -1,3 +1,4 @@
+// Measures how far a field maps landmarks from their targets.
 #include <algorithm>
 #include <cmath>
 
@@ -18,7 +19,8 @@ Volume<Fvector3d> readField(const char *path, int bareSide) {
   return field;
 }
 
-// How far each landmark ends from where it should; the distances go to its voxel.
+// Returns a volume that contains, at the voxel of each landmark, the distance between the displaced
+// landmark and its target. Prints the largest and the mean distance.
 Volume<float> measureErrors(const Volume<Fvector3d> &field, const std::vector<Fvector3d> &landmarks,
                             const std::vector<Fvector3d> &targets) {
   auto errors = Volume<float>::like(field);
@@ -47,7 +49,7 @@ Volume<float> measureErrors(const Volume<Fvector3d> &field, const std::vector<Fv
   return errors;
 }
 
-// Ten voxels and more are white.
+// Converts the distances to bytes. Ten voxels or more become 255.
 Volume<unsigned char> Normalized(const Volume<float> &errors) {
   auto map = Volume<unsigned char>::like(errors);
   float largest = 0;
@@ -65,13 +67,15 @@ Volume<unsigned char> Normalized(const Volume<float> &errors) {
 int main(int argc, char **argv) {
   int bareSide = 0;
   std::string OutPfilename;
-  readOptionLines(
-      argc, argv, 3, "<VectorField> <point list> <list of where they should end>",
-      {{Option('v', &bareSide),
-        "slice side of a field file without sizes, in voxels",
-        {"<int>", ""}},
-       {'O', "write the errors to this file, at the landmarks' voxels: 255 for ten voxels and more",
-        &OutPfilename}});
+  readOptionLines(argc, argv, 3, "<VectorField> <point list> <point list of the targets>",
+                  {{Option('v', &bareSide),
+                    "width and height of the slices, in voxels; required if the field file does "
+                    "not start with its size",
+                    {"<int>", ""}},
+                   {'O',
+                    "also write the distances to this file, a byte volume, at the landmarks' "
+                    "voxels; 255 = ten voxels or more",
+                    &OutPfilename}});
   const Volume<Fvector3d> field = readField(argv[1], bareSide);
   printf("\nfile name=%s\n", argv[3]);
 
@@ -79,7 +83,7 @@ int main(int argc, char **argv) {
   const bool found = readPoints(argv[2], landmarks);
   if (found) targets = readPartners(argv[3], landmarks.size());
   const Volume<float> errors = measureErrors(field, landmarks, targets);
-  if (!found) fail("%s: no landmarks to measure", argv[2]);
+  if (!found) fail("%s: the landmarks cannot be read", argv[2]);
 
   if (!OutPfilename.empty()) {
     const Volume<unsigned char> map = Normalized(errors);

@@ -1,4 +1,4 @@
-// Point list files: positions (row, column, slice), three floats each.
+// Reads point lists. Each point is a position (row, column, slice), stored as three floats.
 #pragma once
 
 #include <vector>
@@ -10,7 +10,7 @@ inline void tellInvalidList(const char *path) {
   printf("\n\nThis is invalidate file: %s\n", path);
 }
 
-// False when the file cannot be opened.
+// Returns false if the file cannot be opened.
 inline bool readPoints(const char *path, std::vector<Fvector3d> &points) {
   if (!canOpen(path)) {
     tellInvalidList(path);
@@ -21,13 +21,14 @@ inline bool readPoints(const char *path, std::vector<Fvector3d> &points) {
   return true;
 }
 
-// The list that belongs to the first one: it must have a point for each of its points.
+// Reads the second list. Ends the program unless it has a point for each of the `count` points of
+// the first list.
 inline std::vector<Fvector3d> readPartners(const char *path, size_t count) {
   std::vector<Fvector3d> points(count);
   const size_t bytes = count * sizeof(Fvector3d);
   if (canOpen(path) && InputFile(path).read(points.data(), bytes) == bytes) return points;
   tellInvalidList(path);
-  fail("%s: not a list of %d points", path, int(count));
+  fail("%s: cannot be read as a list of %d points", path, int(count));
 }
 
 inline void tellPointAtOrigin(int n, const Fvector3d &p, const Ivector3d &voxel) {

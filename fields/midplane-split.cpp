@@ -1,3 +1,4 @@
+// Splits a volume at its midplane, or compares a tissue on both sides of it.
 #include <algorithm>
 #include <cmath>
 
@@ -16,7 +17,7 @@ using Image = Volume<unsigned char>;
 
 struct Settings {
   bool generalCase = false;
-  int TissueType = -1;  // none
+  int TissueType = -1;  // negative: all voxels
   std::string EstimImgFile;
   int Threshold4EstimImg = 100;
   bool outputHalves = false;
@@ -46,7 +47,8 @@ struct Measures {
   }
 };
 
-// The midplane is the column of the centre of what the volume shows.
+// Returns the column of the midplane, which is that of the content's centroid. The principal axes
+// are only printed.
 float findMidplane(const Image &image, const char *name) {
   MomentRules rules;
   rules.threshold = 9;
@@ -68,8 +70,8 @@ float findMidplane(const Image &image, const char *name) {
   return center.y;
 }
 
-// Small ventricles are estimated with less certainty: the smaller the tissue's volume, the brighter
-// a voxel of the estimated image must be.
+// Returns the intensity above which a voxel of the estimated image counts as tissue. It is higher
+// for small ventricles, whose estimates are less certain. `volume` is in cubic millimetres.
 int adaptThreshold(float volume, int threshold) {
   constexpr float small = 22000, large = 105000;
   if (volume < small) return 210;
@@ -95,7 +97,8 @@ Measures SeparateSymetricParts(const Image &image, const Image &estimated, float
   return measures;
 }
 
-// A folder of such files lists many runs in the order of what their names tell.
+// Writes the results to a file with the measured value in its name, so that a folder listing sorts
+// the results of many runs.
 void writeSortableResult(const Measures &measures, bool byDifference, const std::string &entry) {
   const float asymmetry = measures.segmented.asymmetry();
   char name[100];
@@ -119,16 +122,23 @@ void writeHalf(const char *baseName, const char *ending, const Image &half) {
 int main(int argc, char **argv) {
   Settings settings;
   readOptionLines(
-      argc, argv, 2, "<segmented image> <front part of the halves' names>" + slicesOf256,
-      {{Option('T', &settings.TissueType), "take this label only", {"<int>", ""}},
+      argc, argv, 2,
+      "<segmented image> <prefix of the halves' names>\n\tAppends the measurements to "
+      "SubjVol_Results.txt." +
+          slicesOf256,
+      {{Option('T', &settings.TissueType), "use only the voxels with this label", {"<int>", ""}},
        {'s',
-        "with -T: measure both sides, and compare them with this estimate, above 210 where the "
-        "tissue is likely",
+        "with -T: measure the label on both sides and compare it with an estimate in this file, a "
+        "volume that is above 210 inside the tissue and at most 100 outside",
         &settings.EstimImgFile},
-       {'O', "write the halves, with .left and .right behind the name", &settings.outputHalves},
-       {'R', "voxels measure 0.9375 x 0.9375 x 1 mm, not x 1.5 mm", &settings.thinSlices},
-       {'V', "write the result to a file that is named by the volume, too", &settings.SortByVolume},
-       {'D', "the same, named by the difference of the sides", &settings.SortByDiff},
+       {'O', "write the halves to PREFIX.left and PREFIX.right", &settings.outputHalves},
+       {'R', "the voxel size is 0.9375 x 0.9375 x 1 mm, not 0.9375 x 0.9375 x 1.5 mm",
+        &settings.thinSlices},
+       {'V', "also write the measurements to a file whose name contains the label's volume",
+        &settings.SortByVolume},
+       {'D',
+        "the same, but the name contains the relative difference between the sides; overrides -V",
+        &settings.SortByDiff},
        Option('g', &settings.generalCase),
        Option('t', &settings.Threshold4EstimImg)});
   printf("generalCase=%d \nTissueType=%d \nThreshold4EstimImg=%d\nEstimImgFile: %s\n",

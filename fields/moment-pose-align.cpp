@@ -1,9 +1,11 @@
+// Aligns one volume to another by centre and principal axes.
 #include "fields/moment_pose.h"
 
 int main(int argc, char **argv) {
   PoseSettings settings;
   readPoseOptions(argc, argv, settings,
-                  {'t', "voxels brighter than this count", &settings.rules.threshold}, slicesOf256);
+                  {'t', "only voxels brighter than this are used", &settings.rules.threshold},
+                  slicesOf256);
   printf("threshold=%d\n", settings.rules.threshold);
   return alignByMoments<float>(argv + 1, settings);
 }

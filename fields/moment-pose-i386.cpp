@@ -1,8 +1,10 @@
+// Like moment-pose-align, but for slices of any size, and with sums of higher precision.
 #include "fields/moment_pose.h"
 
 int main(int argc, char **argv) {
   PoseSettings settings;
-  readPoseOptions(argc, argv, settings,
-                  {'x', "rows and columns of a slice", &settings.rows, &settings.columns});
+  readPoseOptions(
+      argc, argv, settings,
+      {'x', "number of rows and columns in each slice", &settings.rows, &settings.columns});
   return alignByMoments<long double>(argv + 1, settings);
 }

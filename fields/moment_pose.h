@@ -1,5 +1,5 @@
-// The programs that align one volume to another by their moments; they differ in some options and
-// in the precision of their sums.
+// Aligns one volume to another by centre and principal axes. The programs that do so differ in one
+// option and in the precision of their sums.
 #pragma once
 
 #include <cmath>
@@ -15,32 +15,37 @@ struct PoseSettings {
   bool generalCase = false;
   bool RigidTransformOnly = false;
   bool BrainCaseWhereOrientDiffLT90degree = false;
-  std::string OtherImgFile;  // is moved along
+  std::string OtherImgFile;  // another image, to be moved in the same way
 };
 
-// `own` is the option that only this program has, and `sizes` a line for want of one for sizes.
+// `own` is the option that only this program has. `sizes` is a usage line for programs without an
+// option for the size of the volumes.
 inline void readPoseOptions(int argc, char **argv, PoseSettings &settings, const OptionLine &own,
                             const std::string &sizes = "") {
-  readOptionLines(
-      argc, argv, 3,
-      "data_A data_B transformed_A\n"
-      "\tThe map goes to GlobalTransformation.Affine, in the working folder." +
-          sizes,
-      {{'g',
-        "turn and stretch A by its principal axes; else only stretch it along rows, columns and "
-        "slices",
-        &settings.generalCase},
-       {'R', "only turn A by its principal axes", &settings.RigidTransformOnly},
-       {'B',
-        "with -R: both heads look roughly the same way; else A may come out turned by 180 degrees",
-        &settings.BrainCaseWhereOrientDiffLT90degree},
-       {'T', "move this image like A, into a file with .rig behind its name",
-        &settings.OtherImgFile},
-       own,
-       ignoredOption('F', false)});
+  readOptionLines(argc, argv, 3,
+                  "data_A data_B transformed_A\n"
+                  "\tMoves data_A onto data_B. Also writes the map to GlobalTransformation.Affine, "
+                  "in the current folder." +
+                      sizes,
+                  {{'g',
+                    "rotate A, and scale it along its principal axes; by default, it is only "
+                    "shifted and scaled along the axes of the volume",
+                    &settings.generalCase},
+                   {'R', "only shift and rotate A, without scaling", &settings.RigidTransformOnly},
+                   {'B',
+                    "with -R, if both heads face roughly the same way: make sure that A is not "
+                    "turned by 180 degrees",
+                    &settings.BrainCaseWhereOrientDiffLT90degree},
+                   {'T',
+                    "also move this image in the same way as A, and write it to a file with .rig "
+                    "added to its name",
+                    &settings.OtherImgFile},
+                   own,
+                   ignoredOption('F', false)});
 }
 
-// Eigenvectors, the columns, are defined but for their sign.
+// The columns are eigenvectors, whose signs are arbitrary. reverse() changes the sign of column i,
+// and agreement() is positive if it points in the same direction as that of `target`.
 inline void reverse(DenseMatrix &vectors, int i) {
   printf("******* reversed on the %dth eigenvector!\n", i);
   for (int j = 0; j < 3; j++) vectors[j][i] = -vectors[j][i];
@@ -57,7 +62,7 @@ inline void alignSigns(DenseMatrix &vectors, const DenseMatrix &target) {
   Mat_Print(vectors);
 }
 
-// Whether the vectors follow each other like the fingers of a right hand.
+// Whether the columns form a right-handed coordinate system.
 inline bool isRightHanded(const DenseMatrix &v) {
   return v[0][0] * (v[1][1] * v[2][2] - v[2][1] * v[1][2]) -
              v[1][0] * (v[0][1] * v[2][2] - v[2][1] * v[0][2]) +
@@ -65,7 +70,7 @@ inline bool isRightHanded(const DenseMatrix &v) {
          0;
 }
 
-// Without this a head could come out as its mirror image.
+// Reverses one vector if the map would otherwise turn the head into its mirror image.
 inline void alignHandedness(DenseMatrix &vectors, const DenseMatrix &target) {
   if (isRightHanded(vectors) == isRightHanded(target)) return;
   int least = 0;
@@ -74,7 +79,7 @@ inline void alignHandedness(DenseMatrix &vectors, const DenseMatrix &target) {
   reverse(vectors, least);
 }
 
-// a diag(scaleA) diag(scaleB) b^T
+// Returns a * diag(scaleA) * diag(scaleB) * b^T.
 inline DenseMatrix combineAxes(const DenseMatrix &a, const double *scaleA, const double *scaleB,
                                const DenseMatrix &b) {
   DenseMatrix scaled(3, 3), transposed(3, 3), result(3, 3);
@@ -87,7 +92,8 @@ inline DenseMatrix combineAxes(const DenseMatrix &a, const double *scaleA, const
   return result;
 }
 
-// Carries the principal axes of B onto those of A, with their lengths or as a mere rotation.
+// Returns the matrix that maps the principal axes of B to those of A. With RigidTransformOnly, it
+// is a rotation without scaling.
 inline DenseMatrix mapPrincipalAxes(const DenseMatrix &momentsA, const DenseMatrix &momentsB,
                                     const PoseSettings &settings) {
   DenseMatrix axesA(3, 3), axesB(3, 3);
@@ -108,7 +114,7 @@ inline DenseMatrix mapPrincipalAxes(const DenseMatrix &momentsA, const DenseMatr
   return combineAxes(axesA, scaleA, scaleB, axesB);
 }
 
-// Stretches every axis of its own.
+// Returns the matrix that scales rows, columns and slices of B to the spread of A.
 inline DenseMatrix scaleAxes(const DenseMatrix &momentsA, const DenseMatrix &momentsB) {
   DenseMatrix scale(3, 3);
   float ratios[3];
@@ -121,7 +127,7 @@ inline DenseMatrix scaleAxes(const DenseMatrix &momentsA, const DenseMatrix &mom
   return scale;
 }
 
-// The affine file whose inverse map leads from B to A.
+// Returns an affine file whose inverse map leads from B to A.
 template <class Sum>
 AffineFile findPose(const Volume<unsigned char> &a, const Volume<unsigned char> &b, char **names,
                     const PoseSettings &settings) {
@@ -139,7 +145,8 @@ AffineFile findPose(const Volume<unsigned char> &a, const Volume<unsigned char> 
   for (int i = 0; i < 3; i++)
     for (int j = 0; j < 3; j++)
       if (!std::isfinite(pose.M[i][j]))
-        fail("%s, %s: what they show is flat and cannot be aligned", names[0], names[1]);
+        fail("%s, %s: cannot be aligned, because the content of one volume is flat", names[0],
+             names[1]);
   return pose;
 }
 

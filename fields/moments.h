@@ -1,4 +1,4 @@
-// Centre and spread of what a volume shows.
+// Computes the centroid and the second moments of a volume's content.
 #pragma once
 
 #include <cstdio>
@@ -9,17 +9,17 @@
 #include "lib/volume/volume.h"
 
 struct MomentRules {
-  int threshold = 10;             // only brighter voxels take part
-  bool weighByValue = false;      // otherwise all weigh the same
-  double sliceDistance = 1;       // in voxel sides
-  double unit = 1;                // the weight that the moments are told for
-  const char *format = "%5.3f ";  // of a moment
+  int threshold = 10;             // only brighter voxels are used
+  bool weighByValue = false;      // false: all voxels have the same weight
+  double sliceDistance = 1;       // slice spacing divided by voxel width
+  double unit = 1;                // the moments are divided by this
+  const char *format = "%5.3f ";  // for printing a moment
 
-  // Half-filled voxels are marked by a value of their own.
+  // The value 204 marks voxels that are only half filled.
   int weight(unsigned char value) const { return value == 204 ? 128 : weighByValue ? value : 255; }
 };
 
-// Calls use(voxel, weight) for the voxels that take part.
+// Calls use(voxel, weight) for all voxels above the threshold.
 template <class Use>
 void forEachWeight(const Volume<unsigned char> &volume, const MomentRules &rules, Use use) {
   for (int k = 0; k < volume.slices(); k++)
@@ -29,7 +29,7 @@ void forEachWeight(const Volume<unsigned char> &volume, const MomentRules &rules
           use(Ivector3d{i, j, k}, rules.weight(volume[k][i][j]));
 }
 
-// `name` is the volume's file, for the message when no voxel takes part.
+// Ends the program if no voxel is above the threshold. The message names the file, `name`.
 inline Fvector3d CenterOf3DImage(const Volume<unsigned char> &volume, const MomentRules &rules,
                                  const char *name) {
   Centroid centroid;
@@ -40,8 +40,8 @@ inline Fvector3d CenterOf3DImage(const Volume<unsigned char> &volume, const Mome
   return center;
 }
 
-// The second moments around the centre, along rows, columns and slices. Sum is the type in which
-// sums are kept, Product that in which each voxel's products are formed.
+// Returns the second moments about the centre, in the order row, column, slice, and prints them.
+// `Sum` is the type of the sums, `Product` that of the products for each voxel.
 template <class Sum, class Product>
 DenseMatrix MomentsOf3DImage(const Volume<unsigned char> &volume, const Fvector3d &center,
                              const MomentRules &rules) {

@@ -1,3 +1,4 @@
+// Computes intermediate images between two volumes, given the field between them.
 #include <algorithm>
 
 #include "lib/field/field_files.h"
@@ -6,20 +7,21 @@
 
 namespace {
 
-// Every frame needs the same displacements, so several are built in one walk over the pieces.
+// All frames need the same displacements, so several frames are computed in one pass over the
+// pieces.
 constexpr int framesAtOnce = 16;
 
 using Image = Volume<unsigned char>;
 
-// The nearest index for a coordinate of 0 or more: like nearestIndex, without its range test. In
-// single precision the rounding is exact once the whole part is taken off.
+// Like nearestIndex, but without the range test, for coordinates of 0 or more. Comparing the
+// fraction is exact; coordinate + 0.5 could be rounded in single precision.
 inline int nearestInside(float coordinate) {
   const int whole = int(coordinate);
   return whole + (coordinate - whole >= 0.5f);
 }
 
-// The voxels that the pieces of one voxel reach after a part of their way. Voxels of the last row,
-// column and slice count as outside.
+// For each piece of a voxel, the voxel that it has reached after part of its displacement. The last
+// row, column and slice are treated as outside.
 class Targets {
  public:
   Targets(const PieceWalk &walk, const Image &grid)
@@ -30,7 +32,8 @@ class Targets {
         column_(row_),
         slice_(row_) {}
 
-  // `allInside` says that no piece leaves the grid on its way.
+  // Finds the voxels after the fraction `part` of the displacement. `allInside` is the result of
+  // allInside(pieces).
   void find(const Pieces &pieces, float part, bool allInside) {
     if (allInside)
       find(pieces, part, [](float coordinate, int) { return nearestInside(coordinate); });
@@ -38,7 +41,8 @@ class Targets {
       find(pieces, part, nearestIndex);
   }
 
-  // A way is straight: it stays inside when its two ends do.
+  // Whether no piece leaves the grid on its way. Displacements are straight, so only their ends are
+  // tested.
   bool allInside(const Pieces &pieces) const {
     const auto between = [](float start, float way, int n) {
       return (start >= 0) & (start < n - 0.5f) & (start + way >= 0) & (start + way < n - 0.5f);
@@ -72,18 +76,20 @@ class Targets {
   std::vector<int> row_, column_, slice_;
 };
 
-// How far a frame lies on the way from image A to image B.
+// Returns the weight of image B in a frame: 0 for the first frame, 1 for the last.
 float shareOfB(int frame, int last) {
   return last == 0 ? 0 : float(frame) / last;
 }
 
-// What the pieces leave behind on their way from A to the voxel of B.
+// Blends the values of both images for each piece. `a` has the values of image A; `b` is the value
+// of image B, already multiplied by its weight.
 void blend(const std::vector<float> &a, float shareA, float b, std::vector<int> &blended) {
 #pragma omp simd
   for (size_t p = 0; p < a.size(); p++) blended[p] = int(shareA * a[p] + b);
 }
 
-// The frames from `first` on, as many as `frames` has room for.
+// Computes all images in `frames`, whose numbers start at `first`. `last` is the number of the very
+// last frame.
 void buildFrames(const Image &a, const Image &b, const Volume<Fvector3d> &field, int s, int first,
                  int last, std::vector<Image> &frames) {
   PieceWalk walk(field, s);
@@ -114,11 +120,13 @@ void buildFrames(const Image &a, const Image &b, const Volume<Fvector3d> &field,
 
 int main(int argc, char **argv) {
   int last = 10, side = 256, s = 1;
-  readOptionLines(
-      argc, argv, 4, "<img A> <img B> <Deformation B to A> <output img base name>",
-      {{'m', "steps from A to B, which are the first and the last image written", &last, 0},
-       {'s', "side of the slices, in voxels", &side},
-       {'r', "along each axis a voxel is carried in 2 r + 1 pieces", &s}});
+  readOptionLines(argc, argv, 4, "<img A> <img B> <Deformation B to A> <output img base name>",
+                  {{'m',
+                    "number N of steps from A to B: writes the images NAME.interp0, which shows A, "
+                    "to NAME.interpN, which shows B",
+                    &last, 0},
+                   {'s', "width and height of the slices, in voxels", &side},
+                   {'r', "split each voxel into 2 r + 1 pieces along each axis", &s}});
   printf("NumofImgsToInterp=%d\nSampleNum=%d\n", last, s);
 
   const Image a = ReadImg<unsigned char>(argv[1], side, side);

@@ -1,3 +1,4 @@
+// Collects the column components of the displacements in the middle slice of several fields.
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 
@@ -14,19 +15,20 @@ struct Settings {
 
 void check(const Settings &s) {
   if (s.side < 1 || s.slices < 1) fail("option -s: a field needs at least one voxel");
-  if (s.side % s.scale != 0) fail("option -m: %d does not divide the side %d", s.scale, s.side);
+  if (s.side % s.scale != 0)
+    fail("option -m: %d does not divide the slice width, %d", s.scale, s.side);
   if (s.listsPoint() && (s.row < 0 || s.row >= s.side || s.column < 0 || s.column >= s.side ||
                          s.slice < 0 || s.slice >= s.slices))
-    fail("option -c: %d,%d,%d lies outside the fields", s.row, s.column, s.slice);
+    fail("option -c: voxel %d,%d,%d is outside the fields", s.row, s.column, s.slice);
 }
 
-// What is needed of the frames: their middle slice and one voxel.
+// Reads only those parts of the fields that are needed: the middle slice and one vector.
 class FrameReader {
  public:
   explicit FrameReader(const Settings &settings)
       : settings_(settings), middle_(settings.side, settings.side, 1) {}
 
-  // What a short file lacks stays as it was in the frame before.
+  // If a file is too short, the values of the frame before are kept.
   void read(const std::string &path) {
     InputFile file(path);
     const Settings &s = settings_;
@@ -72,17 +74,20 @@ void listPoint(const Settings &s, const std::vector<Fvector3d> &path) {
 
 int main(int argc, char **argv) {
   Settings s;
-  readOptionLines(argc, argv, 2,
-                  "<front> <output 3D vector field>, for fields <front>2, <front>3 and so "
-                  "on\n\tThey lead to the frames with these numbers. Registrations count from 0: "
-                  "their field to frame 2 ends in .t1.",
-                  {{'s', "side and number of the slices", &s.side, &s.slices},
-                   {'t', "number of frames: with 5 the last field is <front>5", &s.frames, 1},
-                   {'m', "take one of so many voxels along rows and columns", &s.scale, 1},
-                   {Option('c', &s.row, &s.column, &s.slice),
-                    "row, column and slice of a voxel whose displacements go to a file DefOn...; "
-                    "without it the status is 255",
-                    {"<int,int,int>", ""}}});
+  readOptionLines(
+      argc, argv, 2,
+      "<prefix> <output 3D vector field>\n"
+      "\tReads the fields PREFIX2, PREFIX3 and so on, which lead to the frames with these numbers. "
+      "Registrations count from 0: the name of their field to frame 2 ends in .t1.\n"
+      "\tEach slice of the result has the column components of the displacements in the middle "
+      "slice of one frame.",
+      {{'s', "width of the slices, in voxels, and their number", &s.side, &s.slices},
+       {'t', "number of frames; with 5, the last field is PREFIX5", &s.frames, 1},
+       {'m', "use every n-th row and column; must divide the width of the slices", &s.scale, 1},
+       {Option('c', &s.row, &s.column, &s.slice),
+        "row, column and slice of a voxel: also write its displacements to a text file, "
+        "DefOnROW.COLUMN.SLICE; without -c, the exit status is 255",
+        {"<int,int,int>", ""}}});
   check(s);
   const int sampledSide = s.side / s.scale;
   printf("original image_size=%d  z_size=%d  t_size=%d\n", s.side, s.slices, s.frames);
@@ -97,7 +102,7 @@ int main(int argc, char **argv) {
     printf("\n\nDeformation Field: %s\n", name.c_str());
     frame.read(name);
     path.push_back(frame.point());
-    // Of the voxels that fall into one the last one counts.
+    // Each sample is the last voxel of a square of s.scale x s.scale voxels.
     for (int i = 0; i < sampledSide; i++)
       for (int j = 0; j < sampledSide; j++)
         motion[k][i][j].y = frame.middle((i + 1) * s.scale - 1, (j + 1) * s.scale - 1).y / s.scale;
@@ -105,7 +110,7 @@ int main(int argc, char **argv) {
   printf("\n\n output deformation:%s\n", argv[2]);
   WriteImg(argv[2], motion);
 
-  // Scripts know this status of a run without a point.
+  // Scripts rely on this status if no point is given.
   if (!s.listsPoint()) return 255;
   listPoint(s, path);
   return 0;

@@ -31,7 +31,7 @@ struct Regularization {
   Lanes pull(size_t voxel, Lanes old, Lanes mean) const {
     const float c = edges.data()[voxel] ? settings.BoundaryConfd : settings.NonBndConfd,
                 s = settings.DeformationStep;
-    // The usual confidence of 0 spares the reading of the target.
+    // With a confidence of 0, the default, there is no need to read the target.
     const Lanes held = c == 0 ? old : old + c * s * (toLanes(target.data()[voxel]) - old);
     return held + (1 - c) * s * (mean - old);
   }

@@ -1,16 +1,17 @@
-// The programs that make a sequence field file of one field.
+// Writes a sequence field file in which all frames are the same field.
 #pragma once
 
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 
-// prepare(field, frames) does what else a program reads before it writes.
+// Calls prepare(field, frames) before the output file is created, so that programs can read more
+// input.
 template <class Prepare>
 int repeatField(int argc, char **argv, Prepare prepare) {
   int frames = 5;
   const std::string usage =
       readOptionLines(argc, argv, 2, "<3D VectorField with sizes> <4D VectorField>",
-                      {{Option('t', &frames, 1), "frames; must be given", {"<int>", ""}}});
+                      {{Option('t', &frames, 1), "number of frames, required", {"<int>", ""}}});
   if (argc < 4) showUsage(usage.c_str());
 
   puts("\n\nSave 3D deformation field as 4D deformation ...");

@@ -1,4 +1,4 @@
-// Amounts on the two sides of a midplane between columns.
+// Sums for the two sides of a midplane. The midplane is given by its column.
 #pragma once
 
 struct Sides {

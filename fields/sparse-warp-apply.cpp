@@ -1,3 +1,4 @@
+// Moves single voxels from the points of one list to those of another.
 #include "fields/landmarks.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/trilinear.h"
@@ -6,16 +7,17 @@
 int main(int argc, char **argv) {
   int side = 256;
   std::string CDfileName;
-  readOptionLines(argc, argv, 4,
-                  "<point list> <list of their new places> <Img to be deformed> <resulted "
-                  "Img>\n\tThe result shows the moved voxels only.",
-                  {{'v', "side of the slices, in voxels", &side},
-                   {'f', "write the points' displacements to this field file, too", &CDfileName}});
+  readOptionLines(
+      argc, argv, 4,
+      "<point list> <point list of the new positions> <Img to be deformed> <resulted Img>\n\tThe "
+      "result only contains the moved voxels; all others are 0.",
+      {{'v', "width and height of the slices, in voxels", &side},
+       {'f', "also write the points' displacements to this file, a bare field file", &CDfileName}});
   printf("image_size=%d\nOutputDeformationField=%d  CDfileName=%s\n\nfile name=%s\n", side,
          !CDfileName.empty(), CDfileName.c_str(), argv[1]);
 
   std::vector<Fvector3d> points;
-  if (!readPoints(argv[1], points)) fail("%s: no points to move", argv[1]);
+  if (!readPoints(argv[1], points)) fail("%s: the points cannot be read", argv[1]);
   const std::vector<Fvector3d> deformed = readPartners(argv[2], points.size());
   puts("deformation opened!");
   const auto image = ReadImg<unsigned char>(argv[3], side, side);

@@ -1,3 +1,4 @@
+// Writes a field with known displacements, for trying out the field tools.
 #include <algorithm>
 #include <cmath>
 
@@ -8,9 +9,10 @@ namespace {
 
 constexpr int side = 256, slices = 124;
 
-// Falls from 1 at the push's centre to 0 far from it.
+// Returns the strength of the push at a voxel, from 1 at its centre to 0 far away.
 float weight(int slice, int row, int column, double size) {
-  // Between the two slices the product is negative; there the push has its full weight.
+  // Between slices 64 and 128, the first product is negative. If the sum is negative as well, the
+  // strength is 1.
   const int squared =
       (slice - 128) * (slice - 64) + (row - 40) * (row - 40) + (column - 69) * (column - 69);
   const float distance = float(std::sqrt(double(std::max(squared, 0))) / 3);
@@ -21,10 +23,12 @@ float weight(int slice, int row, int column, double size) {
 
 int main(int argc, char **argv) {
   int size = 17;
-  readOptionLines(
-      argc, argv, 0, "\n\tWrites DeformationStrategy.float.256x256x124.img, 97 MB.",
-      {{'s', "width of the push, which has halved 1.8 times so many voxels from its centre",
-        &size}});
+  readOptionLines(argc, argv, 0,
+                  "\n\tWrites a field to DeformationStrategy.float.256x256x124.img, 97 MB.",
+                  {{'s',
+                    "width of the push, in voxels: at 1.8 times this distance from the centre, the "
+                    "displacements are half as long",
+                    &size}});
   if (size == 0) failForOption('s', "0");
   Volume<Fvector3d> field(side, side, slices);
 #pragma omp parallel for

@@ -1,3 +1,4 @@
+// Swaps the first two components of an image of vectors.
 #include <iostream>
 
 #include "fields/component_types.h"
@@ -9,7 +10,7 @@ namespace {
 
 const char usage[] = R"(Usage: vector-component-exchange <Input> <Output>
 
-  -t <string>  Output data type: DOUBLE, FLOAT, SHORT, UCHAR, INT; else that of the input
+  -t <string>  Output data type: DOUBLE, FLOAT, SHORT, UCHAR, INT; default: that of the input
 
 Contact: the maintainers of this collection
 )";
@@ -32,7 +33,7 @@ void exchangeFirstComponents(VectorsImage<double> &image) {
   for (; v < end; v += components) std::swap(v[0], v[1]);
 }
 
-// The file keeps its own type when none is asked for.
+// `type` is the component type of the output. UNKNOWNCOMPONENTTYPE keeps that of the input.
 void run(const char *input, const char *output, Type type) {
   std::cout << "Reading input file: " << input << std::endl;
   const auto image = readImage<VectorsImage<double>>(input);
@@ -41,7 +42,7 @@ void run(const char *input, const char *output, Type type) {
   std::cout << "Pixel Type: " << header->GetPixelTypeAsString(header->GetPixelType())
             << "\nComponent Type: " << header->GetComponentTypeAsString(header->GetComponentType())
             << "\nNumber of Components Per Pixel: " << components << std::endl;
-  if (components < 2) fail("%s: its voxels have no two components to exchange", input);
+  if (components < 2) fail("%s: its voxels have fewer than two components", input);
 
   std::cout << "Switching X-Y..." << std::endl;
   exchangeFirstComponents(*image);

@@ -1,3 +1,4 @@
+// Fits an affine map, a similarity or a rotation to a deformation field.
 #include <cmath>
 
 #include "lib/field/affine_file.h"
@@ -14,12 +15,12 @@ struct Settings {
        UseEdgeCorrespondences = true;
 };
 
-// The voxels to fit, and where the field carries them.
+// The voxels to which the map is fitted, and their displaced positions, the targets.
 struct Points {
   const Volume<Fvector3d> &field;
   const Volume<unsigned char> &brain;
 
-  // Calls use(voxel, target) in file order, each position an array of three floats.
+  // Calls use(voxel, target) in file order. Both positions are arrays: row, column, slice.
   template <class Use>
   void forEach(Use use) const {
     for (int k = 0; k < field.slices(); k++)
@@ -61,7 +62,10 @@ Centers findCenters(const Points &points) {
       centers.target[i] += target[i];
     }
   });
-  if (centers.count == 0) fail("no voxel of the brain volume takes part in the fit");
+  if (centers.count == 0)
+    fail(
+        "the brain volume has no voxels for the fit: no tissue boundaries or, with -A, no values "
+        "above 20");
   for (int i = 0; i < 3; i++) {
     centers.voxel[i] /= centers.count;
     centers.target[i] /= centers.count;
@@ -70,7 +74,8 @@ Centers findCenters(const Points &points) {
   return centers;
 }
 
-// How the targets vary with the voxels, both around their centers.
+// Returns the covariance of the targets (rows) with the voxels (columns): the sum over all voxels,
+// divided by `divisor`.
 DenseMatrix covariance(const Points &points, const Centers &centers, double divisor) {
   DenseMatrix sums(3, 3);
   points.forEach([&](const float *voxel, const float *target) {
@@ -82,7 +87,8 @@ DenseMatrix covariance(const Points &points, const Centers &centers, double divi
   return sums;
 }
 
-// The voxels' variance, summed over the axes.
+// Returns the variance of the voxels' positions, summed over the axes. Also prints that of the
+// targets.
 float variance(const Points &points, const Centers &centers) {
   float voxel[3] = {}, target[3] = {};
   points.forEach([&](const float *v, const float *t) {
@@ -151,7 +157,7 @@ AffineFile Compute_LinearTransformation(const Points &points) {
   return affine;
 }
 
-// Displaced voxels lie on voxels.
+// Adds 0.5 and truncates towards zero. So -1.7 becomes -1, not -2.
 void roundDisplacements(Volume<Fvector3d> &field) {
   for (Fvector3d &v : field)
     v = {float(std::trunc(v.x + 0.5)), float(std::trunc(v.y + 0.5)), float(std::trunc(v.z + 0.5))};
@@ -161,15 +167,17 @@ void roundDisplacements(Volume<Fvector3d> &field) {
 
 int main(int argc, char **argv) {
   Settings settings;
-  readOptionLines(argc, argv, 3, "<VectorField> <segmented brain> <output affine file>",
-                  {{Option('v', &settings.bareSide),
-                    "slice side of a field file without sizes, in voxels",
-                    {"<int>", ""}},
-                   {'R', "fit a rotation only", &settings.RotationOnly},
-                   {'r', "fit a rotation and one scale only", &settings.RigidOnly},
-                   {'D', "round displacements to whole voxels first", &settings.DigitalEffect},
-                   {'A', "use all voxels of the brain, not only those on edges of tissues",
-                    &settings.UseEdgeCorrespondences, false}});
+  readOptionLines(
+      argc, argv, 3, "<VectorField> <segmented brain> <output affine file>",
+      {{Option('v', &settings.bareSide),
+        "width and height of the slices, in voxels; required if the field file does not start with "
+        "its size",
+        {"<int>", ""}},
+       {'R', "fit only a rotation and a shift", &settings.RotationOnly},
+       {'r', "fit only a rotation, a shift and one scale for all axes", &settings.RigidOnly},
+       {'D', "round displacements to whole voxels first", &settings.DigitalEffect},
+       {'A', "use all brain voxels above 20, not only those at tissue boundaries",
+        &settings.UseEdgeCorrespondences, false}});
   puts("\n\n\n\nCompute_TransformFromDisplacementField...\n");
   puts(settings.bareSide ? "No head in vector field file!"
                          : "There is size information in vector field file!");
@@ -183,7 +191,7 @@ int main(int argc, char **argv) {
   auto brain = ReadImg<unsigned char>(argv[2], field.rows(), field.columns(), field.slices());
   puts("\n\n^^^^ Brain image input!");
 
-  // Fits with several options use the same points, and the last one's file stays.
+  // With both -R and -r, both fits use the same voxels, and the second one overwrites the file.
   bool classify = settings.UseEdgeCorrespondences;
   const auto fit = [&](const char *title, AffineFile (*compute)(const Points &)) {
     puts(title);

@@ -1,3 +1,4 @@
+// Warps a volume of bytes by a deformation field.
 #include "fields/warp_apply.h"
 
 int main(int argc, char **argv) {

@@ -1,3 +1,4 @@
+// Draws a grid as deformed by a field.
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/trilinear.h"
@@ -6,13 +7,14 @@ namespace {
 
 constexpr int side = 256, slices = 124;
 
-// Draws the moved lines of a grid. Each crossing takes samples to all sides of it, n along an axis.
+// Draws the lines of a grid at their displaced positions. Each line is sampled around every
+// crossing, at n points to each side.
 Volume<unsigned char> CarveDeformationFieldIntoVolume(const Volume<Fvector3d> &field, int n,
                                                       int lineDistance) {
   const float interval = float(lineDistance) / (2 * n + 1);
   printf("interval=%f SampleNum=%d\n", interval, n);
   Volume<unsigned char> grid(side, side, slices);
-  Fvector3d displacement = {};  // stays where the field has no value
+  Fvector3d displacement = {};  // the last one found is used where the field has no value
   const auto draw = [&](float row, float column, float slice) {
     InterpolatedDisplacement(displacement, field, row, column, slice);
     const int i = truncatedIndex(double(displacement.x) + row + 0.5, side - 1);
@@ -37,12 +39,12 @@ Volume<unsigned char> CarveDeformationFieldIntoVolume(const Volume<Fvector3d> &f
 int main(int argc, char **argv) {
   bool header = false;
   int n = 10, lineDistance = 10;
-  readOptionLines(argc, argv, 2,
-                  "<VectorField_subj2Mdl> <output DeformedGrid img, 256 x 256 x 124>",
-                  {{switchWithValue('h', &header), "the field file begins with its sizes"},
-                   {'s', "points drawn between a crossing and half-way to the next one", &n, 0},
-                   {'d', "distance of the grid's lines, in voxels", &lineDistance, 1}});
-  if (n > 1000) fail("option -s: %d samples between two lines would not end", n);
+  readOptionLines(
+      argc, argv, 2, "<VectorField_subj2Mdl> <output DeformedGrid img, 256 x 256 x 124>",
+      {{switchWithValue('h', &header), "the field file starts with its size"},
+       {'s', "number of points drawn from each crossing half-way to the next one", &n, 0},
+       {'d', "distance between the grid lines, in voxels", &lineDistance, 1}});
+  if (n > 1000) fail("option -s: %d points are too many; the limit is 1000", n);
   printf("LineDistance=%d\n", lineDistance);
   if (header) printSizeWords(argv[1]);
   const long long length = InputFile(argv[1]).length(), slice = sizeof(Fvector3d) * side * side;

@@ -1,3 +1,4 @@
+// Estimates the inverse of a deformation field.
 #include <omp.h>
 
 #include <algorithm>
@@ -10,12 +11,12 @@
 
 namespace {
 
-// Marks voxels of the target grid that no piece reaches.
+// Marks voxels without an inverse, to which no part of the volume is moved.
 constexpr float noInverse = 100000;
 
 const auto everyVoxel = [](int, int) { return true; };
 
-// Where the pieces of a field's rows land: between which slices.
+// For each row of a field, the range of slices into which its pieces are moved.
 class Landings {
  public:
   Landings(const Volume<Fvector3d> &field, int s)
@@ -36,6 +37,7 @@ class Landings {
     }
   }
 
+  // Whether a piece of the row can contribute to slices `first` to `end` - 1.
   bool touch(int slice, int row, int first, int end) const {
     const Span &span = spans_[slice * rows_ + row];
     return span.highest > first - 2 && span.lowest < end + 1;
@@ -49,13 +51,14 @@ class Landings {
   std::vector<Span> spans_;
 };
 
-// Fills the inverse from slice `first` to before `end` with the mean way back of the pieces that
-// land around each voxel. Of the field only the voxels that chosen(slice, row) picks are looked at.
+// Computes slices `first` to `end` - 1 of the inverse. Each voxel gets the weighted mean of the
+// reversed displacements of all pieces that are moved next to it. Only rows of the field for which
+// chosen(slice, row) is true are visited.
 template <class Chosen>
 void invertInto(Volume<Fvector3d> &inverse, int first, int end, const Volume<Fvector3d> &field,
                 int s, Progress &progress, Chosen chosen) {
-  // Pieces beyond the border still count for the voxels inside, so the grid gets a margin. The
-  // fourth lane sums the weights.
+  // Pieces that end up just outside the grid still contribute to voxels at its border, so the grid
+  // has a margin. The fourth lane sums the weights.
   constexpr int margin = 2;
   Volume<Lanes> sums(field.rows() + 2 * margin, field.columns() + 2 * margin,
                      end - first + 2 * margin);
@@ -82,13 +85,13 @@ void invertInto(Volume<Fvector3d> &inverse, int first, int end, const Volume<Fve
       }
 }
 
-// On a grid with this many slices.
+// `slices` is the number of slices of the result.
 Volume<Fvector3d> EstimateInverseDeformationField(const Volume<Fvector3d> &field, int s,
                                                   int slices) {
   for (int z = 0; z < field.slices(); z++) printf("z=%d\n", z);
   Volume<Fvector3d> inverse(field.rows(), field.columns(), slices);
-  // Every thread owns some slices of the result and adds to them in the order of the pieces, so
-  // that the sums are the same for any number of threads.
+  // Each thread computes some slices of the result and adds the pieces in a fixed order, so that
+  // the sums are the same for any number of threads.
   const int threads = std::min(omp_get_max_threads(), slices);
   Progress progress("inverting", (long long)threads * field.slices());
   if (threads == 1 || field.rows() == 1) {
@@ -100,7 +103,8 @@ Volume<Fvector3d> EstimateInverseDeformationField(const Volume<Fvector3d> &field
   for (int t = 0; t < threads; t++) {
     const int first = (long long)slices * t / threads, end = (long long)slices * (t + 1) / threads;
     invertInto(inverse, first, end, field, s, progress, [&](int slice, int row) {
-      // In the last slice a piece can move like the one before it, be that in another row.
+      // In the last slice, a piece can get the displacement of the piece before it, even from
+      // another row. So no row may be left out.
       return slice == field.slices() - 1 || landings.touch(slice, row, first, end);
     });
   }
@@ -112,11 +116,13 @@ Volume<Fvector3d> EstimateInverseDeformationField(const Volume<Fvector3d> &field
 int main(int argc, char **argv) {
   int side = 256, s = 1, slices = 0;
   bool header = false;
-  readOptionLines(argc, argv, 2, "<VectorField> <output-reversed-field>",
-                  {{switchWithValue('h', &header), "the field file begins with its sizes"},
-                   {'s', "along each axis a voxel is carried in 2 s + 1 pieces", &s},
-                   {'z', "slices of the result, if more than the field has", &slices},
-                   {'X', "side of the slices, in voxels", &side}});
+  readOptionLines(argc, argv, 2,
+                  "<VectorField> <output-reversed-field>\n\tVoxels without an inverse get the "
+                  "displacement 100000 along each axis.",
+                  {{switchWithValue('h', &header), "the field file starts with its size"},
+                   {'s', "split each voxel into 2 s + 1 pieces along each axis", &s},
+                   {'z', "number of slices in the result; never fewer than in the field", &slices},
+                   {'X', "width and height of the slices, in voxels; not used with -h", &side}});
 
   const auto field = header ? ReadSizedField(argv[1]) : ReadField(argv[1], side);
   if (header) printf("image_size=%d z_size=%d\n", field.rows(), field.slices());

@@ -1,3 +1,4 @@
+// Composes two fields on the same grid.
 #include "fields/chain.h"
 
 namespace {
@@ -8,8 +9,9 @@ const char usage[] =
     "warp-pair-chain input_deformationfield1 input_deformationfield2 output_deformationfield "
     "-d X,Y,Z\n"
     "\n"
-    "Every voxel is carried by the second field, then by the first.\n"
-    "-d X,Y,Z size of the fields: the slices' side twice, and their number\n"
+    "The second field is applied before the first.\n"
+    "-d X,Y,Z size of the fields, required: number of rows, columns and slices; slices must be "
+    "square\n"
     "\n";
 
 }  // namespace
@@ -18,7 +20,7 @@ int main(int argc, char **argv) {
   FieldSize size;
   readCommandLine(argc, argv, 3, usage, {sizeOption('d', &size, usage)}, tellUnknownOption);
   if (size.x != size.y)
-    fprintf(stderr, "option -d: slices are square, not %d x %d\n", size.x, size.y);
+    fprintf(stderr, "option -d: slices must be square, not %d x %d\n", size.x, size.y);
   if (size.x < 1 || size.x != size.y) showUsage(usage);
   const char *first = argv[1], *second = argv[2], *output = argv[3];
   puts("begin program");

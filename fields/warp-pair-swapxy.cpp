@@ -1,4 +1,4 @@
-// Every voxel of the first field's grid is carried by the first field, then by the second.
+// Composes two fields whose grids may differ: applies the first, then the second.
 #include "fields/chain.h"
 
 namespace {
@@ -9,24 +9,27 @@ const char usage[] =
     "warp-pair-swapxy inputdeformationfield1 inputdeformationfield2 outputdeformationfield "
     "[-d X,Y,Z] [-e X,Y,Z] [-S]\n"
     "\n"
-    "-d X,Y,Z columns, rows and slices of the first deformation field, default is 256,256,124\n"
+    "The first field is applied before the second.\n"
     "\n"
-    "-e X,Y,Z the same for the second deformation field, default is that of the first\n"
+    "-d X,Y,Z number of columns, rows and slices of the first deformation field, default is "
+    "256,256,124\n"
     "\n"
-    "-S for vectors (row, column, slice), as in the fields of this collection; else (column, row, "
-    "slice)\n"
-    "Questions and faults: see the project's README\n";
+    "-e X,Y,Z the same for the second deformation field, default is the size of the first\n"
+    "\n"
+    "-S vectors are stored as (row, column, slice), as in all fields of this collection; by "
+    "default as (column, row, slice)\n"
+    "Questions and bug reports: see the project's README\n";
 
-// Without -S the vectors in files are (column, row, slice). In memory they are (row, column,
+// In files without -S, vectors are (column, row, slice). In memory, they are always (row, column,
 // slice).
 void exchangeFirstComponents(Volume<Fvector3d> &field) {
   for (Fvector3d &v : field) std::swap(v.x, v.y);
 }
 
-// Rows have x voxels.
 Volume<Fvector3d> readVectors(const char *path, const FieldSize &size) {
   if (size.z > 1) return ReadOblongField(path, size.y, size.x, size.z);
-  // A single slice is stored without the way along slices, by registrations behind its side.
+  // In the field of a single slice, vectors have no slice component. Registrations write the width
+  // of the slice before them.
   const long long side = sizeof(int), vectors = sizeof(Fvector2d) * size.x * size.y;
   const bool hasSide = InputFile(path).length() == side + vectors;
   const auto plane = ReadImg<Fvector2d>(path, size.y, size.x, size.z, hasSide ? side : 0);
@@ -48,7 +51,7 @@ Volume<Fvector3d> readField(const char *path, const FieldSize &size, bool rowsFi
 void requireMemory(const FieldSize &size) {
   if (Volume<Fvector3d>::tryMake(size.y, size.x, size.z).size() > 0) return;
   printf("Error : Could not allocate memory: new_deformationfield");
-  fail("a field of %d x %d x %d vectors has no room in memory", size.x, size.y, size.z);
+  fail("a field of %d x %d x %d vectors does not fit into memory", size.x, size.y, size.z);
 }
 
 }  // namespace
@@ -60,7 +63,7 @@ int main(int argc, char **argv) {
       argc, argv, 3, usage,
       {sizeOption('d', &firstSize, usage), sizeOption('e', &secondSize, usage), {'S', &rowsFirst}},
       tellUnknownOption);
-  // A size that is given serves both fields.
+  // If only one size is given, it applies to both fields.
   if (firstSize.x == 0) firstSize = secondSize.x ? secondSize : FieldSize{256, 256, 124};
   if (secondSize.x == 0) secondSize = firstSize;
   for (const FieldSize &size : {firstSize, secondSize}) requireMemory(size);

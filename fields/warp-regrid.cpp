@@ -1,3 +1,4 @@
+// Resamples a deformation field to another slice size.
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/voxel_value.h"
@@ -6,8 +7,8 @@ int main(int argc, char **argv) {
   int oldSide = 256, side = 256;
   readOptionLines(
       argc, argv, 2, "<input VectorField> <output VectorField>",
-      {{'v', "side of the slices, in voxels", &oldSide},
-       {'o', "the same for the result, whose number of slices changes in proportion", &side, 1}});
+      {{'v', "width and height of the slices of the input, in voxels", &oldSide},
+       {'o', "the same for the output; the number of slices changes in proportion", &side, 1}});
   printf("Orig_image_size=%d, Output_image_size=%d\n", oldSide, side);
   const auto old = ReadField(argv[1], oldSide);
   printf("given: Orig_image_size=%d Orig_z_size=%d\n", oldSide, old.slices());
@@ -15,7 +16,8 @@ int main(int argc, char **argv) {
   const float ratio = float(oldSide) / side;
   const int slices = limitToVoxel<int>(old.slices() * (float(side) / oldSide));
   printf("output: Output_image_size=%d Output_z_size=%d\n", side, slices);
-  if (slices == 0) fail("option -o: nothing is left of %d slices", old.slices());
+  if (slices == 0)
+    fail("option -o: too small, as none of the %d slices would be left", old.slices());
   Volume<Fvector3d> field(side, side, slices);
   carryField(old, ratio, 1 / ratio, field);
   puts("done");

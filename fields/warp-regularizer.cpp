@@ -1,3 +1,4 @@
+// Smooths a deformation field within the tissue of a segmented volume.
 #include "fields/regularization.h"
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
@@ -9,13 +10,17 @@ int main(int argc, char **argv) {
   RegularizationSettings settings;
   readOptionLines(
       argc, argv, 3,
-      "<VectorField.Subj2Mdl> <Segmented.Subj.img> <output VectorField.Subj2Mdl.smoothed>\n\tThe "
-      "tissue with the layer around it goes to cap.img.",
-      {{'s', "side of the slices, in voxels", &side},
-       {'t', "smoothing passes", &settings.passes},
-       {'C', "how much tissue boundaries, and all else, hold to the field as it was, 0 to 1",
+      "<VectorField.Subj2Mdl> <Segmented.Subj.img> <output VectorField.Subj2Mdl.smoothed>\n"
+      "\tThe field is also shifted by half a voxel along each axis.\n"
+      "\tAlso writes cap.img: the segmented image with a layer of one voxel, label 1, around the "
+      "tissue.",
+      {{'s', "width and height of the slices, in voxels", &side},
+       {'t', "number of smoothing passes", &settings.passes},
+       {'C',
+        "how strongly the original field is kept, 0 to 1: first at tissue boundaries, then "
+        "elsewhere",
         &settings.BoundaryConfd, &settings.NonBndConfd},
-       {'a', "how far a pass moves a vector towards the mean around it, 0 to 1",
+       {'a', "how far each pass moves a vector towards the mean of its neighbours, 0 to 1",
         &settings.DeformationStep},
        ignoredOption('B', false)});
   keepInputs({argv[1], argv[2]}, {"cap.img"});

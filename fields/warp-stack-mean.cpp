@@ -1,13 +1,14 @@
+// Computes the mean of several fields that follow one another in a file.
 #include "fields/field_stack.h"
 #include "lib/program/option_lines.h"
 
 int main(int argc, char **argv) {
   int slices = 124, side = 256;
-  readOptionLines(argc, argv, 2, "<fields, one behind the other> <output-average-field>",
-                  {{followedBy({'Z', &slices, 1}, [] { puts("pass1"); }), "slices of each field",
-                    textOf(&slices)},
+  readOptionLines(argc, argv, 2, "<file with several fields> <output-average-field>",
+                  {{followedBy({'Z', &slices, 1}, [] { puts("pass1"); }),
+                    "number of slices in each field", textOf(&slices)},
                    {followedBy({'X', &side, 1}, [] { puts("pass2"); }),
-                    "side of the slices, in voxels", textOf(&side)}});
+                    "width and height of the slices, in voxels", textOf(&side)}});
   printf("z_size=%d\nimage_size=%d\n", slices, side);
 
   InputFile stack(argv[1]);

@@ -1,3 +1,4 @@
+// Maps where a deformation field expands and shrinks the volume.
 #include "lib/field/field_files.h"
 #include "lib/field/jacobian.h"
 #include "lib/program/option_lines.h"
@@ -6,12 +7,13 @@
 int main(int argc, char **argv) {
   int side = 256;
   bool header = false;
-  readOptionLines(
-      argc, argv, 2,
-      "<VectorField_subj2Mdl> <output img>\n\tA voxel whose volume becomes v times as "
-      "large gets the value 128 + 40 (v - 1).\n\tThe last row, column and slice get 88.",
-      {{switchWithValue('h', &header), "the field file begins with its sizes"},
-       {'v', "side of the slices, in voxels", &side}});
+  readOptionLines(argc, argv, 2,
+                  "<VectorField_subj2Mdl> <output img>\n"
+                  "\tIf the field makes a voxel v times as large, its value is 128 + 40 (v - 1). "
+                  "Fractions are cut off, and the result is limited to 0 ... 255.\n"
+                  "\tThe last row, column and slice are 88.",
+                  {{switchWithValue('h', &header), "the field file starts with its size"},
+                   {'v', "width and height of the slices, in voxels", &side}});
 
   const auto field = ReadField(argv[1], side, slicesByLength, header);
   printf("given: image_size=%d z_size=%d\n", side, field.slices());

@@ -1,9 +1,10 @@
+// Sets the displacements outside a mask to zero.
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 
 namespace {
 
-// Also clears the slices that the mask lacks.
+// If the mask has fewer slices than the field, the remaining slices are outside.
 void MaskoutDeformationField(Volume<Fvector3d> &field, const Volume<unsigned char> &mask,
                              int threshold) {
   for (size_t i = 0; i < field.size(); i++)
@@ -14,10 +15,12 @@ void MaskoutDeformationField(Volume<Fvector3d> &field, const Volume<unsigned cha
 
 int main(int argc, char **argv) {
   int side = 256, threshold = 0;
-  readOptionLines(
-      argc, argv, 3, "<VectorField> <mask img> <output VectorField>",
-      {{'s', "side of the slices, in voxels", &side},
-       {'t', "vectors stay where the mask has at least this value; 0 keeps all", &threshold}});
+  readOptionLines(argc, argv, 3, "<VectorField> <mask img> <output VectorField>",
+                  {{'s', "width and height of the slices, in voxels", &side},
+                   {'t',
+                    "keep the vectors where the mask has at least this value, and set all others "
+                    "to 0; 0 keeps all",
+                    &threshold}});
   printf(" image_size=%d\n threshold=%d\n", side, threshold);
   auto field = ReadField(argv[1], side);
   printf("dfm_z_size=%d ", field.slices());

@@ -1,4 +1,4 @@
-// The programs that apply a field to a raw volume; they differ in the voxels' type.
+// Warps a raw volume by a deformation field. The programs that do so differ in the voxel type, T.
 #pragma once
 
 #include "lib/field/field_files.h"
@@ -10,11 +10,14 @@ int applyWarp(int argc, char **argv) {
   int fieldSide = 256, side = 256;
   bool interpolate = true;
   readOptionLines(argc, argv, 3,
-                  "<VectorField> <input img> <output img>\n\tA voxel of the result shows what the "
-                  "image has where its vector leads.",
-                  {{'v', "side of the field's slices, in voxels", &fieldSide},
-                   {'s', "side of the image's slices", &side},
-                   {'I', "take the value of the nearest voxel, for labels; else mix those around",
+                  "<VectorField> <input img> <output img>\n"
+                  "\tEach voxel of the output gets the value of the input at the position to which "
+                  "its vector leads.",
+                  {{'v', "width and height of the slices in the field, in voxels", &fieldSide},
+                   {'s', "width and height of the slices in the image, in voxels", &side},
+                   {'I',
+                    "use the value of the nearest voxel, as needed for labels; by default, values "
+                    "are interpolated",
                     &interpolate, false}});
   puts("No head in vector field file!");
 

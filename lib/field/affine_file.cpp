@@ -18,7 +18,7 @@ bool Open_Transformation(const std::string &path, AffineFile &affine, const char
     double M[3][3];
     Fvector3d center1, center2;
   } stored;
-  static_assert(sizeof stored == 96, "the record is the file's");
+  static_assert(sizeof stored == 96, "the record must have the layout of the file");
   if (!canOpen(path) || InputFile(path).read(&stored, sizeof stored) != sizeof stored) {
     puts(message);
     return false;
@@ -32,7 +32,7 @@ bool Open_Transformation(const std::string &path, AffineFile &affine, const char
 AffineFile RequireTransformation(const std::string &path, const char *message) {
   AffineFile affine;
   if (!Open_Transformation(path, affine, message))
-    fail("%s: not an affine file that can be read", path.c_str());
+    fail("%s: cannot be read as an affine file", path.c_str());
   return affine;
 }
 
@@ -44,7 +44,7 @@ DenseMatrix readFlirtMatrix(const std::string &path, int rows, const char *messa
     for (int j = 0; j < 4; j++) {
       float number;
       if (fscanf(file.stream(), "%f", &number) != 1)
-        fail("%s: not a matrix of %d x 4 numbers", path.c_str(), rows);
+        fail("%s: does not contain a matrix of %d x 4 numbers", path.c_str(), rows);
       matrix[i][j] = number;
     }
   return matrix;

@@ -11,12 +11,11 @@ namespace {
 void requireField(const InputFile &file, int side, int slices, long long header) {
   if (side < 1 || slices < 1)
     fail(
-        "%s: %d x %d x %d is not the size of a field; a field without sizes in front needs an "
-        "option "
-        "for them",
+        "%s: the file starts with an impossible field size, %d x %d x %d. If it is a bare field "
+        "file, add its size with warp-header-prepend",
         file.path().c_str(), side, side, slices);
   if ((file.length() - header) / (long long)sizeof(Fvector3d) / side / side < slices)
-    fail("%s: the file is shorter than the %d x %d x %d vectors that it announces",
+    fail("%s: the file starts with the field size %d x %d x %d, but is too short for it",
          file.path().c_str(), side, side, slices);
 }
 
@@ -28,7 +27,7 @@ void refuseText(InputFile &file) {
   const bool printable = std::all_of(start, start + bytes,
                                      [](char c) { return (c >= ' ' && c <= '~') || isspace(c); });
   if (printable && std::count(start, start + bytes, '\n') > 0)
-    fail("%s: this is a text, not a field", file.path().c_str());
+    fail("%s: this is a text file, not a field file", file.path().c_str());
   file.seek(0);
 }
 
@@ -144,7 +143,8 @@ SequenceFieldFile::SequenceFieldFile(const std::string &path) : file_(path) {
   requireField(file_, side(), slices(), sizeof words_);
   const long long frame = (long long)sizeof(Fvector3d) * side() * side() * slices();
   if (frames() < 1 || (file_.length() - (long long)sizeof words_) / frame < frames())
-    fail("%s: the file does not hold the %d frames that it announces", path.c_str(), frames());
+    fail("%s: the number of frames in the header, %d, does not match the file's length",
+         path.c_str(), frames());
 }
 
 Volume<Fvector3d> SequenceFieldFile::frame(int t) {

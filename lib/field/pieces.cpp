@@ -7,7 +7,8 @@
 namespace {
 
 int piecesAlongAxis(int s) {
-  if (s < 0 || s > 100) fail("a voxel cannot be cut into pieces at %d steps to each side", s);
+  if (s < 0 || s > 100)
+    fail("a voxel cannot be split into 2 x %d + 1 pieces; the number must be 0 to 100", s);
   return 2 * s + 1;
 }
 

@@ -30,8 +30,8 @@ FloatImage<D> readFloatImageLike(const std::string &name, const std::string &oth
     return sizes;
   };
   if (image.size != other.size)
-    throw std::runtime_error(name + ": " + text(image) + " voxels in place of the " + text(other) +
-                             " of " + otherName);
+    throw std::runtime_error(name + ": " + text(image) + " voxels, but " + otherName + " has " +
+                             text(other));
   return image;
 }
 

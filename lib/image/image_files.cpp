@@ -145,7 +145,7 @@ void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigne
   for (unsigned d = dimensions; d < form.GetNumberOfDimensions(); d++)
     if (form.GetDimensions(d) > 1)
       itkGenericExceptionMacro(<< name << ": " << form.GetNumberOfDimensions()
-                               << " dimensions in place of " << dimensions);
+                               << " dimensions instead of " << dimensions);
   size_t bytes = 8 * form.GetNumberOfComponents();
   bool fits = true;
   for (unsigned d = 0; d < form.GetNumberOfDimensions(); d++)
@@ -184,7 +184,7 @@ void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
     form->Read(found.data());
   }
   if (!isWhole || memcmp(found.data(), voxels, bytes) != 0)
-    itkGenericExceptionMacro(<< name << ": the file does not hold what was written");
+    itkGenericExceptionMacro(<< name << ": the file differs from the voxels that were written");
 }
 
 // ITK fault: .spr and .nia files contain the path of the folder they were written to, here a
@@ -206,7 +206,7 @@ void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
   const unsigned wanted = itk::NumericTraits<Pixel>::GetLength({});
   if (wanted > 1 && form.GetNumberOfComponents() != wanted)
     itkGenericExceptionMacro(<< name << ": " << form.GetNumberOfComponents()
-                             << " components a voxel in place of " << wanted);
+                             << " components per voxel instead of " << wanted);
 }
 
 // The headers that this run has read, with their voxel files. No other image may overwrite these.

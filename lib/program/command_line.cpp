@@ -30,8 +30,8 @@ Option ignoredOption(char letter, bool takesValue) {
 }
 
 Option switchWithValue(char letter, bool *target) {
-  // With "::", getopt does not take the next word for the value: it belongs to no option and is
-  // skipped.
+  // With "::", getopt only accepts a value without a blank before it. A separate value belongs to
+  // no option and is skipped.
   Option option(letter, target);
   option.value = "::";
   return option;
@@ -46,7 +46,7 @@ Option followedBy(Option option, std::function<void()> action) {
 }
 
 void failForOption(char letter, const char *value) {
-  fail("option -%c: '%s' is not a value it takes", letter, value);
+  fail("option -%c: '%s' is not a valid value", letter, value);
 }
 
 void showUsage(const char *usage) {
@@ -59,7 +59,7 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
   if (argc - 1 < names || isHelpWanted) showUsage(usage);
   std::string letters;
   for (const Option &option : options) letters += option.letter + std::string(option.value);
-  // getopt takes its first argument for the program's name, with which its messages begin.
+  // getopt starts its messages with its first argument, so this must be the program's name.
   char *const lastName = std::exchange(argv[names], argv[0]);
   int found;
   while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1) {

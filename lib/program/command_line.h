@@ -60,8 +60,8 @@ int readNumbers(const char *text, Target *...targets) {
   return given;
 }
 
-// For values in which scripts leave numbers out or write something else: missing numbers leave
-// their targets unchanged. Only a number that does not fit its type ends the program.
+// The same for options in which scripts omit numbers or write other text. Missing numbers leave
+// their targets unchanged. The program only ends if a number does not fit its type.
 template <class... Target>
 void readGivenNumbers(char letter, const char *value, Target *...targets) {
   if (readNumbers(value, targets...) < 0) failForOption(letter, value);

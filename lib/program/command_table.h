@@ -1,4 +1,4 @@
-// Tables of commands, for programs that start other programs.
+// Runs tables of commands, for programs that start other programs.
 #pragma once
 
 #include <functional>
@@ -28,7 +28,7 @@ struct CommandTemplate {
 
 struct Step {
   std::string heading;      // printed first, unless empty
-  std::vector<Loop> loops;  // the first is outermost; without loops the commands run once
+  std::vector<Loop> loops;  // outermost first; without loops, the commands run once
   std::vector<CommandTemplate> commands;
 };
 

@@ -1,4 +1,4 @@
-// Text files with names separated by white space.
+// Reads text files that contain names separated by white space.
 #pragma once
 
 #include <sstream>

@@ -20,8 +20,8 @@ namespace {
   fail("%s: %s", path.c_str(), strerror(errno));
 }
 
-// Programs ask for a file's length, seek back in it and open it twice. Pipes allow none of this, so
-// their whole content is kept in memory, by name.
+// Programs need the length of a file, seek in it and may open it twice. Pipes allow none of this,
+// so their whole content is kept in memory, by name.
 FILE *openPipeToRead(const std::string &path, const char *mode) {
   static std::mutex mutex;
   static std::map<std::string, std::string> kept;
@@ -83,8 +83,8 @@ void keepInputs(const std::vector<std::string> &inputs, const std::vector<std::s
   for (const std::string &input : inputs)
     for (const std::string &result : results)
       if (std::filesystem::equivalent(input, result, error))
-        fail("%s: this run itself writes %s. Please give the input another name", input.c_str(),
-             result.c_str());
+        fail("%s: this input would be overwritten by the result %s. Rename the input",
+             input.c_str(), result.c_str());
 }
 
 InputFile::InputFile(const std::string &path) : path_(path), stream_(myopen(path, "rb")) {
@@ -161,7 +161,8 @@ void OutputFile::abandon(std::string reason) {
   if (stream_) fclose(std::exchange(stream_, nullptr));
   struct stat status;
   if (!part_ && stat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode)) {
-    // A log keeps its earlier entries. Of a link only the target is removed: it may be one in /dev.
+    // A log keeps its earlier entries. If the path is a link, only its target is removed: the link
+    // may be one in /dev.
     if (truncate(path_.c_str(), keep_) != 0 || keep_ == 0) unlink(fileBehindLinks(path_).c_str());
   }
   fputs(complaint_, stdout);

@@ -1,4 +1,4 @@
-// Opening, reading and writing files. On failure a message names the file, and the program ends
+// Opens, reads and writes files. After a failure, a message names the file, and the program ends
 // with status 1. An old file is only replaced once the new content is complete. Named and unnamed
 // pipes work like files.
 #pragma once
@@ -17,7 +17,7 @@ FILE *myopen(const std::string &path, const char *mode);
 // Whether myopen would succeed. With modes "a" and "w", nothing is created or changed.
 bool canOpen(const std::string &path, const char *mode = "r");
 
-// For long runs: ends the program if the result could not be written.
+// Ends the program if the result could not be written, so that long runs fail at the start.
 void requireWritable(const std::string &path);
 
 // Prints the notice if the file cannot be opened. Opening it afterwards reports the reason.
@@ -41,7 +41,7 @@ class InputFile {
   // Reads up to this many bytes and returns how many it got.
   size_t read(void *data, size_t bytes);
 
-  // Reads whole items. Ends the program if the file holds fewer.
+  // Reads exactly `count` items. Ends the program if fewer are left in the file.
   template <class T>
   void readAll(T *items, size_t count) {
     if (read(items, count * sizeof(T)) != count * sizeof(T))
@@ -69,7 +69,7 @@ std::vector<T> readItems(const std::string &path) {
   return items;
 }
 
-// Create it only after all input has been read: users give the same name twice.
+// Create it only after all input has been read: the same file may be input and output.
 class OutputFile {
  public:
   // If writing fails, `complaint` is printed on standard output before the system's message.
@@ -95,7 +95,7 @@ class OutputFile {
   [[noreturn]] void abandon(std::string reason = "");
 
   std::string path_;
-  std::optional<PartFolder> part_;  // none for pipes, devices and appending
+  std::optional<PartFolder> part_;  // not used for pipes, devices and appending
   FILE *stream_;
   long long keep_ = 0;  // length before appending
   const char *complaint_;

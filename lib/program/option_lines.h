@@ -1,5 +1,5 @@
-// Options with their lines of the usage text. Value types and defaults are taken from the settings,
-// so that the text cannot get out of date.
+// Command line options together with their lines of the usage text. Value types and defaults are
+// taken from the settings, so that the text cannot get out of date.
 //
 //   readOptionLines(argc, argv, 2, "<labels> <result>",
 //                   {{'h', "maximum number of neighbours", &max_nbr},
@@ -52,7 +52,7 @@ struct OptionLine : Option {
   template <class Setting, class Action, class = std::enable_if_t<std::is_invocable_v<Action>>>
   OptionLine(char letter, const std::string &meaning, Setting *setting, Action action)
       : OptionLine(followedBy({letter, setting}, action), meaning, textOf(setting)) {}
-  // An option without a line of its own is listed as having no effect.
+  // Options without a line of their own are listed at the end, as accepted but ignored.
   OptionLine(Option option) : Option(std::move(option)) {}
 
   std::string line;
@@ -98,7 +98,7 @@ inline std::string readOptionLines(int argc, char **argv, int names, const std::
       idle += std::string(" -") + option.letter + (*option.value ? " <any>" : "");
     else
       usage += option.line;
-  if (!idle.empty()) usage += "\tAccepted without effect:" + idle + "\n";
+  if (!idle.empty()) usage += "\tAccepted but ignored:" + idle + "\n";
   readCommandLine(argc, argv, names, usage.c_str(), {options.begin(), options.end()}, [&] {
     if (unknown == UnknownOption::showsUsage) showUsage(usage.c_str());
   });

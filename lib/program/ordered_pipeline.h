@@ -32,19 +32,20 @@ class RowsDone {
   std::condition_variable changed_;
 };
 
-// Calls work(volume, slice, row) for every row of several independent volumes. The result is that
-// of a sequential loop over slices and rows, provided that calls only touch common voxels if their
-// rows are at most `lag` apart. Each thread creates its own `work` with makeWork().
+// Calls work(volume, slice, row) for every row of several independent volumes. The result is the
+// same as with a sequential loop over slices and rows, provided that two calls only use the same
+// voxels if their rows are at most `lag` apart. Each thread creates its own `work` with makeWork().
 //
-// Each thread works on one slice. A row starts when the previous slice has finished the row `lag`
-// further on: so calls that touch common voxels run in sequential order.
+// Each thread works on one slice. A row is started when the thread of the previous slice has
+// finished the row `lag` further on. So calls that use the same voxels run in sequential order.
 template <class MakeWork>
 void orderedPipelines(int volumes, int slices, int rows, int lag, MakeWork makeWork) {
   std::vector<RowsDone> done(size_t(volumes) * slices);
 #pragma omp parallel
   {
     auto work = makeWork();
-    // Slices must start in ascending order, or a thread could wait for one that nobody has taken.
+    // Slices must be started in ascending order. Otherwise, a thread could wait for a slice that no
+    // thread works on.
 #pragma omp for schedule(monotonic : dynamic, 1)
     for (int n = 0; n < volumes * slices; n++)
       for (int row = 0; row < rows; row++) {

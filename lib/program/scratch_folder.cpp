@@ -71,7 +71,7 @@ bool copyInto(const std::string &from, const std::string &to) {
 std::string fileBehindLinks(const std::string &path) {
   fs::path target = path;
   std::error_code error;
-  // Links in /proc stand for files that are already open, such as standard output.
+  // Links in /proc refer to files that are already open, such as standard output.
   for (int links = 0;
        links < 40 && fs::is_symlink(target, error) && target.native().compare(0, 6, "/proc/") != 0;
        links++)
@@ -108,8 +108,9 @@ void ScratchFolder::handOver(const std::map<fs::path, fs::path> &inputs) {
     std::string kept = path_ + ".kept";
     kept.erase(kept.rfind('/') + 1, 1);
     fs::rename(path_, kept);
-    throw std::runtime_error(place(file) + ": " + strerror(error) + "; the new content stays in " +
-                             kept + "/" + file.filename().string());
+    throw std::runtime_error(place(file) + ": " + strerror(error) +
+                             "; the new content is kept in " + kept + "/" +
+                             file.filename().string());
   };
   for (const fs::path &file : files) {
     for (const auto &[header, voxels] : inputs)
@@ -124,11 +125,12 @@ void ScratchFolder::handOver(const std::map<fs::path, fs::path> &inputs) {
 }
 
 std::string temporaryFolder() {
-  const char *const named = getenv("TMPDIR");  // may exist on other machines only
+  const char *const named = getenv("TMPDIR");  // may not exist on this machine
   return named && access(named, W_OK) == 0 ? named : "/tmp";
 }
 
-// Next to the old file. If that folder is read-only, the file itself can still be overwritten.
+// Returns where a PartFolder is created: next to the old file or, if that folder is read-only, in
+// the temporary folder. The old file may still be writable then.
 static fs::path placeForPart(const std::string &file) {
   const fs::path old = fileBehindLinks(file), folder = old.parent_path();
   if (isReadOnly(old)) throwSystemError(file);

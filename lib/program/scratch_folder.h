@@ -8,9 +8,9 @@
 // Failures throw std::runtime_error with the file and the reason.
 class ScratchFolder {
  public:
-  // Creates the hidden folder .PURPOSE-XXXXXX in the working folder, for files that the programs of
-  // one run exchange: concurrent runs would mix theirs up. It is removed with its content, even if
-  // the program ends early.
+  // Creates the hidden folder .PURPOSE-XXXXXX in the current folder, for files that the programs of
+  // one run exchange. Concurrent runs would otherwise overwrite each other's files. The folder is
+  // deleted with its content, even if the program ends early.
   explicit ScratchFolder(const std::string &purpose) : ScratchFolder(purpose, purpose, "") {}
   ~ScratchFolder();
   ScratchFolder(const ScratchFolder &) = delete;
@@ -18,10 +18,10 @@ class ScratchFolder {
 
   const std::string &path() const { return path_; }
 
-  // Moves the files to the working folder, or to where the new file belongs. Old files are replaced
-  // atomically if possible; links, permissions and hard links are kept. If a file cannot be moved,
-  // or would overwrite the voxels of one of `inputs` (header, voxel file), the folder is kept as
-  // PURPOSE-XXXXXX.kept, and the exception says so.
+  // Moves the files to the current folder or, from a PartFolder, to the folder of the old file. Old
+  // files are replaced atomically if possible; links, permissions and hard links are kept. If a
+  // file cannot be moved, or would overwrite the voxels of one of `inputs` (header, voxel file),
+  // the folder is kept as PURPOSE-XXXXXX.kept, and the exception says so.
   void handOver(const std::map<std::filesystem::path, std::filesystem::path> &inputs = {});
 
  protected:
@@ -31,8 +31,9 @@ class ScratchFolder {
   std::string path_, destination_;
 };
 
-// For the new content of a file and of those that belong to it: if the disk is full or the program
-// ends early, the old files are intact.
+// A folder for a new version of a file, until it is complete and replaces the old one. Files that
+// belong to it, such as the voxels of a header, can be written there as well. If the disk is full
+// or the program ends early, the old files are intact.
 class PartFolder : public ScratchFolder {
  public:
   // Throws if the file cannot be written.

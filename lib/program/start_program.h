@@ -10,7 +10,7 @@
 // returns whether it ended with status 0. Standard output is flushed first, so that the output of
 // both stays in order. If the program cannot be started or is killed, a message goes to the error
 // stream. `outputFile` receives its standard output, and keeps its old content after a failure.
-// `folder` becomes its working folder. May be called by several threads at a time.
+// `folder` becomes its current folder. May be called by several threads at a time.
 bool startProgram(const std::vector<std::string> &words, const std::string &outputFile = "",
                   const std::string &folder = "");
 

@@ -10,7 +10,9 @@
 // width of the slices in voxels; a larger radius ends the program.
 inline std::vector<Ivector3d> ballOffsets(int radius, int side,
                                           const VoxelProportions &proportions = {}) {
-  if (radius > side) fail("a ball of radius %d is larger than slices of side %d", radius, side);
+  if (radius > side)
+    fail("a ball with a radius of %d voxels is too large for slices with a width of %d", radius,
+         side);
   std::vector<Ivector3d> offsets;
   for (const Fvector3d &o : calculate_hood_special(radius, proportions))
     offsets.push_back({int(o.x), int(o.y), int(o.z)});

@@ -19,7 +19,7 @@ void GaussianFilter::print() const {
 GaussianFilter makeGaussianFilter(float sigma, double threshold, bool singlePrecision) {
   int beyond = 0;
   while (!(gaussian(beyond, sigma) < threshold))
-    if (++beyond == 100) fail("a Gaussian of sigma %f is too wide to filter with", sigma);
+    if (++beyond == 100) fail("a Gaussian with a sigma of %f is too wide for the filter", sigma);
   const int radius = beyond - 1;
 
   const auto rounded = [=](double value) { return singlePrecision ? float(value) : value; };

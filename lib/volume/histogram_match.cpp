@@ -89,7 +89,7 @@ GreyShares makeHistogram(const Volume<unsigned char> &volume, const std::string 
   LinearlyInterpolateHistogram(h);
   smooth_histogram_byMedianFilter(h, equalValues);
   Vector_Normalization(h);
-  if (std::isnan(h[0])) fail("%s: too few grey values for a histogram", name.c_str());
+  if (std::isnan(h[0])) fail("%s: too few different intensities for a histogram", name.c_str());
   return h;
 }
 

@@ -38,5 +38,5 @@ Volume<unsigned char> Cubic_edgeDetectionBythree2DcannyMethod(const Volume<unsig
 
 void requireEdgeSigma(char option, double sigma) {
   if (!std::isfinite(EdgeKernel(sigma).derivative[1]))
-    fail("option -%c: a Gaussian of %g pixels is too narrow to find edges", option, sigma);
+    fail("option -%c: a sigma of %g pixels is too small for edge detection", option, sigma);
 }

@@ -16,10 +16,10 @@ void err_msg(const char *message) {
 void open_file(std::string &name, const char *mode) {
   std::error_code none;
   for (bool isTaken = false; isTaken || !canOpen(name, mode);) {
-    printf("%s %s. Enter a new file name: ", isTaken ? "Not writing over" : "Cannot open",
+    printf("%s %s. Enter a new file name: ", isTaken ? "Will not overwrite" : "Cannot open",
            name.c_str());
     fflush(stdout);
-    if (!(std::cin >> name)) err_msg("standard input ends where a file name is needed.");
+    if (!(std::cin >> name)) err_msg("a file name is needed, but standard input has ended.");
     isTaken = mode[0] != 'r' && std::filesystem::is_regular_file(name, none);
   }
 }

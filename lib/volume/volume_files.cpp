@@ -12,13 +12,13 @@ int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, 
   if (slices > INT_MAX) fail("%s: too many slices", file.path().c_str());
   if (slices < 1) return 0;
   if (const long long rest = (file.length() - skip) % sliceBytes)
-    fprintf(stderr, "%s: the last %lld bytes fill no slice of %d x %d voxels\n",
+    fprintf(stderr, "%s: the last %lld bytes are ignored: not a whole slice of %d x %d voxels\n",
             file.path().c_str(), rest, rows, columns);
   return int(slices);
 }
 
 void tellShortFile(const InputFile &file, size_t bytes, size_t wanted) {
-  fprintf(stderr, "%s: the file ends after %zu of %zu bytes; the rest counts as 0\n",
+  fprintf(stderr, "%s: the file ends after %zu of %zu bytes; the missing voxels are set to 0\n",
           file.path().c_str(), bytes, wanted);
 }
 
@@ -29,8 +29,8 @@ size_t readVoxels(InputFile &file, void *voxels, size_t bytes) {
 }
 
 void tellWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {
-  const std::string header = skip ? " behind a header of " + std::to_string(skip) : "";
-  fprintf(stderr, "%s: %lld bytes%s do not hold a slice of %d x %d voxels\n", file.path().c_str(),
+  const std::string header = skip ? " after a header of " + std::to_string(skip) + " bytes" : "";
+  fprintf(stderr, "%s: %lld bytes%s are less than a slice of %d x %d voxels\n", file.path().c_str(),
           std::max(0LL, file.length() - skip), header.c_str(), rows, columns);
 }
 

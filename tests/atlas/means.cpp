@@ -57,7 +57,7 @@ TEST_F(AtlasMeans, OfListedImages) {
   const struct {
     const char *list, *message;
   } problems[] = {
-      {"a.hdr\nsmall.hdr", "small.hdr: 6 x 5 x 3 voxels in place of the 6 x 6 x 3 of a.hdr"},
+      {"a.hdr\nsmall.hdr", "small.hdr: 6 x 5 x 3 voxels, but a.hdr has 6 x 6 x 3"},
       {"a.hdr\n\nb.hdr", "list: line 2 is empty"},
       {"a.hdr\nmissing.hdr", "missing.hdr"},
       {"", "list: lists no images"}};
@@ -127,7 +127,7 @@ TEST_F(AtlasMeans, InconsistentListsAreReported) {
   expectMessage("no scans are selected");
   EXPECT_FALSE(exists("Img0.hdr"));
   makeSubjects({5, 6, 3});
-  expectMessage("../S2/a.img: 5 x 6 x 3 voxels in place of the 6 x 6 x 3 of ../S1/a.img");
+  expectMessage("../S2/a.img: 5 x 6 x 3 voxels, but ../S1/a.img has 6 x 6 x 3");
 }
 
 TEST_F(AtlasMeans, OfAGroup) {
@@ -224,7 +224,8 @@ TEST_F(AtlasMeans, OfAGroupNeverOverwriteTheirInput) {
       const Outcome outcome = run(program, {"2", "list", "1", "1", "1", "1", "0"});
       EXPECT_EQ(outcome.status, name != "scan") << outcome.err;
       EXPECT_EQ(
-          outcome.err.find("./" + name + ".img: this run itself writes " + name + ".img") == 0,
+          outcome.err.find("./" + name + ".img: this input would be overwritten by the result " +
+                           name + ".img") == 0,
           name != "scan");
       EXPECT_TRUE(readText(name + ".img") == before) << name;
     }

@@ -6,7 +6,7 @@
 
 namespace {
 
-// The file's record, as a table of numbers: the matrix, then the two centres.
+// The contents of an affine file: the matrix, then the two centres.
 using Numbers = std::vector<double>;
 
 const char file[] = "GlobalTransformation.Affine";
@@ -42,22 +42,22 @@ TEST(Affine, FlirtMatricesAreConverted) {
       {"1 0 0 0  0 1 0 0  0 0 1 0  0 0 0 1",
        {},
        {1, 0, 0, 0, 1, 0, 0, 0, 1, 128, 128, 62, 128, 128, 62}},
-      // flirt's first axis is the column axis here.
+      // flirt's first axis runs along the columns.
       {"1 0 0 5\n0 1 0 -7\n0 0 1 2\n0 0 0 1\n",
        {"-r", "1,1,1", "-R", "1,1,1"},
        {1, 0, 0, 0, 1, 0, 0, 0, 1, 128, 128, 62, 121, 133, 64}},
       {"1 0 0 0  0 1 0 0  0 0 1 0  0 0 0 1",
        {"-r", "2,2,2", "-R", "1,1,1"},
        {0.5, 0, 0, 0, 0.5, 0, 0, 0, 0.5, 128, 128, 62, 256, 256, 124}},
-      // A turn by 90 degrees.
+      // A rotation by 90 degrees.
       {"0 -1 0 0  1 0 0 0  0 0 1 0  0 0 0 1",
        {"-r", "1,1,1", "-R", "1,1,1"},
        {0, -1, 0, 1, 0, 0, 0, 0, 1, 128, 128, 62, 128, -128, 62}},
-      // One that exchanges thick slices for rows.
+      // A rotation that swaps rows with thick slices.
       {"1 0 0 0  0 0 -1 0  0 1 0 0  0 0 0 1",
        {"-r", "1,1,2", "-R", "1,1,4"},
        {0, 0, 4, 0, 1, 0, -0.5, 0, 0, 128, 128, 62, -124, 128, 32}},
-      // Sides that are not given keep their defaults.
+      // Missing sizes keep their defaults.
       {"1 0 0 0  0 1 0 0  0 0 1 0  0 0 0 1",
        {"-r", "1.875"},
        {0.5, 0, 0, 0, 1, 0, 0, 0, 1, 128, 128, 62, 256, 128, 62}},
@@ -70,8 +70,8 @@ TEST(Affine, FlirtMatricesAreConverted) {
   }
 }
 
-// The chain carries a point first by A, then by B.
-TEST(Affine, FilesAreChainedAndPrinted) {
+// The composed map applies A first, then B.
+TEST(Affine, FilesAreComposedAndPrinted) {
   WorkingFolder folder;
   writeAffine("b", {2, 0, 0, 0, 1, 0, 0, 0, 1, 1, 0, 0, 0, 0, 5});
   writeAffine("a", {0, 1, 0, -1, 0, 0, 0, 0, 1, 0, 0, 0, 3, 2, 1});
@@ -96,7 +96,8 @@ TEST(Affine, FilesAreChainedAndPrinted) {
   }
 }
 
-// A zero field, rebased, carries a volume where the affine file does.
+// If a field without displacements is rebased, it moves a volume in the same way as the affine
+// file.
 TEST(Affine, RebasedFieldsAgreeWithResampledVolumes) {
   WorkingFolder folder;
   constexpr int side = 32, slices = 12;
@@ -110,7 +111,7 @@ TEST(Affine, RebasedFieldsAgreeWithResampledVolumes) {
   };
   for (const Numbers &map : maps) {
     writeAffine(file, map);
-    // The field's mode and the volume's, which have -I for opposite directions.
+    // -I has opposite meanings in the two programs.
     for (const bool forward : {true, false}) {
       const std::vector<std::string> flag = {"-I"}, none = {};
       ASSERT_EQ(
@@ -140,7 +141,7 @@ TEST(Affine, RebasedFieldsAgreeWithResampledVolumes) {
   }
 }
 
-TEST(Affine, RebasingKeepsAFieldUnderTheIdentity) {
+TEST(Affine, RebasingByTheIdentityKeepsAField) {
   WorkingFolder folder;
   writeAffine(file, {1, 0, 0, 0, 1, 0, 0, 0, 1, 4, 4, 2, 4, 4, 2});
   const auto field = makeVolume<Fvector3d>(8, 8, 5, [](int k, int i, int j) {
@@ -169,13 +170,14 @@ namespace {
 
 constexpr int fitSide = 24, fitSlices = 16;
 
-// A core of white matter in a shell of grey matter, centred at (11, 12, 8).
+// A cube of white matter within a layer of grey matter, centred at row 11, column 12, slice 8.
 unsigned char brain(int k, int i, int j) {
   const int distance = std::max({std::abs(k - 8), std::abs(i - 11), std::abs(j - 12)});
   return distance < 4 ? 250 : distance < 6 ? 150 : 0;
 }
 
-// The field of a map p -> center + shift + matrix (p - center).
+// Writes the field of the map p -> center + shift + matrix (p - center), where `center` is the
+// brain's.
 void writeLinearField(const float matrix[3][3], const Fvector3d &shift) {
   writeFile("field", makeVolume<Fvector3d>(fitSide, fitSide, fitSlices, [&](int k, int i, int j) {
               const float p[3] = {i - 11.f, j - 12.f, k - 8.f};
@@ -210,7 +212,7 @@ TEST(WarpAffineFit, FindsLinearMaps) {
     ASSERT_EQ(outcome.status, 0) << outcome.err;
     Numbers expected = c.matrix;
     const bool general = std::string(c.option) == "-A";
-    // The general fit tells about the middle of the volume, the others about that of the brain.
+    // The file of the general fit is centred on the volume, the others on the brain.
     const float from[3] = {general ? 12.f : 11.f, 12, 8};
     float to[3];
     for (int a = 0; a < 3; a++) to[a] = c.map[a][0] * (from[0] - 11);
@@ -220,7 +222,7 @@ TEST(WarpAffineFit, FindsLinearMaps) {
   }
 }
 
-TEST(WarpAffineFit, RefusesABrainWithoutPoints) {
+TEST(WarpAffineFit, RefusesABrainWithoutTissue) {
   WorkingFolder folder;
   writeFile("field", std::vector<Fvector3d>(fitSide * fitSide * fitSlices));
   writeFile("brain", std::vector<unsigned char>(fitSide * fitSide * fitSlices, 10));

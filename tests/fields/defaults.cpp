@@ -1,8 +1,8 @@
 #include "lib/numeric/vectors.h"
 #include "tests/support/options.h"
 
-// A run without options is one with the values that people know.
-TEST(FieldTools, TakeTheirPresetValues) {
+// A run without options gives the same result as one with the documented default values.
+TEST(FieldTools, UseTheirDefaults) {
   WorkingFolder folder;
   writeFile("field", makeVolume<Fvector3d>(256, 256, 3, [](int k, int i, int j) {
               return Fvector3d{i % 7 * 0.3f, j % 5 * -0.4f, k * 0.2f};

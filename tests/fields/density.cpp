@@ -37,7 +37,7 @@ Outcome runMap(const std::vector<std::string> &options) {
 
 }  // namespace
 
-TEST(Density, NothingIsLostOnTheWay) {
+TEST(Density, TheTotalIsKept) {
   WorkingFolder folder;
   writeInputs({0.3f, -1.7f, 0.5f});
   for (const char *pieces : {"0", "1", "2"})
@@ -45,7 +45,7 @@ TEST(Density, NothingIsLostOnTheWay) {
       const std::vector<std::string> options =
           with({"-s", pieces}, soft ? std::vector<std::string>{} : std::vector<std::string>{"-H"});
       ASSERT_EQ(runMap(with(options, {"-S", "-F", "1000"})).status, 0);
-      // Every voxel is rounded to a thousandth.
+      // Voxels are rounded to multiples of 1/1000.
       EXPECT_NEAR(total<short>("map") / 1000, blockVoxels, 0.1) << pieces << soft;
       ASSERT_EQ(run("density-preserve-func", with({"field", "values", "map", "-X", "24"}, options))
                     .status,
@@ -54,7 +54,7 @@ TEST(Density, NothingIsLostOnTheWay) {
     }
 }
 
-// Also at the borders of the slices that threads share out, and where the field ends.
+// Also at the borders between the threads' slices, and at the edges of the field.
 TEST(Density, ThreadsChangeNothing) {
   for (const std::vector<std::string> &options :
        std::vector<std::vector<std::string>>{{"-s", "0"}, {"-s", "1"}, {"-s", "1", "-H"}})
@@ -64,7 +64,7 @@ TEST(Density, ThreadsChangeNothing) {
                   return Fvector3d{sinf(i + k), cosf(j), 5 * sinf(i + 0.3f * j + k)};
                 }));
       writeFile("values", makeVolume<float>(side, side, slices, [](int k, int i, int j) {
-                  // Some slices have nothing but a corner, where the field has no value.
+                  // In some slices, only the corner has content, and there the field has no value.
                   const bool corner = i == side - 1 && j == side - 1;
                   return corner || k % 3 ? 0.1f * i + k + 1 : 0;
                 }));
@@ -73,7 +73,7 @@ TEST(Density, ThreadsChangeNothing) {
     });
 }
 
-// With -n what leaves the volume is made up for.
+// With -n, the result is scaled up if content has left the volume.
 TEST(Density, TotalsCanBeNormalized) {
   WorkingFolder folder;
   const struct {
@@ -109,7 +109,7 @@ TEST(Density, TheMapIsScaledAndLimited) {
   }
 }
 
-TEST(Density, WholePiecesGoToTheNearestVoxel) {
+TEST(Density, PiecesCanBeAddedToTheNearestVoxel) {
   WorkingFolder folder;
   writeInputs({0, 0, 0.4f});
   ASSERT_EQ(runMap({"-s", "0", "-H"}).status, 0);
@@ -118,10 +118,10 @@ TEST(Density, WholePiecesGoToTheNearestVoxel) {
                 side, side, slices, [](int k, int i, int j) { return inBlock(k, i, j) ? 20 : 0; }));
 }
 
-TEST(Density, SidesAreComparedInALogThatGrows) {
+TEST(Density, TheSidesVolumesAreAppendedToALog) {
   WorkingFolder folder;
   writeInputs({0, 0, 0});
-  // Columns 8 to 11 of 8 to 17 lie left of the midline, the midline's own included.
+  // The block has columns 8 to 17. Of these, 8 to 11 are on the left, including the midline.
   const std::string entry =
       "\n\nmap:\nEstimated (Left, Right), ratio= (140.625000, 210.937500) 0.200000\n";
   const Outcome outcome = runMap({"-s", "0", "-c", "11"});

@@ -19,9 +19,9 @@ void writeInputs() {
 
 }  // namespace
 
-// A missing input, an output that cannot be written and an impossible option: a message, status 1
-// and no output file.
-TEST(FieldTools, RefuseWhatTheyCannotUse) {
+// Missing input, an output file that cannot be created, and invalid options: the program prints a
+// message, ends with status 1 and writes nothing.
+TEST(FieldTools, RefuseUnusableFilesAndOptions) {
   const struct {
     const char *program;
     std::vector<std::string> arguments, wrongOption;
@@ -67,17 +67,17 @@ TEST(FieldTools, RefuseWhatTheyCannotUse) {
   }
 }
 
-TEST(FieldTools, RefuseOptionsThatWouldNotEnd) {
+TEST(FieldTools, RefuseMissingAndImpossibleOptions) {
   WorkingFolder folder;
   writeInputs();
   expectRefusal("morph-inbetween-frames",
                 {"image", "image", "field", "out", "-s", "8", "-m", "-1"});
   expectRefusal("synthetic-squeeze-warp", {"-s", "0"});
   expectRefusal("warp-grid-render", {"field", "out", "-d", "0"});
-  expectRefusal("warp-grid-render", {"field", "out"});                          // less than a slice
-  expectRefusal("density-preserve-map", {"field", "image", "out", "-X", "8"});  // without a label
-  expectRefusal("density-map-rescale", {"image", "out", "-X", "8,8"});          // without a rate
-  expectRefusal("warp-repeat-series", {"sized", "out"}, true);                  // without frames
+  expectRefusal("warp-grid-render", {"field", "out"});  // smaller than one slice
+  expectRefusal("density-preserve-map", {"field", "image", "out", "-X", "8"});  // no label
+  expectRefusal("density-map-rescale", {"image", "out", "-X", "8,8"});          // no factor
+  expectRefusal("warp-repeat-series", {"sized", "out"}, true);  // no number of frames
 }
 
 TEST(FieldTools, RefuseAShortAffineFile) {

@@ -1,4 +1,4 @@
-// Programs that make a field file of other field files.
+// Tests of the programs that convert and combine field files.
 #include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
@@ -8,7 +8,7 @@ using Field = std::vector<Fvector3d>;
 
 constexpr int side = 8, slices = 6;
 
-// Linear and dyadic, so that means and interpolation are exact.
+// A linear field. All its numbers are multiples of 1/2, so that means and interpolation are exact.
 Field ramp(int side, int slices, float factor = 1) {
   return makeVolume<Fvector3d>(side, side, slices, [&](int k, int i, int j) {
     return Fvector3d{factor * (i + 1), factor * (j * 0.5f - k), factor * k};
@@ -49,7 +49,7 @@ TEST(FieldFiles, HeadersAreAddedAndFieldsRepeated) {
   ASSERT_EQ(run("warp-repeat-series", {"sized", "series", "-t", "3"}).status, 0);
   EXPECT_EQ(readText("series"), words({side, slices, 3}) + vectors + vectors + vectors);
 
-  // The chain also wants the correspondences between frames.
+  // warp-series-chain also requires the fields between the frames.
   writeStack("Field.1.img.RigSubj1ToNext", ramp(side, slices));
   const Outcome outcome = run("warp-series-chain", {"sized", "chain", "-t3"});
   EXPECT_EQ(outcome.status, 1);
@@ -60,7 +60,7 @@ TEST(FieldFiles, HeadersAreAddedAndFieldsRepeated) {
   EXPECT_EQ(readText("chain"), readText("series"));
 }
 
-TEST(FieldFiles, StacksGiveTheirMeanAndOneSliceOfEach) {
+TEST(FieldFiles, SeveralFieldsAreAveragedAndSliced) {
   WorkingFolder folder;
   const float factors[] = {1, 3, -8, 2};
   Field expected(side * side);
@@ -69,8 +69,8 @@ TEST(FieldFiles, StacksGiveTheirMeanAndOneSliceOfEach) {
     expected.insert(expected.end(), field.end() - side * side, field.end());
   }
   expected.resize(expected.size() + side * side);
-  // Registrations write fields with their sizes first; all, some or none may have them. A sequence
-  // has them once.
+  // All, some or none of the fields start with their size, as written by registrations. A sequence
+  // has only one header.
   constexpr int sequence = -1;
   for (const int sized : {4, sequence, 2, 0}) {
     std::string stack;
@@ -89,27 +89,26 @@ TEST(FieldFiles, StacksGiveTheirMeanAndOneSliceOfEach) {
     expectRefusal("warp-stack-mean", {"stack", "out", "-X", "4", "-Z", "6"});
   }
 
-  // The usual slice, 62, does not follow the number of slices.
+  // The default slice is 62, even if the fields have fewer slices.
   const Outcome outcome = run("warp-series-slice", {"stack", "none", "-X", "8", "-Z", "6"});
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_EQ(outcome.err, "option -z: a field of 6 slices has none with the index 62\n");
+  EXPECT_EQ(outcome.err, "option -z: a field with 6 slices has no slice 62 (the first one is 0)\n");
   EXPECT_FALSE(exists("none"));
 
-  // Of the stack's 24 slices some or all may be of no use.
+  // If the 24 slices are not a multiple of -Z, some or all of them cannot be used.
   for (const std::vector<std::string> &command : std::vector<std::vector<std::string>>{
            {"warp-stack-mean"}, {"warp-series-slice", "-z", "0"}}) {
     const std::vector<std::string> arguments =
         with({"stack", "out", "-X", "8"}, {command.begin() + 1, command.end()});
     expectRefusal(command[0], with(arguments, {"-Z", "25"}));
-    EXPECT_EQ(run(command[0], arguments).err,
-              "stack: its 24 slices are less than a field of 124\n");
+    EXPECT_EQ(run(command[0], arguments).err, "stack: has only 24 slices, but a field has 124\n");
     EXPECT_EQ(run(command[0], with(arguments, {"-Z", "10"})).err,
-              "stack: the last 4 slices fill no field of 10\n");
+              "stack: the last 4 slices are ignored, since a field has 10\n");
     remove("out");
   }
 }
 
-TEST(FieldFiles, FieldsAreCarriedToOtherSides) {
+TEST(FieldFiles, FieldsAreResampled) {
   WorkingFolder folder;
   writeStack("field", ramp(side, slices));
   ASSERT_EQ(run("warp-regrid", {"field", "fine", "-v", "8", "-o", "16"}).status, 0);
@@ -119,7 +118,7 @@ TEST(FieldFiles, FieldsAreCarriedToOtherSides) {
   EXPECT_EQ(v.x, 4);
   EXPECT_EQ(v.y, -2.5f);
   EXPECT_EQ(v.z, 4);
-  EXPECT_EQ(fine.back().x, 0);  // on several last planes
+  EXPECT_EQ(fine.back().x, 0);  // last row, column and slice
 
   ASSERT_EQ(run("warp-regrid", {"field", "coarse", "-v", "8", "-o", "4"}).status, 0);
   expectField("coarse", makeVolume<Fvector3d>(4, 4, 3, [](int k, int i, int j) {
@@ -132,7 +131,7 @@ TEST(FieldFiles, FieldsAreCarriedToOtherSides) {
 TEST(FieldFiles, MotionIsSampledOverTheFrames) {
   WorkingFolder folder;
   writeStack("frame2", ramp(side, slices));
-  writeStack("frame3", ramp(side, 3, 2));  // its middle slice is missing: that of frame 2 stays
+  writeStack("frame3", ramp(side, 3, 2));  // no middle slice: that of frame 2 is used again
   writeStack("frame4", ramp(side, slices, 4));
   const std::vector<std::string> arguments = {"frame", "motion", "-s", "8,6", "-t", "4", "-m", "2"};
   EXPECT_EQ(run("motion-series-sample", arguments).status, 255);

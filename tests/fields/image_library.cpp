@@ -1,4 +1,4 @@
-// The programs between raw fields and the image library's files.
+// Tests of the field tools that read and write image files through ITK.
 #include <cstring>
 
 #include "lib/image/image_files.h"
@@ -12,7 +12,7 @@ constexpr int side = 16, slices = 8;
 using Grey = itk::Image<float, 3>;
 using Vectors = itk::VectorImage<double, 3>;
 
-// A MetaImage header for a raw file.
+// Writes a MetaImage header for a raw file.
 void writeHeader(const std::string &name, const std::string &raw, const char *spacing,
                  const char *type, int components = 1) {
   writeText(name,
@@ -29,7 +29,8 @@ size_t voxel(int k, int i, int j) {
   return (k * side + i) * side + j;
 }
 
-// Calls check(voxel) where neither border nor a short shift matters.
+// Calls check(voxel) for all voxels that are so far from the border that the shifts cannot reach
+// it.
 template <class Check>
 void inside(Check check) {
   for (int k = 2; k < slices - 3; k++)
@@ -43,7 +44,7 @@ Outcome runTyped(std::vector<std::string> options) {
 
 }  // namespace
 
-// A raw field with a header beside it moves an image as the raw programs do.
+// A raw field with a header file moves an image in the same way as in warp-apply-byte.
 TEST(FieldResample, TakesRawFields) {
   WorkingFolder folder;
   writeFile("image", makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
@@ -70,11 +71,12 @@ TEST(FieldResample, TakesRawFields) {
                 "Reading deformation field: field.mhd\nWriting output file: warped.img\n");
       const auto warped = readFile<unsigned char>("warped.img");
       ASSERT_EQ(warped.size(), expected.size());
-      // Splines come as near as rounding lets them.
+      // Splines can differ by a rounding error.
       inside([&](size_t v) { EXPECT_NEAR(warped[v], expected[v], options == "-HI4"); });
     }
   }
-  // Without -H the same vectors are millimetres along x, y and z, of which rows follow the first.
+  // Without -H, the same vectors are in millimetres along x, y and z. The headers' matrix maps x to
+  // rows.
   ASSERT_EQ(runTyped({"--interpolator=2"}).status, 0);
   const auto image = readFile<unsigned char>("image"),
              warped = readFile<unsigned char>("warped.img");
@@ -83,7 +85,7 @@ TEST(FieldResample, TakesRawFields) {
   EXPECT_EQ(run("field-resample-typed", {"image.mhd", "out.mha", "field.mhd"}).err, "");
   EXPECT_EQ(readImage<Grey>("out.mha")->GetDirection()[0][1], 1);
 
-  // Where the headers tell of two grids the user should know.
+  // If the headers describe different grids, there is a warning.
   const std::string header = readText("field.mhd");
   for (const auto &[entry, other] : {std::pair("DimSize = 16 16 8", "DimSize = 16 16 7"),
                                      {"Spacing = 0.5", "Spacing = 0.6"},
@@ -92,7 +94,7 @@ TEST(FieldResample, TakesRawFields) {
     writeText("field.mhd", std::string(header).replace(header.find(entry), strlen(entry), other));
     const Outcome outcome = runTyped({});
     EXPECT_EQ(outcome.status, 0);
-    EXPECT_EQ(outcome.err.find("image.mhd: not on the grid of field.mhd"), 0u) << other;
+    EXPECT_EQ(outcome.err.find("image.mhd: not on the same grid as field.mhd"), 0u) << other;
   }
 }
 
@@ -104,7 +106,7 @@ TEST(FieldResample, FixedInterpolatorsKeepTheFieldsGeometry) {
   writeHeader("image.mhd", "image", "1 1 1", "MET_SHORT");
   writeFile("field", std::vector<Fvector3d>(side * side * slices, {1.25f, 0, 0}));
   writeHeader("field.mhd", "field", "1 1 1", "MET_FLOAT", 3);
-  // The direction exchanges the first two axes.
+  // The headers' matrix swaps the first two axes.
   for (const auto &[program, shift] :
        {std::pair("field-resample-nearest", 9.0f), std::pair("field-resample-rebuild", 11.25f)}) {
     ASSERT_EQ(run(program, {"image.mhd", "field.mhd", "out.mha"}).status, 0);
@@ -118,7 +120,7 @@ TEST(FieldResample, FixedInterpolatorsKeepTheFieldsGeometry) {
   }
 }
 
-TEST(VectorComponentExchange, ExchangesTheFirstTwo) {
+TEST(VectorComponentExchange, SwapsTheFirstTwoComponents) {
   WorkingFolder folder;
   writeFile("field", makeVolume<Fvector3d>(side, side, slices, [](int k, int i, int j) {
               return Fvector3d{1.5f + i, -2.25f * j, k - 4.f};
@@ -128,7 +130,7 @@ TEST(VectorComponentExchange, ExchangesTheFirstTwo) {
   const struct {
     std::vector<std::string> options;
     itk::IOComponentEnum type;
-    double x, y, z;  // of the voxel (7, 3, 1)
+    double x, y, z;  // at slice 7, row 3, column 1
   } cases[] = {
       {{}, itk::IOComponentEnum::FLOAT, -2.25, 4.5, 3},
       {{"-t", "double", "-a", "1", "-i"}, itk::IOComponentEnum::FLOAT, -2.25, 4.5, 3},
@@ -159,7 +161,7 @@ TEST(VectorComponentExchange, ExchangesTheFirstTwo) {
   }
 }
 
-TEST(ImageLibraryPrograms, TellFailures) {
+TEST(ImageLibraryPrograms, ReportFailures) {
   WorkingFolder folder;
   writeFile("image", std::vector<unsigned char>(side * side * slices));
   writeHeader("image.mhd", "image", "1 1 1", "MET_UCHAR");

@@ -15,15 +15,15 @@ void writeSizedField(const std::string &path, int side, int slices,
 
 }  // namespace
 
-TEST(WarpInverter, AConstantFieldTurnsRound) {
+TEST(WarpInverter, ReversesAConstantField) {
   WorkingFolder folder;
   writeSizedField("field", 10, 4, std::vector<Fvector3d>(10 * 10 * 4, {3, 0, 0}));
   const struct {
     std::vector<std::string> options;
-    int slices, firstRow;  // the first row that a piece reaches
+    int slices, firstRow;  // the first row with an inverse
   } cases[] = {
       {{"-h", "1", "-s", "0"}, 4, 3},
-      {{"-h", "1", "-X", "77"}, 4, 2},  // the file's side holds; pieces reach a third further
+      {{"-h", "1", "-X", "77"}, 4, 2},  // -X is ignored; smaller pieces reach one more row
       {{"-h", "1", "-s", "0", "-z", "6"}, 6, 3},
       {{"-h", "1", "-s", "0", "-z", "2"}, 4, 3},
   };
@@ -40,8 +40,8 @@ TEST(WarpInverter, AConstantFieldTurnsRound) {
   }
 }
 
-// A volume warped by a smooth field and then by its inverse is the same again.
-TEST(WarpInverter, BringsAWarpedVolumeBack) {
+// A volume is almost unchanged after warping by a smooth field and then by its inverse.
+TEST(WarpInverter, TheInverseUndoesAWarp) {
   WorkingFolder folder;
   constexpr int side = 64, slices = 20;
   const auto bell = [](int k, int i, int j, float width) {
@@ -71,7 +71,7 @@ TEST(WarpInverter, BringsAWarpedVolumeBack) {
   EXPECT_LT(missed, 30);
 }
 
-// Threads own slices of the result, and pieces that cross from one to another count in both.
+// Each thread computes some slices. Pieces at the border between two threads contribute to both.
 TEST(WarpInverter, EveryNumberOfThreadsGivesTheSameInverse) {
   for (const char *pieces : {"0", "1", "2"})
     expectSameForAnyThreads([=] {

@@ -15,7 +15,8 @@ TEST(Landmarks, TheFieldsErrorIsMeasured) {
   WorkingFolder folder;
   writeFile("field", std::vector<Fvector3d>(side * side * slices, {1, 0, 0}));
   writeFile<Fvector3d>("points", {{0.4f, 0.2f, 0.9f}, {5, 6, 7.5f}, {9, 9, 2}, {20, 0, 0}});
-  // Missed by 5, by 0 and by 50 voxels; the last point is outside but counts for the mean.
+  // Errors of 5, 0 and 50 voxels. The last point is outside the field, but the mean is still over
+  // four points.
   writeFile<Fvector3d>("targets", {{-1.6f, 4.2f, 0.9f}, {6, 6, 7.5f}, {10, 39, -38}, {0, 0, 0}});
   const Outcome outcome =
       run("landmark-error-check", {"field", "points", "targets", "-v", "12", "-O", "error map"});
@@ -38,7 +39,8 @@ TEST(Landmarks, VoxelsMoveWithTheirPoints) {
   writeFile("image", makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
               return 1 + k * 20 + i * 3 + j;
             }));
-  // The second lands where the first did; the third leaves the image.
+  // The second point moves to the same voxel as the first and overwrites it. The third leaves the
+  // image.
   writeFile<Fvector3d>("points", {{1.7f, 2, 3}, {4, 5, 6}, {7, 8, 1}, {2, 2, 2}});
   writeFile<Fvector3d>("targets", {{10.5f, 3.49f, 7}, {11, 3, 6.5f}, {7, 8, -4}, {3, 0, -0.75f}});
   ASSERT_EQ(run("sparse-warp-apply",

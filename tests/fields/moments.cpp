@@ -8,7 +8,8 @@ namespace {
 
 constexpr int side = 256, slices = 12;
 
-// A box with a brighter corner, moved by `rows` and stretched along the columns.
+// A box with a brighter corner, shifted by `rows` rows. Its width is proportional to `stretch`; 2
+// is the normal width.
 std::vector<unsigned char> box(int rows, int stretch) {
   return makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
     const int row = i - rows - 90, column = (j - 128) * 2 / stretch + 16;
@@ -44,8 +45,9 @@ TEST(MomentPose, AlignsAMovedVolume) {
   EXPECT_EQ(readFile<unsigned char>("other.rig"), box(3, 3));
 }
 
-// Eigenvectors come with either sign: the map must be the turn between the volumes all the same.
-TEST(MomentPose, FindsTheTurnBetweenTiltedVolumes) {
+// The signs of eigenvectors are arbitrary, but the map must still be the rotation between the
+// volumes.
+TEST(MomentPose, FindsTheRotationBetweenTiltedVolumes) {
   WorkingFolder folder;
   auto writeTilted = [](const char *name, int degrees) {
     const double c = std::cos(degrees * M_PI / 180), s = std::sin(degrees * M_PI / 180);
@@ -72,8 +74,8 @@ TEST(MomentPose, FindsTheTurnBetweenTiltedVolumes) {
   }
 }
 
-// What the program writes is what its affine file makes of the volume.
-TEST(MomentPose, TheAffineFileTellsTheSameMap) {
+// affine-resample-volume creates the same result from the affine file.
+TEST(MomentPose, TheAffineFileContainsTheSameMap) {
   WorkingFolder folder;
   writeFile("a", box(0, 2));
   writeFile("b", box(-7, 3));
@@ -83,7 +85,7 @@ TEST(MomentPose, TheAffineFileTellsTheSameMap) {
   EXPECT_EQ(readText("resampled"), readText("out"));
 }
 
-TEST(MomentPose, RefusesWhatCannotBeAligned) {
+TEST(MomentPose, RefusesDarkAndFlatVolumes) {
   WorkingFolder folder;
   writeFile("a", box(0, 2));
   writeFile("dark", std::vector<unsigned char>(side * side * slices, 10));
@@ -97,15 +99,15 @@ TEST(MomentPose, RefusesWhatCannotBeAligned) {
     EXPECT_FALSE(exists("out"));
     EXPECT_FALSE(exists("GlobalTransformation.Affine"));
   }
-  // A further volume that is missing is a failure, but the rest goes on.
+  // If the additional image is missing, the run fails, but still writes the aligned volume.
   const Outcome outcome = run("moment-pose-align", {"a", "a", "out", "-T", "missing one"});
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.err, "missing one: No such file or directory\n");
   EXPECT_TRUE(exists("out"));
 }
 
-// The volumes are of no use without the map that made them.
-TEST(MomentPose, WritesNothingWithoutItsAffineFile) {
+// The aligned volume is useless without its map.
+TEST(MomentPose, WritesNothingIfTheAffineFileFails) {
   WorkingFolder folder;
   writeFile("a", box(0, 2));
   std::filesystem::create_directory("GlobalTransformation.Affine");
@@ -117,7 +119,7 @@ TEST(MomentPose, WritesNothingWithoutItsAffineFile) {
 
 namespace {
 
-// Labels around a midplane that lies between columns 128 and 129, and an estimate of them.
+// Writes labels around a midplane between columns 128 and 129, and an estimate of these labels.
 void writeVentricles() {
   const auto inRows = [](int k, int i) { return i >= 100 && i < 110 && (k == 1 || k == 2); };
   writeFile("image", makeVolume<unsigned char>(side, side, 4, [&](int k, int i, int j) {
@@ -147,7 +149,7 @@ TEST(MidplaneSplit, MeasuresTheSidesAndLogsThem) {
   EXPECT_EQ(readText("Diff_0.800_-0.200_Sort"), "\n" + entry);
   EXPECT_FALSE(exists("half.left"));
 
-  // Nothing to compare: the ratios are 0.
+  // Without an estimate, the ratios are 0.
   const Outcome outcome = run("midplane-split", {"image", "half"});
   EXPECT_NE(outcome.out.find("Volume difference: 0.000000    TotalVolume=0.000000\n"
                              "volume overlay: 0.000000\n"),

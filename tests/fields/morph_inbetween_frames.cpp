@@ -15,7 +15,8 @@ std::vector<unsigned char> frame(int i) {
 
 }  // namespace
 
-// B is A moved by four rows. Halfway every voxel has moved by two, and keeps its value.
+// B is A, shifted by four rows. In the middle frame, all voxels are shifted by two rows and have
+// the same values.
 TEST(MorphInbetweenFrames, MovesContentAlongTheField) {
   WorkingFolder folder;
   writeFile("a", makeVolume<unsigned char>(side, side, slices, texture));
@@ -42,7 +43,7 @@ TEST(MorphInbetweenFrames, MovesContentAlongTheField) {
   }
 }
 
-// More frames than are built at once; a single one; and the blend without movement.
+// Also tests a single frame, and more frames than the program computes at once.
 TEST(MorphInbetweenFrames, BlendsWithoutMovement) {
   WorkingFolder folder;
   writeFile("a", std::vector<unsigned char>(6 * 6 * 3, 200));

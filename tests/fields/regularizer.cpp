@@ -22,12 +22,13 @@ Outcome regularize(const std::vector<std::string> &options) {
 
 }  // namespace
 
-// A linear field is its own smoothed form. The mean at the start moves it by half a voxel, from
-// which confidence brings it back. The border's influence grows by a voxel a pass.
+// Smoothing does not change a linear field, except that it is shifted by half a voxel at the start.
+// Confidence moves it back towards the original. Each pass extends the influence of the border by
+// one voxel.
 TEST(WarpRegularizer, KeepsALinearField) {
   WorkingFolder folder;
   writeRamp();
-  // A flat face between tissues does not count as their boundary.
+  // Flat faces between two tissues are not treated as boundaries.
   writeFile("labels", makeVolume<unsigned char>(side, side, slices, [](int, int i, int) {
               return i < side / 2 ? 250 : 150;
             }));
@@ -53,8 +54,8 @@ TEST(WarpRegularizer, KeepsALinearField) {
   }
 }
 
-// One pass over a single tissue voxel in its cap, against the rule written out.
-TEST(WarpRegularizer, SmoothsWithinTheCapOnly) {
+// Compares one pass over a single tissue voxel and the layer around it with the formula.
+TEST(WarpRegularizer, OnlySmoothsTissueAndTheLayerAroundIt) {
   WorkingFolder folder;
   const auto spike = makeVolume<Fvector3d>(side, side, slices, [](int k, int i, int j) {
     return Fvector3d{k == 8 && i == 10 && j == 10 ? 8.f : 0, 0, 0};
@@ -66,11 +67,12 @@ TEST(WarpRegularizer, SmoothsWithinTheCapOnly) {
   writeFile("labels", makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
               return k == 8 && i == 10 && j == 10 ? 10 : 0;
             }));
-  // The mean of two voxels along each axis is 1 at eight voxels, of which all lie in the cap.
+  // The field at the start: the mean of two voxels along each axis. It is 1 at eight voxels, all in
+  // the layer.
   const auto start = [](int k, int i, int j) {
     return (k == 8 || k == 9) && (i == 10 || i == 11) && (j == 10 || j == 11) ? 1.0 : 0.0;
   };
-  // All of them lie on the boundary.
+  // All these voxels are at the tissue's boundary.
   for (const double confidence : {0.0, 0.25, 1.0}) {
     ASSERT_EQ(regularize({"-t", "1", "-C", std::to_string(confidence) + ",0.5"}).status, 0);
     EXPECT_EQ(readFile<unsigned char>("cap.img"),
@@ -101,7 +103,7 @@ TEST(WarpRegularizer, SmoothsWithinTheCapOnly) {
   }
 }
 
-TEST(WarpRegularizer, KeepsTheLabelsOfAnEarlierRun) {
+TEST(WarpRegularizer, RefusesToOverwriteItsInput) {
   WorkingFolder folder;
   writeRamp();
   writeFile("cap.img", std::vector<unsigned char>(side * side * slices, 250));
@@ -110,7 +112,7 @@ TEST(WarpRegularizer, KeepsTheLabelsOfAnEarlierRun) {
   EXPECT_EQ(folderContents(), before);
 }
 
-TEST(Regularization, ACoarserGridTakesMeans) {
+TEST(Regularization, ACoarserGridContainsMeans) {
   Volume<Fvector3d> field(2, 2, 2);
   field[0][0][0].x = 8;
   const Volume<Fvector3d> coarse = DownsampleDeformationField(field, 2);

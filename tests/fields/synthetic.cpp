@@ -29,7 +29,7 @@ TEST(SyntheticSqueeze, PushesAroundItsCentre) {
       {60, 40, 69, 68 * 4},
       {64, 50, 60, 181},
       {100, 40, 69, 0},
-      {100, 70, 69, 900 - 28 * 36},  // negative: full weight
+      {100, 70, 69, 900 - 28 * 36},  // negative sum: full strength
       {100, 80, 69, 1600 - 1008},
       {0, 255, 255, 1e9},
   };
@@ -42,8 +42,9 @@ TEST(SyntheticSqueeze, PushesAroundItsCentre) {
   }
 }
 
-// The grid's lines, moved by two rows in the slices that the field has. The last planes stay dark.
-TEST(GridRender, DrawsMovedLines) {
+// The grid lines are shifted by two rows, in the slices that the field has. Nothing is drawn in the
+// last row, column and slice.
+TEST(GridRender, DrawsDisplacedLines) {
   WorkingFolder folder;
   writeFile("field", std::vector<Fvector3d>(size_t(side) * side * 60, {2, 0, 0}));
   ASSERT_EQ(run("warp-grid-render", {"field", "grid"}).status, 0);
@@ -60,7 +61,7 @@ TEST(GridRender, DrawsMovedLines) {
   writeFile("field", std::vector<Fvector3d>(128 * 128 * 62));
   expectRefusal("warp-grid-render", {"field", "out"});
 
-  // As long as two slices of the right size.
+  // This field has the wrong slice size, but the length of two whole slices.
   writeFile("field", std::vector<Fvector3d>(64 * 64 * 32));
   EXPECT_NE(run("warp-grid-render", {"field", "out"}).err.find("2 slices of 256 x 256 vectors"),
             std::string::npos);

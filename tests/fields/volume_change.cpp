@@ -1,8 +1,8 @@
 #include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
-// Linear fields with dyadic slopes have the same volume change everywhere. The last planes have no
-// next neighbour and hold 128 - 40.
+// In linear fields, the volume change is the same everywhere. The last row, column and slice, which
+// have no next neighbour, are 128 - 40.
 TEST(WarpVolumeChange, MapsTheVolumeChangeOfLinearFields) {
   WorkingFolder folder;
   const struct {

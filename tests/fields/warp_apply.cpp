@@ -5,7 +5,7 @@ namespace {
 
 constexpr int side = 8, slices = 6;
 
-// Linear, so that interpolation is exact.
+// A linear volume, for which interpolation is exact.
 float ramp(float slice, float row, float column) {
   return 4 * row + 2 * column + 8 * slice;
 }
@@ -25,7 +25,7 @@ void shiftsARamp(const std::string &program, float offset) {
   const auto value = [&](float k, float i, float j) { return ramp(k, i, j) + offset; };
   writeFile("image", makeVolume<T>(side, side, slices, value));
   const struct {
-    Fvector3d shift, nearest;  // `nearest`: what a nearest-voxel run makes of the shift
+    Fvector3d shift, nearest;  // `nearest`: the shift with -I
   } cases[] = {
       {{1, 0, 0}, {1, 0, 0}},
       {{0, -2, 1}, {0, -2, 1}},
@@ -45,7 +45,7 @@ void shiftsARamp(const std::string &program, float offset) {
       for (int k = 0; k < slices; k++)
         for (int i = 0; i < side; i++)
           for (int j = 0; j < side; j++, voxel++) {
-            // The last planes of field and image have rules of their own.
+            // The last row, column and slice follow special rules.
             if (i == side - 1 || j == side - 1 || k == slices - 1) continue;
             const float x = i + shift.x, y = j + shift.y, z = k + shift.z;
             const bool inside =
@@ -69,7 +69,7 @@ TEST(WarpApply, ShiftsEveryVoxelType) {
   shiftsARamp<float>("warp-apply-float", 0.5);
 }
 
-TEST(WarpApply, AFieldSmallerThanTheImageMovesOnlyItsOwnVoxels) {
+TEST(WarpApply, ASmallFieldOnlyMovesTheVoxelsThatItCovers) {
   WorkingFolder folder;
   writeFile("image", makeVolume<unsigned char>(side, side, slices, ramp));
   writeFile("field", makeVolume<Fvector3d>(4, 4, 3, [](int, int, int) {
@@ -88,7 +88,7 @@ TEST(WarpApply, AFieldSmallerThanTheImageMovesOnlyItsOwnVoxels) {
               return ramp(k, moved ? i + 1 : i, j);
             }));
 
-  // Nothing moves where two last planes meet, either.
+  // Voxels with two last indices are not moved either.
   writeFile("field", std::vector<Fvector3d>(side * side * slices, {1, 0, 0}));
   ASSERT_EQ(run("warp-apply-byte", {"field", "image", "out", "-v", "8", "-s", "8", "-I"}).status,
             0);

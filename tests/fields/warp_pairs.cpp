@@ -5,7 +5,7 @@
 
 namespace {
 
-// A field file from its displacement at (slice, row, column).
+// Writes a field file. value(slice, row, column) returns the displacement.
 template <class Value>
 void writeField(const std::string &path, int rows, int columns, int slices, Value value) {
   writeFile(path, makeVolume<Fvector3d>(rows, columns, slices, value));
@@ -25,7 +25,7 @@ std::string place(int slice, int row, int column) {
 
 }  // namespace
 
-TEST(WarpPairChain, CarriesBySecondFieldThenByFirst) {
+TEST(WarpPairChain, AppliesTheSecondFieldThenTheFirst) {
   WorkingFolder folder;
   const int side = 6, slices = 5;
   const auto first = [](float slice, float row) {
@@ -33,7 +33,7 @@ TEST(WarpPairChain, CarriesBySecondFieldThenByFirst) {
   };
   writeField("first", side, side, slices, [&](int k, int i, int) { return first(k, i); });
   writeField("second", side, side, slices, [](int k, int i, int j) {
-    // A displacement that cannot become an index must not be tried as one.
+    // Displacements that cannot be converted to an index must not cause a crash.
     if (k == 1 && i == 1 && j == 1) return Fvector3d{1e30f, NAN, 0};
     return Fvector3d{0.5f, 1, -0.25f};
   });
@@ -47,11 +47,11 @@ TEST(WarpPairChain, CarriesBySecondFieldThenByFirst) {
     int slice, row, column;
     Fvector3d sample;
   } cases[] = {
-      {2, 3, 1, first(1.75f, 3.5f)},  // interior: linear fields interpolate exactly
-      {2, 5, 1, first(1, 5)},         // on the last row: the voxel there
-      {2, 3, 4, first(1, 3)},         // on the last column
-      {2, 5, 4, nothing},             // on both
-      {2, 3, 5, nothing},             // beyond
+      {2, 3, 1, first(1.75f, 3.5f)},  // inside: interpolation of a linear field is exact
+      {2, 5, 1, first(1, 5)},         // in the last row: no interpolation
+      {2, 3, 4, first(1, 3)},         // in the last column
+      {2, 5, 4, nothing},             // in both
+      {2, 3, 5, nothing},             // outside
       {0, 3, 1, nothing},             // below slice 0
   };
   for (const auto &c : cases)
@@ -61,7 +61,7 @@ TEST(WarpPairChain, CarriesBySecondFieldThenByFirst) {
   EXPECT_EQ(out[(1 * side + 1) * side + 1].x, 1e30f);
 }
 
-TEST(WarpPairChain, SixRotationsByFiveDegreesAreOneByThirty) {
+TEST(WarpPairChain, SixRotationsByFiveDegreesMakeThirty) {
   WorkingFolder folder;
   const int side = 33;
   const float centre = 16;
@@ -100,7 +100,7 @@ TEST(WarpPairChain, AFieldAndItsInverseCancelOut) {
         expectNear(out[(k * side + i) * side + j], {0, 0, 0}, 0.1f, place(k, i, j));
 }
 
-TEST(WarpPairSwapxy, TakesTheFieldsInTheOppositeOrderOfWarpPairChain) {
+TEST(WarpPairSwapxy, ExpectsTheFieldsInReverseOrder) {
   WorkingFolder folder;
   const int side = 8, slices = 6;
   writeField("a", side, side, slices, [](int k, int i, int j) {
@@ -120,7 +120,7 @@ TEST(WarpPairSwapxy, TakesTheFieldsInTheOppositeOrderOfWarpPairChain) {
     for (int i = 0; i < side; i++)
       for (int j = 0; j < side; j++) {
         const size_t p = (k * side + i) * side + j;
-        // On the last planes this one adds nothing.
+        // In the last row, column and slice, warp-pair-swapxy adds nothing.
         const bool interior =
             i + b[p].x < side - 1 && j + b[p].y < side - 1 && k + b[p].z < slices - 1;
         expectNear(combined[p], interior ? chained[p] : b[p], 0, place(k, i, j));
@@ -129,7 +129,7 @@ TEST(WarpPairSwapxy, TakesTheFieldsInTheOppositeOrderOfWarpPairChain) {
 
 TEST(WarpPairSwapxy, GridsMayDiffer) {
   WorkingFolder folder;
-  // Rows are not as long as columns here: X counts the voxels of a row.
+  // Slices are not square, to test that X is the number of columns.
   writeFile("zero", std::vector<Fvector3d>(8 * 7 * 6));
   writeField("small", 3, 4, 3, [](int, int, int) { return Fvector3d{1, 2, 3}; });
   ASSERT_EQ(run("warp-pair-swapxy", {"zero", "small", "out", "-e", "4,3,3", "-d", "8,7,6"}).status,
@@ -144,7 +144,8 @@ TEST(WarpPairSwapxy, GridsMayDiffer) {
                    place(k, i, j));
       }
 
-  // One size serves both, and single slices are read as two floats a voxel but written as three.
+  // A single size applies to both fields. Fields of one slice are read with two floats per voxel,
+  // but written with three.
   writeFile<float>("flat", {1, 2, 3, 4});
   writeText("sized", std::string("\2\0\0\0", 4) + readText("flat"));
   for (const char *name : {"flat", "sized"}) {
@@ -153,7 +154,7 @@ TEST(WarpPairSwapxy, GridsMayDiffer) {
   }
 }
 
-TEST(WarpPairs, RefuseWhatTheyCannotUse) {
+TEST(WarpPairs, RefuseUnusableFilesAndOptions) {
   WorkingFolder folder;
   writeText("short", "");
   const struct {
@@ -170,7 +171,7 @@ TEST(WarpPairs, RefuseWhatTheyCannotUse) {
       {"warp-pair-chain",
        {"short", "short", "out", "-d", "4,3,2"},
        "This program composites",
-       "option -d: slices are square, not 4 x 3\n"},
+       "option -d: slices must be square, not 4 x 3\n"},
       {"warp-pair-chain",
        {"short", "missing", "out", "-d", "4,4,3"},
        "begin program\ninput1: short\n",
@@ -200,7 +201,7 @@ TEST(WarpPairs, RefuseWhatTheyCannotUse) {
     const Outcome outcome = run(c.program, c.arguments);
     EXPECT_EQ(outcome.status, 1) << c.arguments.back();
     EXPECT_EQ(outcome.out.rfind(c.out, 0), 0u) << outcome.out;
-    // In front of it may stand that the short file lacks vectors.
+    // A warning about the short file may come first.
     EXPECT_NE(outcome.err.find(c.err), std::string::npos) << outcome.err;
     EXPECT_EQ(outcome.err.empty(), std::string(c.err).empty()) << outcome.err;
     EXPECT_FALSE(exists("out"));
@@ -210,7 +211,7 @@ TEST(WarpPairs, RefuseWhatTheyCannotUse) {
   EXPECT_EQ(noMemory.status, 1);
   EXPECT_EQ(noMemory.out, "Error : Could not allocate memory: new_deformationfield");
 
-  // Short inputs count as zero, and unknown letters are passed over.
+  // Missing vectors are 0, and unknown options are skipped.
   const Outcome outcome = run("warp-pair-chain", {"short", "short", "out", "-q", "-d", "4,4,3"});
   EXPECT_EQ(outcome.status, 0);
   EXPECT_EQ(outcome.out,

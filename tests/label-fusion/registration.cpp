@@ -118,7 +118,8 @@ TEST_F(Registration, NeverOverwritesAtlases) {
     const Outcome outcome = fuse(settings);
     const bool isWritten = name[0] == '_';
     EXPECT_EQ(outcome.status, isWritten) << outcome.err;
-    EXPECT_EQ(outcome.err.find(name + ".img: this run itself writes") != std::string::npos,
+    EXPECT_EQ(outcome.err.find(name + ".img: this input would be overwritten by the result") !=
+                  std::string::npos,
               isWritten);
     EXPECT_TRUE(isWritten || readText("report") == perfect);
     for (const auto &[file, text] : before) EXPECT_TRUE(readText(file) == text) << file;

@@ -134,7 +134,7 @@ TEST(ProfileAlign, RecoversAKnownLinearMap) {
   const struct {
     const char *option, *value, *message;
   } cases[] = {{"-s", "0.4", "no scale below 0.4 maps the histogram of a to that of b\n"},
-               {"-t", "250", "a: too few grey values for a histogram\n"}};
+               {"-t", "250", "a: too few different intensities for a histogram\n"}};
   for (const auto &c : cases) {
     const Outcome refused = run("intensity-profile-align", {"a", "b", "out2", "-a", "32,32", "-b",
                                                             "64,64", c.option, c.value});

@@ -477,7 +477,7 @@ TEST(CalculatorErrors, EndTheProgramWithoutOutput) {
     const char *message;
   } cases[] = {
       {{"-x", "0"}, 1, "first: a slice of 0 x 4 voxels is not possible"},
-      {{"-x", "40"}, 1, "first: 128 bytes do not hold a slice of 40 x 4 voxels"},
+      {{"-x", "40"}, 1, "first: 128 bytes are less than a slice of 40 x 4 voxels"},
       {{"-T", "5"}, 255, "Error in parsing threshold,exist"},
       {{"-F", "3"}, 1, "ERROR in flipping"},
       {{"-O", "zx"}, 1, "error passing orientation parameters"},
@@ -488,8 +488,8 @@ TEST(CalculatorErrors, EndTheProgramWithoutOutput) {
       {{"-c", "2,2,2,0"}, 1, " cutting and offset value not matching"},
       {{"-c", "2,2,0,-2"}, 1, "option -c: the window does not fit into slices of 4 x 4 voxels"},
       {{"-c", "4,0"}, 1, "option -c: the window does not fit into slices of 4 x 4 voxels"},
-      {{"-P", "-1,2"}, 1, "option -P: '-1,2' is not a value it takes"},
-      {{"-P", "0,2,0"}, 1, "option -P: '0,2,0' is not a value it takes"},
+      {{"-P", "-1,2"}, 1, "option -P: '-1,2' is not a valid value"},
+      {{"-P", "0,2,0"}, 1, "option -P: '0,2,0' is not a valid value"},
       {{"-Z", "0"}, 1, "option -Z: the factor cannot be 0.000000"},
       {{"-g", "0"}, 1, "option -g: the width cannot be 0.000000 with voxels of 0.937500 mm"},
       {{"-p", "2147483647,2147483647"}, 255, "memory allocation casted error"},

@@ -198,7 +198,7 @@ TEST(OrientedFilterEdges, RejectImpossibleSizes) {
   } cases[] = {
       {"-S", "0,4", "in: a slice of 0 x 4 voxels is not possible\n"},
       {"-e", "x", "option -e: 0 is not above 0\n"},
-      {"-C", "1,nan", "option -C: '1,nan' is not a value it takes\n"},
+      {"-C", "1,nan", "option -C: '1,nan' is not a valid value\n"},
       {"-w", "-1", "option -w: the half-width cannot be -1\n"},
       {"-M", "2,-1", "option -M: the window cannot have half-widths of 2 and -1\n"},
   };

@@ -413,7 +413,7 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
   } cases[] = {
       {{"-x", "0", "-a"}, "in: a slice of 0 x 0 voxels is not possible"},
       {{"-b", "0"}, "option -b: 0 is not above 0"},
-      {{"-b", "40"}, "a Gaussian of sigma 40.000000 is too wide to filter with"},
+      {{"-b", "40"}, "a Gaussian with a sigma of 40.000000 is too wide for the filter"},
       {{"-p", "-1"}, "option -p: -1 is not above 0"},
       {{"-k", "x"}, "option -k: 0 is not above 0"},
       {{"-e", "0"}, "option -e: 0 is not above 0"},
@@ -422,12 +422,12 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
       {{"-R", "12"}, "option -R: the volume has no slice 12"},
       {{"-Z", "x,16,1"}, "option -Z: the volume has no plane 16 along x"},
       {{"-Z", "z,12,1"}, "option -Z: the volume has no plane 12 along z"},
-      {{"-Z", "z,1"}, "option -Z: 'z,1' is not a value it takes"},
+      {{"-Z", "z,1"}, "option -Z: 'z,1' is not a valid value"},
       {{"-Z", "z,1,0"}, "option -Z: 0 is not above 0"},
       {{"-S", "1,1,0"}, "in: a slice of 0 x 0 voxels is not possible"},
       {{"-S", "1,0,16"}, "option -S: 0 is not above 0"},
       {{"-S", "1,0.05,16"}, "option -S: nothing is left of the 16 x 16 x 12 voxels"},
-      {{"-P", "5"}, "option -P: '5' is not a value it takes"},
+      {{"-P", "5"}, "option -P: '5' is not a valid value"},
       {{"-A", "0"}, "option -A: the number of samples cannot be 0"},
       {{"-T", "1,128,0"}, "option -T: the field has no vector at (1,128,0)"},
   };
@@ -445,7 +445,7 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
   EXPECT_FALSE(exists("out"));
   // A file without a whole slice is an error, and is not overwritten even if it is also the output.
   EXPECT_EQ(run("volume-multitool", {"in", "in", "-a"}).err,
-            "in: 3072 bytes do not hold a slice of 256 x 256 voxels\n");
+            "in: 3072 bytes are less than a slice of 256 x 256 voxels\n");
   EXPECT_EQ(readText("in").size(), 3072u);
 }
 

@@ -155,13 +155,13 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
   } cases[] = {
       {{4}, "field: the file ends too early\n"},
       {{4, 0, 0},
-       "field: 4 x 4 x 0 is not the size of a field; a field without sizes in front needs an "
-       "option for them\n"},
+       "field: the file starts with an impossible field size, 4 x 4 x 0. If it is a bare field "
+       "file, add its size with warp-header-prepend\n"},
       {{1, 2, 0, 0, 0},
-       "field: the file is shorter than the 1 x 1 x 2 vectors that it announces\n"},
+       "field: the file starts with the field size 1 x 1 x 2, but is too short for it\n"},
       {{1 << 30, 1 << 30, 0},
-       "field: the file is shorter than the 1073741824 x 1073741824 x 1073741824 vectors that it "
-       "announces\n"},
+       "field: the file starts with the field size 1073741824 x 1073741824 x 1073741824, but is "
+       "too short for it\n"},
   };
   for (const auto &c : cases) {
     writeFile("field", c.words);

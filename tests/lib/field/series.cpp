@@ -117,14 +117,17 @@ TEST(SequenceField, RefusesImpossibleSizes) {
     const char *message;
   } cases[] = {
       {{0, 3, 1},
-       "field: 0 x 0 x 3 is not the size of a field; a field without sizes in front needs an "
-       "option for them\n"},
+       "field: the file starts with an impossible field size, 0 x 0 x 3. If it is a bare field "
+       "file, add its size with warp-header-prepend\n"},
       {{4, -1, 1},
-       "field: 4 x 4 x -1 is not the size of a field; a field without sizes in front needs an "
-       "option for them\n"},
-      {{2, 3, 0}, "field: the file does not hold the 0 frames that it announces\n"},
-      {{2, 3, 3}, "field: the file does not hold the 3 frames that it announces\n"},
-      {{2, 8, 1}, "field: the file is shorter than the 2 x 2 x 8 vectors that it announces\n"},
+       "field: the file starts with an impossible field size, 4 x 4 x -1. If it is a bare field "
+       "file, add its size with warp-header-prepend\n"},
+      {{2, 3, 0},
+       "field: the number of frames in the header, 0, does not match the file's length\n"},
+      {{2, 3, 3},
+       "field: the number of frames in the header, 3, does not match the file's length\n"},
+      {{2, 8, 1},
+       "field: the file starts with the field size 2 x 2 x 8, but is too short for it\n"},
       {{2}, "field: the file ends too early\n"},
   };
   for (const auto &c : cases) {

@@ -103,13 +103,13 @@ TEST(ImageFiles, RefusesIncompleteAndUnsuitableImages) {
       {[] { readImage<Volume3>("count0.mha"); }, "count0.mha: 0 dimensions are not possible"},
       {[] { readImageHeader("count-1.mha"); }, "count-1.mha: -1 dimensions are not possible"},
       {[] { readImageHeader("count1000.mha"); }, "count1000.mha: 1000 dimensions"},
-      {[] { readImage<Volume3>("series.mha"); }, "series.mha: 4 dimensions in place of 3"},
+      {[] { readImage<Volume3>("series.mha"); }, "series.mha: 4 dimensions instead of 3"},
       {[] { readImage<Volume3>("missing.mha"); }, "The file doesn't exist"},
       {[] { readImage<Volume3>("text.mha"); }, "text.mha"},
       {[] { readImage<Volume3>("folder.hdr"); }, "folder.hdr: the file ends too early"},
       {[] { readImage<Volume3>("0.mha"); }, "0.mha: impossible sizes"},
       {[] { readImage<Volume3>("4.mha"); }, "4.mha: impossible sizes"},
-      {[] { readImage<Field>("scalar.mha"); }, "scalar.mha: 1 components a voxel in place of 3"},
+      {[] { readImage<Field>("scalar.mha"); }, "scalar.mha: 1 components per voxel instead of 3"},
       {[&] { writeImage("name.unknown", image); }, "name.unknown"},
       {[&] { writeImage("missing/a.mha", image); }, "missing/a.mha: No such file or directory"},
       {[&] { writeImage("50%.mhd", image); }, "50%.mhd: ITK would take the % for a pattern"},
@@ -215,7 +215,8 @@ TEST(ImageFiles, DoNotOverwriteTheVoxelsOfAnInputWithAnotherHeader) {
       const Outcome outcome =
           attempt([name = name, input = input] { writeLine(name, voxels(input)); });
       EXPECT_EQ(
-          outcome.out.find(raw + std::string(": File exists; the new content stays in part-")), 0u)
+          outcome.out.find(raw + std::string(": File exists; the new content is kept in part-")),
+          0u)
           << outcome.out;
       EXPECT_EQ(voxels(input), (std::vector<float>{1, 2, 3}));
       EXPECT_EQ(exists(name), !isNew);

@@ -46,7 +46,7 @@ TEST(CommandLine, ReadsNamesThenOptions) {
        ""},
       {{"p", "a", "b", "-q", "2"}, 0, "a b 256 2 1 0 1 none 150z", ""},
       {{"p", "a", "b", "-g", " 255,y,2mm"}, 0, "a b 256 0.5 2 0 1 none 255y", ""},
-      // What stands behind this switch says nothing, and need not be there.
+      // A value after this switch is ignored.
       {{"p", "a", "b", "-H", "1", "-s", "64"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},
       {{"p", "a", "b", "-H", "-s", "64"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},
       {{"p", "a", "b", "-s64", "-H1"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},
@@ -57,20 +57,20 @@ TEST(CommandLine, ReadsNamesThenOptions) {
        "-s b 256 0.5 1 1 1 none 150z",
        "p: invalid option -- 'z'\n"},
       {{"p", "a"}, 1, "USAGE: program <a> <b>\n", ""},
-      {{"p", "a", "b", "-s", "x"}, 1, "", "option -s: 'x' is not a value it takes\n"},
+      {{"p", "a", "b", "-s", "x"}, 1, "", "option -s: 'x' is not a valid value\n"},
       {{"p", "a", "b", "-s", "4294967297"},
        1,
        "",
-       "option -s: '4294967297' is not a value it takes\n"},
-      {{"p", "a", "b", "-s", "0"}, 1, "", "option -s: '0' is not a value it takes\n"},
-      {{"p", "a", "b", "-p", "nan,2"}, 1, "", "option -p: 'nan,2' is not a value it takes\n"},
-      {{"p", "a", "b", "-p", "0.25"}, 1, "", "option -p: '0.25' is not a value it takes\n"},
-      {{"p", "a", "b", "-g", "256,y,2"}, 1, "", "option -g: '256,y,2' is not a value it takes\n"},
-      {{"p", "a", "b", "-g", "-1,y,2"}, 1, "", "option -g: '-1,y,2' is not a value it takes\n"},
+       "option -s: '4294967297' is not a valid value\n"},
+      {{"p", "a", "b", "-s", "0"}, 1, "", "option -s: '0' is not a valid value\n"},
+      {{"p", "a", "b", "-p", "nan,2"}, 1, "", "option -p: 'nan,2' is not a valid value\n"},
+      {{"p", "a", "b", "-p", "0.25"}, 1, "", "option -p: '0.25' is not a valid value\n"},
+      {{"p", "a", "b", "-g", "256,y,2"}, 1, "", "option -g: '256,y,2' is not a valid value\n"},
+      {{"p", "a", "b", "-g", "-1,y,2"}, 1, "", "option -g: '-1,y,2' is not a valid value\n"},
       {{"p", "a", "b", "-q", "2,4294967297"},
        1,
        "",
-       "option -q: '2,4294967297' is not a value it takes\n"},
+       "option -q: '2,4294967297' is not a valid value\n"},
   };
   for (const auto &c : cases) {
     const Outcome outcome = parse(c.arguments);

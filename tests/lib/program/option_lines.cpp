@@ -2,7 +2,7 @@
 
 #include "tests/support/support.h"
 
-TEST(OptionLines, TellWhatTheSettingsAre) {
+TEST(OptionLines, ShowTypesAndDefaultsOfTheSettings) {
   const auto start = [](std::vector<std::string> arguments) {
     return runHere([&] {
       std::vector<char *> argv;
@@ -12,11 +12,11 @@ TEST(OptionLines, TellWhatTheSettingsAre) {
       std::string folder = "./", mask;
       bool quick = false, checked = false;
       readOptionLines(int(argv.size()), argv.data(), 1, "<in>",
-                      {{'p', "smoothing, and how often", &factor, &times},
-                       {'X', "side of the slices", &side, [&] { checked = true; }},
+                      {{'p', "strength and number of passes", &factor, &times},
+                       {'X', "width of the slices", &side, [&] { checked = true; }},
                        {'D', "folder", &folder},
                        {'M', "mask", &mask},
-                       {'q', "hurry", &quick},
+                       {'q', "save time", &quick},
                        Option('a', &factor),
                        ignoredOption('t', false)});
       printf("%g %d %d %s%s %d %d", factor, times, side, folder.c_str(), mask.c_str(), quick,
@@ -25,12 +25,12 @@ TEST(OptionLines, TellWhatTheSettingsAre) {
   };
   EXPECT_EQ(start({"bin/smooth"}).out,
             "USAGE: smooth <in>\n"
-            "\t -p <float,int>         : smoothing, and how often; default: 0.025,1\n"
-            "\t -X <int>               : side of the slices; default: 256\n"
+            "\t -p <float,int>         : strength and number of passes; default: 0.025,1\n"
+            "\t -X <int>               : width of the slices; default: 256\n"
             "\t -D <string>            : folder; default: ./\n"
             "\t -M <string>            : mask\n"
-            "\t -q                     : hurry\n"
-            "\tAccepted without effect: -a <any> -t\n");
+            "\t -q                     : save time\n"
+            "\tAccepted but ignored: -a <any> -t\n");
   EXPECT_EQ(start({"smooth", "in", "-p", "0.5,2", "-X", "64", "-M", "m", "-q", "-t"}).out,
             "0.5 2 64 ./m 1 1");
 }

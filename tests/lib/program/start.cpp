@@ -11,7 +11,7 @@
 #include "lib/program/files.h"
 #include "tests/support/support.h"
 
-TEST(Start, HelpPrintsTheUsageTextOfEveryProgramAndIsNoFailure) {
+TEST(Start, EveryProgramPrintsItsUsageTextWithHelp) {
   std::set<std::string> programs;
   for (const auto &entry : std::filesystem::directory_iterator(PROGRAM_FOLDER))
     programs.insert(entry.path().filename());
@@ -33,7 +33,7 @@ TEST(Start, HelpPrintsTheUsageTextOfEveryProgramAndIsNoFailure) {
   }
 }
 
-TEST(Start, AParentThatIgnoresItsChildrenHidesNoSuccess) {
+TEST(Start, CommandsSucceedEvenIfTheCallerIgnoresSIGCHLD) {
   WorkingFolder folder;
   writeText("PA_1_f1.hdr", "header");
   const Outcome outcome = runHere([] {
@@ -43,9 +43,9 @@ TEST(Start, AParentThatIgnoresItsChildrenHidesNoSuccess) {
   EXPECT_EQ(outcome.status, 0) << outcome.err;
 }
 
-// As when a job's terminal is gone, because its user has logged out. A closed stream is open again,
-// or the next file would take its place.
-TEST(Start, LinesThatNobodyCanReadAreNoFailure) {
+// For example, if the user has logged out and the terminal is closed. A closed standard output is
+// also opened again. Otherwise the next file opened would receive the printed lines.
+TEST(Start, ProgramsSucceedWithoutAReaderOfTheirOutput) {
   WorkingFolder folder;
   writeText("field", std::string(12 * 16, '\0'));
   writeText("volume", "0123456789abcdef");
@@ -66,7 +66,7 @@ TEST(Start, LinesThatNobodyCanReadAreNoFailure) {
 
 namespace {
 
-// A limit on file sizes stands for the full disk.
+// Simulates a full disk by a limit on file sizes.
 Outcome writeOnFullDisk(const std::string &path, const char *mode) {
   return runHere([&] {
     signal(SIGXFSZ, SIG_IGN);
@@ -80,7 +80,7 @@ Outcome writeOnFullDisk(const std::string &path, const char *mode) {
 
 }  // namespace
 
-TEST(OutputFiles, AFailureLeavesWhatWasThere) {
+TEST(OutputFiles, OldFilesAreKeptAfterAFailure) {
   WorkingFolder folder;
   std::filesystem::create_directory("elsewhere");
   writeText("elsewhere/target", "old");
@@ -96,7 +96,7 @@ TEST(OutputFiles, AFailureLeavesWhatWasThere) {
   EXPECT_EQ(writeOnFullDisk("new", "w").status, 1);
   EXPECT_FALSE(exists("new"));
 
-  // Something else has flushed the file before it was closed.
+  // The write fails before the file is closed, when all streams are flushed.
   const Outcome flushed = runHere([] {
     OutputFile file("/dev/full");
     file.print("lost");
@@ -105,11 +105,11 @@ TEST(OutputFiles, AFailureLeavesWhatWasThere) {
   });
   EXPECT_EQ(flushed.err, "/dev/full: Input/output error\n");
 
-  // What a script's variable without a value names.
+  // An empty name, as from a script's variable without a value.
   EXPECT_FALSE(canOpen("", "a"));
   EXPECT_EQ(writeOnFullDisk("", "w").err, ": No such file or directory\n");
 
-  // As /dev/stdout leads to a file that is open already.
+  // A link to an open file, such as /dev/stdout.
   const int log = open("log", O_CREAT | O_WRONLY, 0600);
   std::filesystem::create_symlink("/proc/self/fd/" + std::to_string(log), "output");
   EXPECT_EQ(writeOnFullDisk("output", "w").status, 1);
@@ -117,7 +117,7 @@ TEST(OutputFiles, AFailureLeavesWhatWasThere) {
   EXPECT_EQ(readText("log"), "");
   close(log);
 
-  // The same when the program ends for another reason before the file is complete.
+  // The program ends for another reason before the file is complete.
   runHere([] {
     OutputFile file("link");
     file.print("half");

@@ -18,7 +18,7 @@
 #include "lib/program/scratch_folder.h"
 #include "tests/support/support.h"
 
-TEST(StartProgram, WordsArriveAsTheyAre) {
+TEST(StartProgram, WordsArePassedOnUnchanged) {
   WorkingFolder folder;
   const Outcome outcome = runHere([] {
     printf("before|");
@@ -29,18 +29,18 @@ TEST(StartProgram, WordsArriveAsTheyAre) {
   EXPECT_EQ(outcome.err, "");
 }
 
-TEST(StartProgram, AScriptNeedsNoInterpreterLine) {
+TEST(StartProgram, ScriptsNeedNoInterpreterLine) {
   WorkingFolder folder;
   writeText("says-word", "echo \"$1\"\n");
   chmod("says-word", 0700);
   EXPECT_TRUE(startProgram({"./says-word", "hello"}, "out"));
   EXPECT_EQ(readText("out"), "hello\n");
-  // Without a slash only the search path counts.
+  // A name without a slash is only searched for in PATH.
   EXPECT_EQ(runHere([] { startProgram({"says-word"}); }).err,
             "says-word: No such file or directory\n");
 }
 
-TEST(StartProgram, SaysWhetherItWorked) {
+TEST(StartProgram, ReturnsWhetherTheProgramSucceeded) {
   WorkingFolder folder;
   const struct {
     std::vector<std::string> words;
@@ -63,14 +63,14 @@ TEST(StartProgram, SaysWhetherItWorked) {
   EXPECT_FALSE(exists("started"));
 }
 
-TEST(StartProgram, StartsItInAFolder) {
+TEST(StartProgram, RunsTheProgramInAFolder) {
   WorkingFolder folder;
   std::filesystem::create_directory("below");
   EXPECT_TRUE(startProgram({"touch", "here"}, "", "below"));
   EXPECT_TRUE(exists("below/here"));
 }
 
-TEST(CommandSequence, GoesOnAfterAFailureAndEndsWithStatus1) {
+TEST(CommandSequence, ContinuesAfterAFailureAndEndsWithStatus1) {
   WorkingFolder folder;
   CommandSequence commands;
   EXPECT_TRUE(commands.run({{"echo", "1"}, {}, {}, "first"}));
@@ -86,8 +86,8 @@ TEST(CommandSequence, GoesOnAfterAFailureAndEndsWithStatus1) {
   EXPECT_EQ(readText("second"), "1\n");
 }
 
-// A file of an earlier run lies under every name. It serves nobody, and nobody loses it.
-TEST(CommandSequence, OldFilesAreNoResults) {
+// Files of an earlier run exist under every name. They must neither be used as results nor be lost.
+TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
   const struct {
     const char *what;
     std::vector<Command> commands;
@@ -98,19 +98,19 @@ TEST(CommandSequence, OldFilesAreNoResults) {
        {{{"cp", "missing", "a"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}, {{"cp", "in", "c"}, {"c"}}},
        "this command failed: cp missing a\nnot started for want of a: cp a b\n",
        "old old new "},
-      {"one that leaves its file out",
+      {"a command that does not create its file",
        {{{"test", "-f", "in"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
        "this command left no a: test -f in\nnot started for want of a: cp a b\n",
        "old old old "},
-      {"a file that no word names",
+      {"an input file that is not among the command's words",
        {{{"cp", "missing", "a"}, {"a"}}, {{"cp", "in", "b"}, {"b"}, {"a"}}},
        "this command failed: cp missing a\nnot started for want of a: cp in b\n",
        "old old old "},
-      {"a second try",
+      {"a second attempt",
        {{{"cp", "missing", "a"}, {"a"}}, {{"cp", "in", "a"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
        "this command failed: cp missing a\n",
        "new new old "},
-      {"a program that is not there",
+      {"a program that does not exist",
        {{{"./missing", "in", "a"}, {"a"}}, {{"./missing", "in"}, {}, {}, "b"}},
        "./missing: No such file or directory\nthis command failed: ./missing in a\n"
        "./missing: No such file or directory\nthis command failed: ./missing in > b\n",
@@ -123,7 +123,7 @@ TEST(CommandSequence, OldFilesAreNoResults) {
        {{{"sh", "-c", "cp in a; exit 1"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
        "this command made its files, but ended with status 1: sh -c cp in a; exit 1\n",
        "new new old "},
-      {"one that does not know a command, and one that returns -1",
+      {"a script with an unknown command, and one that returns -1",
        {{{"sh", "-c", "cp in a; missing 2>&-"}, {"a"}}, {{"sh", "-c", "cp a b; exit 255"}, {"b"}}},
        "this command made its files, but ended with status 127: sh -c cp in a; missing 2>&-\n"
        "this command made its files, but ended with status 255: sh -c cp a b; exit 255\n",
@@ -132,12 +132,12 @@ TEST(CommandSequence, OldFilesAreNoResults) {
        {{{"warp-inverter", "1"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
        "this command failed: warp-inverter 1\nnot started for want of a: cp a b\n",
        "- old old "},
-      {"a program of the collection that worked in spite of an odd status",
+      {"a program of the collection that reports an odd status of an external program",
        {{{"warp-inverter", "4"}, {"a"}}, {{"warp-inverter", "4"}}},
        "this command made its files, but ended with status 4: warp-inverter 4\n"
        "this command made its files, but ended with status 4: warp-inverter 4\n",
        "new old old "},
-      {"a program that does half of it",
+      {"a program that creates only one of two files",
        {{{"sh", "-c", "cp in a; exit 1"}, {"a", "b"}}},
        "this command failed: sh -c cp in a; exit 1\n",
        "- old old "},
@@ -145,24 +145,24 @@ TEST(CommandSequence, OldFilesAreNoResults) {
        {{{"sh", "-c", "cp in a; exit 137"}, {"a"}}},
        "this command failed: sh -c cp in a; exit 137\n",
        "- old old "},
-      {"a rehearsal without input",
+      {"a test run without input files",
        {{{"true", "missing", "x"}, {"x"}}, {{"true", "x", "y"}, {"y"}}},
        "",
        "old old old "},
-      // What is made is also what is read, under another name.
-      {"by another way",
+      // The result is also an input, under another name.
+      {"an input named by another path",
        {{{"cp", "./a", "a"}, {"a"}}},
        "this command failed: cp ./a a\n",
        "old old old "},
-      {"by a link",
+      {"an input named by a link",
        {{{"cp", "link", "a"}, {"a"}}},
        "this command failed: cp link a\n",
        "old old old "},
-      {"changed in place by a program that fails",
+      {"an input changed in place by a program that fails",
        {{{"sh", "-c", "echo half >a; exit 1", "link"}, {"a", "b"}}},
        "this command failed: sh -c echo half >a; exit 1 link\n",
        "half\n old old "},
-      {"the other half of a pair",
+      {"the second file of a failed command",
        {{{"test", "c", "-ef", "a"}, {"c", "b"}}, {{"cp", "b", "x"}, {"x"}}},
        "this command failed: test c -ef a\nnot started for want of b: cp b x\n",
        "old old old "},
@@ -194,8 +194,8 @@ TEST(CommandSequence, OldFilesAreNoResults) {
   }
 }
 
-// What stands at the place of a link belongs to others, too.
-TEST(CommandSequence, ALinkStaysALink) {
+// Others may use the target of a link, so it must be written, not the link replaced.
+TEST(CommandSequence, ResultsAreWrittenThroughLinks) {
   WorkingFolder folder;
   writeText("elsewhere", "old");
   writeText("in", "new");
@@ -207,8 +207,8 @@ TEST(CommandSequence, ALinkStaysALink) {
   EXPECT_EQ(readText("elsewhere"), "new");
 }
 
-// What the started program has left half-done goes first.
-TEST(CommandSequence, StopsTogetherWithTheProgramAtWork) {
+// The half-written files of the started program are removed before the sequence ends.
+TEST(CommandSequence, ASignalAlsoStopsTheStartedProgram) {
   for (const int signal : {SIGINT, SIGTERM, SIGPIPE}) {
     WorkingFolder folder;
     writeText("in", "new");
@@ -217,7 +217,7 @@ TEST(CommandSequence, StopsTogetherWithTheProgramAtWork) {
           "echo half >a; kill -" + std::to_string(signal) + " $PPID; exec sleep 60";
       CommandSequence commands;
       commands.run({{"sh", "-c", script, "in"}, {"a"}});
-      writeText("b", "the run went on");
+      writeText("b", "the sequence continued");
     });
     EXPECT_EQ(outcome.status, 128 + signal);
     EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"in", "new"}}));
@@ -225,7 +225,7 @@ TEST(CommandSequence, StopsTogetherWithTheProgramAtWork) {
   }
 }
 
-TEST(ScratchFolder, GoesWhenTheProgramEndsEarly) {
+TEST(ScratchFolder, IsDeletedIfTheProgramEndsEarly) {
   WorkingFolder folder;
   const auto work = [](bool endsEarly) {
     return runHere([=] {
@@ -241,9 +241,9 @@ TEST(ScratchFolder, GoesWhenTheProgramEndsEarly) {
   EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"result", "new"}}));
 }
 
-// A file with a further name gets its new content written into it. The limit stands for a disk that
-// is full by then.
-TEST(ScratchFolder, NeitherTheOldNorTheNewContentIsLostForWantOfRoom) {
+// A file with a second hard link is not replaced, but overwritten. The limit on file sizes
+// simulates a disk that is full by then.
+TEST(ScratchFolder, AFullDiskLosesNeitherOldNorNewContent) {
   WorkingFolder folder;
   const std::string content(200, 'n');
   writeText("result", "old");
@@ -261,13 +261,13 @@ TEST(ScratchFolder, NeitherTheOldNorTheNewContentIsLostForWantOfRoom) {
     }
   });
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_EQ(outcome.err.find("result: File too large; the new content stays in "), 0u);
+  EXPECT_EQ(outcome.err.find("result: File too large; the new content is kept in "), 0u);
   EXPECT_EQ(readText("result"), "old");
   EXPECT_EQ(readText(outcome.err.substr(outcome.err.rfind(' ') + 1, 23)), content);
 }
 
-// As half of a pair it may stand for voxels that nobody wants.
-TEST(ScratchFolder, ADeviceStaysADevice) {
+// A user who only needs the header of an image may link its voxel file to /dev/null.
+TEST(ScratchFolder, DevicesAndPipesAreNotReplaced) {
   WorkingFolder folder;
   std::filesystem::create_symlink("/dev/null", "result");
   ASSERT_EQ(mkfifo("pipe", 0600), 0);
@@ -283,8 +283,9 @@ TEST(ScratchFolder, ADeviceStaysADevice) {
   close(pipe);
 }
 
-// Ctrl-C, too, leaves nothing half-written, and the shell sees that it was Ctrl-C.
-TEST(Leftovers, GoWhenTheProgramIsStopped) {
+// Half-written files are removed even after Ctrl-C, and the shell sees which signal ended the
+// program.
+TEST(Leftovers, AreRemovedAfterASignal) {
   for (int signal :
        {SIGINT, SIGQUIT, SIGTERM, SIGHUP, SIGPIPE, SIGXFSZ, SIGXCPU, SIGABRT, SIGUSR1}) {
     WorkingFolder folder;
@@ -305,8 +306,8 @@ TEST(Leftovers, GoWhenTheProgramIsStopped) {
   }
 }
 
-// It outlives all signals that it does not catch.
-TEST(Leftovers, TheFirstProcessOfAContainerEndsAsWell) {
+// This process survives all signals that it does not handle.
+TEST(Leftovers, SignalsAlsoEndTheFirstProcessOfAContainer) {
   WorkingFolder folder;
   const Outcome outcome = runHere([] {
     if (unshare(CLONE_NEWPID) != 0) _exit(77);
@@ -321,13 +322,13 @@ TEST(Leftovers, TheFirstProcessOfAContainerEndsAsWell) {
     waitpid(first, &state, 0);
     _exit(WEXITSTATUS(state));
   });
-  if (outcome.status == 77) GTEST_SKIP() << "needs the rights of an administrator";
+  if (outcome.status == 77) GTEST_SKIP() << "needs root";
   EXPECT_EQ(outcome.status, 128 + SIGTERM);
   EXPECT_TRUE(std::filesystem::is_empty("."));
 }
 
-// Whoever is stopped has either both files of a pair or none, whatever his threads are at.
-TEST(Leftovers, NoThreadIsStoppedBetweenTheFilesOfAPair) {
+// A signal at any moment leaves either both new files of a pair or none.
+TEST(Leftovers, SignalsNeverSeparateAPairOfFiles) {
   for (int run = 0; run < 25; run++) {
     WorkingFolder folder;
     const Outcome outcome = runHere([run] {
@@ -352,7 +353,7 @@ TEST(Leftovers, NoThreadIsStoppedBetweenTheFilesOfAPair) {
   }
 }
 
-TEST(Leftovers, AnIgnoredSignalStopsNothing) {
+TEST(Leftovers, IgnoredSignalsStayIgnored) {
   WorkingFolder folder;
   const Outcome outcome = runHere([] {
     signal(SIGHUP, SIG_IGN);

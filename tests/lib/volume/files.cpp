@@ -52,10 +52,11 @@ TEST(Files, AFileOfTheWrongSizeCausesAWarning) {
     int side, asked, held;
     const char *message;
   } cases[] = {
-      {2, slicesByLength, 1, "v: the last 1 bytes fill no slice of 2 x 2 voxels\n"},
-      {2, slicesIfAny, 1, "v: the last 1 bytes fill no slice of 2 x 2 voxels\n"},
-      {2, 1, 1, "v: the last 1 bytes fill no slice of 2 x 2 voxels\n"},
-      {3, slicesIfAny, 0, "v: 5 bytes do not hold a slice of 3 x 3 voxels\n"},
+      {2, slicesByLength, 1,
+       "v: the last 1 bytes are ignored: not a whole slice of 2 x 2 voxels\n"},
+      {2, slicesIfAny, 1, "v: the last 1 bytes are ignored: not a whole slice of 2 x 2 voxels\n"},
+      {2, 1, 1, "v: the last 1 bytes are ignored: not a whole slice of 2 x 2 voxels\n"},
+      {3, slicesIfAny, 0, "v: 5 bytes are less than a slice of 3 x 3 voxels\n"},
       {1, 5, 5, ""},
   };
   for (const auto &c : cases) {
@@ -100,9 +101,9 @@ TEST(Files, FailuresNameTheFileAndLeaveNoIncompleteFile) {
       {[] { myopen("missing", "r"); }, "missing: No such file or directory\n"},
       {[] { ReadImg<char>(".", 1, 1); }, ".: Is a directory\n"},
       {[] { ReadImg<char>("short", 2, 2); },
-       "short: 3 bytes do not hold a slice of 2 x 2 voxels\n"},
+       "short: 3 bytes are less than a slice of 2 x 2 voxels\n"},
       {[] { ReadImg<char>("short", 1, 3, slicesByLength, 1); },
-       "short: 2 bytes behind a header of 1 do not hold a slice of 1 x 3 voxels\n"},
+       "short: 2 bytes after a header of 1 bytes are less than a slice of 1 x 3 voxels\n"},
       {[] { ReadImg<char>("short", 0, 2); }, "short: a slice of 0 x 2 voxels is not possible\n"},
       {[] { InputFile("short").value<int>(); }, "short: the file ends too early\n"},
       {[] { WriteImg("/dev/full", Volume<char>(64, 64, 64)); },

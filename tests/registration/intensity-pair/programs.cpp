@@ -302,18 +302,18 @@ TEST(IntensityPair, ErrorsNameTheirCauseAndNothingIsWritten) {
       {edges,
        "",
        {"-F"},
-       "DeformationField.float.img: 0 x 0 x 5 is not the size of a field; a field without sizes in "
-       "front needs an option for them\n"},
+       "DeformationField.float.img: the file starts with an impossible field size, 0 x 0 x 5. If "
+       "it is a bare field file, add its size with warp-header-prepend\n"},
       {planar,
        "",
        {"-F"},
        "DeformationField.float.img: is not the field of a slice of 0 x 0 pixels\n"},
       {planar, "", {"-s", "0"}, "option -s: 0 is not above 0\n"},
-      {elastic, "", {"-s", "x"}, "option -s: 'x' is not a value it takes\n"},
+      {elastic, "", {"-s", "x"}, "option -s: 'x' is not a valid value\n"},
       {edges,
        "",
        {"-G", "0.03"},
-       "option -G: a Gaussian of 0.03 pixels is too narrow to find edges\n"},
+       "option -G: a sigma of 0.03 pixels is too small for edge detection\n"},
   };
   for (const auto &c : cases) {
     WorkingFolder folder;

@@ -247,8 +247,8 @@ TEST(TissuePair, ErrorsNameTheirCauseAndNothingIsWritten) {
        "DeformationField.float.img: No such file or directory\n"},
       {"",
        {"-F"},
-       "DeformationField.float.img: the file is shorter than the 64 x 64 x 32 vectors that it "
-       "announces\n"},
+       "DeformationField.float.img: the file starts with the field size 64 x 64 x 32, but is too "
+       "short for it\n"},
       {"", {"-s", "0"}, "option -s: 0 is not above 0\n"},
       {"", {"-s", "40"}, "option -s: subsampling 64 x 64 x 32 voxels by 40 leaves none\n"},
   };
