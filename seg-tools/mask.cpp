@@ -11,8 +11,8 @@
 namespace {
 
 // Returns the offsets of a cross, cut to the size of the mask. The library's routine of the same
-// name returns a cube instead. Across slices, thick slices make several offsets equal, and thin
-// ones leave gaps between them.
+// name returns a cube instead. If slices are thick, some offsets across slices occur several times;
+// if they are thin, there are gaps between the offsets.
 std::vector<Ivector3d> calculate_hood_byIncreasingRadius(const Mask &mask, int radius,
                                                          float sliceScale) {
   const double longest =
@@ -27,8 +27,8 @@ std::vector<Ivector3d> calculate_hood_byIncreasingRadius(const Mask &mask, int r
   return offsets;
 }
 
-// Grows whatever is not `background` into the background, by the offsets: 0 dilates the mask, 255
-// erodes it. Voxels outside the box become 0.
+// Spreads all voxels that are not `background` by the offsets. A `background` of 0 dilates the
+// mask, 255 erodes it. Voxels outside the box become 0.
 void spread(Mask &mask, const Extent &box, const std::vector<Ivector3d> &offsets,
             unsigned char background) {
   Mask result = Mask::like(mask);
