@@ -41,7 +41,7 @@ Mask separateBrain(BrainCleanup &run, GreyVolume &grey, int threshold) {
   std::string step = run.output + ".bin";  // each step appends its name to the file name
   const auto write = [&](const char *name) { run.temporary.write(step += name, mask); };
 
-  // Remove small pieces, also those that are connected to the brain by a thin bridge.
+  // Remove small pieces, including those that are connected to the brain by a thin bridge.
   tools.erode(mask, 3);
   write(".close");
   run.removeSmallRegions(mask);
@@ -49,7 +49,7 @@ Mask separateBrain(BrainCleanup &run, GreyVolume &grey, int threshold) {
   tools.dilate(mask, 3);
   write(".open");
 
-  // Do the same with darker tissue included, but without the bright voxels just removed.
+  // Repeat this with darker tissue included, but without the bright voxels just removed.
   for (size_t i = 0; i < grey.size(); i++)
     if (grey.data()[i] > threshold && !mask.data()[i]) grey.data()[i] = 0;
   mask = ThresholdingInput3DImage(grey, threshold / 3);

@@ -42,8 +42,8 @@ void print_labels(const std::vector<SegLabel> &labels) {
   for (const SegLabel &label : labels) printf("%s:%d\n", label.name.c_str(), label.value);
 }
 
-// Returns what a voxel adds to the map of a label. Values up to 1 away from the label add value /
-// label.
+// Returns what a voxel adds to the map of a label. Values that differ from the label by up to 1 add
+// value / label.
 float shareOf(float voxel, float label) {
   if (label == 0) return voxel == 0;
   return voxel >= label - 1 && voxel <= label + 1 ? voxel / label : 0;

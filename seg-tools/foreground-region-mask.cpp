@@ -17,7 +17,7 @@ int main(int argc, char **argv) {
       argc, argv, 2,
       "<input_file> <output_file>\n\tThe background must have at least 10000 voxels in each slice; "
       "smaller areas are filled as holes.",
-      {{'t', "voxels above this intensity are foreground at the start", &threshold},
+      {{'t', "initial threshold: voxels above this intensity are foreground", &threshold},
        {'n', "voxels up to this distance apart along an axis belong to the same region",
         &tools.nbrSize, 1},
        {'R',

@@ -11,7 +11,7 @@ using Labels = Volume<unsigned char>;
 struct Settings {
   int image_size = 256, head_data1 = 0, head_data2 = 0, end_bias = 0, LableValue = 255;
   std::string SubjSegImgFile, ResultFileName;
-  bool Mask[256] = {};  // with -S: whether voxels of each tissue are compared
+  bool Mask[256] = {};  // with -S: whether to compare voxels with this tissue label
 };
 
 // A file that is shorter than one slice gives a volume without voxels.
@@ -68,7 +68,8 @@ std::string NumberoFDifferentPoints(const Settings &settings, char **names) {
   const Counts counts =
       countVoxels(first, second, std::min(first.slices(), second.slices()), settings.end_bias,
                   [&](const Labels &labels, int k, int i, int j) {
-                    // Background (0) is close to low labels, but not part of the structure.
+                    // If the label is low, the range includes 0, but background is not part of the
+                    // structure.
                     const int value = labels[k][i][j], label = settings.LableValue;
                     return std::abs(value - label) < 40 && (value != 0 || label == 0);
                   });

@@ -10,8 +10,8 @@
 using GreyVolume = Volume<unsigned char>;
 using Mask = Volume<unsigned char>;
 
-// Returns and prints the bounding box of the voxels that are not 0. If there are none, it is (0,0)
-// along every axis.
+// Returns and prints the bounding box of the voxels that are not 0. If there are none, the box
+// consists of the first voxel.
 Extent FindBoundingBox(const GreyVolume &volume);
 
 Extent wholeVolume(const Mask &mask);

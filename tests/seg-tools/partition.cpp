@@ -60,7 +60,8 @@ TEST(TissueClassPartition, SeparatesBands) {
   } cases[] = {
       {{"-r", "3"}, {60, 80, 160}, 2, {0, 83, 249, 166}},
       {{"-r", "3"}, {60, 80, 160}, 0, {0, 83, 249, 166}},
-      // A seventh of the voxels have the intensity of another band: their neighbours decide.
+      // With so much noise, a seventh of the voxels in the first two bands look like the other
+      // band. Only their neighbours show the right label.
       {{"-r", "3"}, {60, 80, 160}, 15, {0, 83, 249, 166}},
       // Of the five classes, the first and the last are merged, and so are the third and the
       // fourth.
@@ -100,8 +101,8 @@ TEST(TissueClassPartition, EveryNeighbourCounts) {
             "head: Voxel No. of tissue type 3  = 15188\n");
 }
 
-// The means must be updated after five classes are merged into three. They are measured around
-// every third voxel.
+// The means must be updated after five classes are merged into three. The means are measured in
+// windows around every third voxel.
 TEST(TissueClassPartition, MeansBelongToTheFinalLabels) {
   WorkingFolder folder;
   const auto head = makeHead<unsigned char>({80, 100, 130, 160, 210}, 40);

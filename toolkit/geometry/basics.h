@@ -26,8 +26,8 @@ class fPoint {
   fPoint &operator=(const fPoint &) = default;
   virtual ~fPoint() = default;
 
-  // Normalises the weight AA to 1; an undefined point becomes the origin. This is const because the
-  // point remains the same.
+  // Normalises the weight AA to 1; an undefined point becomes the origin. The function is const
+  // because the point itself stays the same.
   void formulate() const;
   bool isUndefined() const { return AA == 0; }
   bool equal(const fPoint &q) const { return x == q.x && y == q.y && z == q.z && AA == q.AA; }

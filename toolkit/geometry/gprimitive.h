@@ -62,7 +62,7 @@ class Line {
   Vector D;
 };
 
-// A local coordinate frame; its origin and axes are given in the old coordinates.
+// A new coordinate frame, whose origin and axes are given in the old coordinates.
 class Coordinates {
  public:
   Coordinates(const fPoint &O, const Vector &Xn, const Vector &Yn, const Vector &Zn) {

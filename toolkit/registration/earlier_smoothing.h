@@ -1,4 +1,4 @@
-// Earlier versions of the smoothing of a sequence's fields.
+// Earlier versions of the functions that smooth the fields of a sequence.
 #pragma once
 
 #include "registration/tissue-series/sequence_smoothing.h"

@@ -14,7 +14,7 @@ inline void narrow(SearchArea &area, float ratio) {
   area.pixelNumIn_MyHood = std::max(side * side * side, offsets < 125 ? 0 : 125);
 }
 
-// The model's attributes, moved by the field; 0 where no voxel arrives.
+// Returns the model's attributes, moved by the field. Voxels to which no other voxel moves are 0.
 template <class Attribute>
 Volume<Attribute> deformedModel(const Frame<Attribute> &frame) {
   const Volume<Fvector3d> &field = frame.field;

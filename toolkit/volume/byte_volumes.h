@@ -25,7 +25,8 @@ void imscale_ushort(const unsigned short *src, unsigned char *dst, int columns, 
 void imscale_float(const float *src, unsigned char *dst, int columns, int rows, int slices,
                    const float *max, const float *min);
 
-// Extreme values of a volume. find_maxfloat returns at least 0, and find_minfloat at most 1000000.
+// Extreme values of a volume. find_maxfloat never returns less than 0, and find_minfloat never more
+// than 1000000.
 unsigned char find_maxbyte(const unsigned char *volume, int columns, int rows, int slices);
 unsigned char find_minbyte(const unsigned char *volume, int columns, int rows, int slices);
 short find_maxshort(const short *volume, int columns, int rows, int slices);

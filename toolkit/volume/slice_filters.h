@@ -40,7 +40,7 @@ int Threshold2Bin(const float *const *in, unsigned char **out, float low, float 
 // Fills 256 bins: bin 0 with the number of zeros, the others with the fraction of the non-zero
 // voxels that have this value. Returns the number of non-zero voxels.
 int histogram3D(const Volume<unsigned char> &volume, float *histogram);
-// The threshold at the first local maximum of the variance between the two classes.
+// Returns the threshold at which the variance between the two classes has its first local maximum.
 float select_threshold(const float *histogram);
 // Mean and standard deviation of the values from the threshold up.
 void MeanStd(const float *histogram, float threshold, float *mean, float *deviation);

@@ -23,8 +23,8 @@ void subtract_deformationfield_smallsize(const deformationfield &a, const deform
                                          deformationfield &out, int x0, int x1, int y0, int y1,
                                          int z0, int z1);
 
-// Approximate inverse in one pass: each voxel gets the mean of the reversed displacements that end
-// there.
+// Approximate inverse in one pass: each voxel gets the mean of all displacements that end at this
+// voxel, with the opposite sign.
 deformationfield inverse_deformationfield(const deformationfield &f);
 
 // Jacobian determinant of p -> p + f(p). Prints its minimum and maximum as integers.

@@ -41,8 +41,8 @@ void read_deformationfield_with_switch(deformationfield &field, const std::strin
 void write_deformationfield_with_switch(const deformationfield &field, const std::string &path,
                                         bool exchange);
 
-// Reads a box, both ends included, from a file of nx * ny * nz voxels. Voxels outside the file's
-// field become 0.
+// Reads a box, bounds included, from a field file of nx * ny * nz voxels. Parts of the box that lie
+// outside this field become 0.
 void read_small_deformationfield(deformationfield &destination, const std::string &path,
                                  const Box &box, int nx, int ny, int nz);
 

@@ -10,7 +10,7 @@ namespace xyz {
 // descending order. P has one column per dimension or per sample, whichever is fewer.
 void PrincipalComponentAnalysis(const DenseMatrix &X, DenseMatrix &P, vector &eigenvalues,
                                 vector &mean);
-// The same for results that already have the right sizes.
+// The same, but P and the two vectors must already have the right sizes.
 void PrincipalComponentAnalysis_NoNewMemory(const DenseMatrix &X, DenseMatrix &P,
                                             vector &eigenvalues, vector &mean);
 

@@ -7,7 +7,7 @@
 namespace xyz {
 
 // Offsets of a cube with a side of n voxels, the centre first, then shell by shell. They are
-// divided by rx, ry and rz and rounded, halves up, so some of them repeat.
+// divided by rx, ry and rz and rounded, halves up, so some offsets may occur several times.
 points generate_hood_byIncreasingRadius(int n, float rx, float ry, float rz);
 
 // Moves each displacement by the fraction `weight` towards the mean of its 124 neighbours. The

@@ -129,7 +129,7 @@ void fillHoles(dbox &out, dbox &weights) {
     holes = left;
     printf("got = %d\n", int(holes.size()));
   } while (!holes.empty() && progress);
-  // Holes are only left if nothing arrived in the volume at all.
+  // Holes only remain if no voxel was moved into the volume at all.
   for (const Ivector3d &p : holes) out[p.z][p.y][p.x] = 0;
 }
 

@@ -156,7 +156,7 @@ void xglInit(int width, int height, int argc, char **argv,
   Display *const display =
       XtOpenDisplay(context, nullptr, nullptr, "proj", nullptr, 0, &noArguments, none);
   if (!display) fail("cannot open the display '%s'", XDisplayName(nullptr));
-  setlocale(LC_NUMERIC, "C");  // undo the toolkit's change: numbers are read with a decimal point
+  setlocale(LC_NUMERIC, "C");  // the toolkit may have chosen decimal commas
   // Without this, X reports repeated releases while a key is held.
   XkbSetDetectableAutoRepeat(display, True, nullptr);
 
