@@ -19,14 +19,16 @@ void readCommandLine(int argc, char **argv, Settings &s) {
       argc, argv, 2, "<input_file> <output_file>",
       {{Option('t', &s.operation, 0),
         "operation, required: 0 dilate, 1 erode, 2 remove small regions, 3 fill holes and inlets, "
-        "4 the same plane by plane along each axis, 5 remove noise",
+        "4 like 3, but plane by plane along each axis, 5 remove noise",
         {"<int>", ""}},
-       {'r', "radius, in voxels; -t 0 and 1 reach one voxel less, along the axes only", &s.radius,
-        0},
+       {'r',
+        "radius, in voxels; with -t 0 and 1, the mask changes along the axes only, by one voxel "
+        "less",
+        &s.radius, 0},
        {'l',
-        "-t 3 and 4 fill a voxel if more than this fraction of its neighbourhood is foreground; "
-        "use 0.5, or they also enlarge the mask. -t 5 clears a voxel if less than this is "
-        "foreground",
+        "with -t 3 and 4: fill a voxel if more than this fraction of its neighbourhood is "
+        "foreground; use 0.5, because lower values also enlarge the mask. With -t 5: clear a voxel "
+        "if a smaller fraction is foreground",
         &s.level},
        {'d', "number of rows and columns in each slice", &s.rows, &s.columns},
        {'v', "slice spacing divided by voxel width", &s.tools.sliceScale},

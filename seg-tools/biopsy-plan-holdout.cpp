@@ -1,7 +1,7 @@
-// Tests needle positions that the user types in on new samples.
+// Asks the user for needle positions, and tests them on new samples.
 #include "seg-tools/biopsy.h"
 
-// Asks again if the answer is not a position.
+// Asks for the position of a needle until the answer is valid.
 Fvector3d askForPosition(int number) {
   while (true) {
     printf("%dth needle position (x,y,z):", number);
@@ -28,8 +28,8 @@ int main(int argc, char **argv) {
        {'M', "number of samples", &Num_Prostates, 1},
        reader.option(),
        {'R',
-        "radius of a needle, in voxels; a needle is a box without a direction: with "
-        "2, plans assume 5 x 5 x 3 voxels, and tests use 5 x 5 x 5",
+        "radius of a needle, in voxels; needles are treated as small boxes, not rods: a radius of "
+        "2 gives 5 x 5 x 3 voxels in plans, and 5 x 5 x 5 in tests",
         &NeedleRadius},
        {'B', "number of the first sample file", &OrderOfBeginning},
        {'h', "print this text", &help}});

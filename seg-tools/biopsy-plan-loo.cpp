@@ -1,5 +1,5 @@
-// Tests how well planned needles find cancer in new subjects. For each sample in turn, it makes a
-// plan from the other samples and tests it on the one left out.
+// Tests how well planned needles find cancer in new subjects. For each sample in turn, makes a plan
+// from the other samples and tests this plan on the sample left out.
 #include <algorithm>
 
 #include "lib/program/files.h"
@@ -15,8 +15,8 @@ int main(int argc, char **argv) {
                    {'M', "number of samples", &Num_Prostates, 1},
                    reader.option(),
                    {'R',
-                    "radius of a needle, in voxels; a needle is a box without a direction: with 2, "
-                    "plans assume 5 x 5 x 3 voxels, and tests use 5 x 5 x 5",
+                    "radius of a needle, in voxels; needles are treated as small boxes, not rods: "
+                    "a radius of 2 gives 5 x 5 x 3 voxels in plans, and 5 x 5 x 5 in tests",
                     &NeedleRadius},
                    {'S', "smooth the samples first, so that the plan suits new samples better",
                     &SmoothProbabilityFunction}});

@@ -26,15 +26,15 @@ struct Settings {
 void readCommandLine(int argc, char **argv, Settings &s) {
   readOptionLines(
       argc, argv, 1,
-      "<atlas image>\n\tThe needles are drawn into a copy of the atlas image. The plan does not "
-      "depend on it.",
+      "<atlas image>\n\tThe atlas image does not affect the plan. The needles are drawn into a "
+      "copy of it.",
       without(SEARCHES ? "" : "s",
               {{'K', "number of needles", &s.planner.needles, 0},
                {'M', "number of samples", &s.Num_Prostates, 1},
                s.reader.option(),
                {'R',
-                "radius of a needle, in voxels; a needle is a box without a direction: 2 means "
-                "5 x 5 x 3 voxels",
+                "radius of a needle, in voxels; needles are treated as small boxes, not rods: a "
+                "radius of 2 gives 5 x 5 x 3 voxels",
                 &s.NeedleRadius},
                {'S', "smooth the samples first, so that the plan suits new samples better",
                 &s.SmoothProbabilityFunction},
@@ -44,7 +44,7 @@ void readCommandLine(int argc, char **argv, Settings &s) {
                        [&](const char *value) { s.ResultedFile = SampleReader::firstWord(value); }),
                 "prefix of the report's file name",
                 {"<string>", ""}},
-               {'s', "improve the plan: move needles as long as this hits more samples",
+               {'s', "improve the plan by moving needles, as long as this hits more samples",
                 &s.LocalSearch}}));
   s.atlasName = argv[1];
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%f\n SmoothProbabilityFunction=%d\n",
@@ -65,7 +65,7 @@ std::vector<Sample> readSamples(Settings &s) {
   return samples;
 }
 
-// The position of a needle that the local search has removed.
+// Replaces the position of a needle that the local search has removed.
 constexpr Fvector3d removed = {-1000, -1000, -1000};
 bool isPlaced(const Fvector3d &needle) {
   return needle.x >= 0 && needle.y >= 0 && needle.z >= 0;
@@ -110,8 +110,8 @@ int VerifyTheDetectionRateOfTheCurrentNeedleStrategy(const std::vector<Sample> &
   return countTrue(hits.missed());
 }
 
-// Moves each needle to where it hits most of the samples missed by the others. Repeats this until
-// nothing changes, but at most 11 times.
+// Moves each needle to the position that hits the largest number of the samples missed by the other
+// needles. Stops when nothing changes any more, or after 11 passes.
 void LocalSearchingForOptimalNeedles(const std::vector<Sample> &samples, double radius,
                                      ProbabilityMap &map, int Left_Prostates, Needles &needles) {
   puts("\n\nDoing local search!");

@@ -14,8 +14,8 @@ constexpr int biopsySide = 256;
 // The positions of all cancer voxels of one prostate.
 using Sample = std::vector<Ivector3d>;
 
-// Reads numbered sample files. The first file read sets the number of slices; later files are cut
-// to it.
+// Reads numbered sample files. The first file determines the number of slices; any further slices
+// in later files are ignored.
 struct SampleReader {
   std::string prefix = "Pcancer";
   int slices = 0;
@@ -34,7 +34,7 @@ struct SampleReader {
   static std::string firstWord(const char *value);
 };
 
-// The box of voxels that a needle removes. It has no direction.
+// The voxels that a needle removes. A needle is treated as a small box, not as a rod.
 struct NeedleBox {
   // `sliceThickness` is in voxel widths. biopsy-plan-loo and biopsy-plan-holdout test needles with
   // a thickness of 1, which makes the box a cube of voxels.
@@ -67,16 +67,17 @@ class ProbabilityMap {
   std::vector<Ivector3d> places_;  // voxels whose count can be above 0
 };
 
-// Places needles one by one, each where most of the samples missed so far have cancer.
+// Places needles one by one, each at the voxel where the largest number of samples missed so far
+// have cancer.
 struct GreedyPlanner {
   int needles = 6;
   double radius = 2;
   int steps = 7;     // number of positions to find; those after the last needle are only printed
   int subjects = 0;  // number of samples, for the printed detection rates
-  // Called for each sample that is tested once at most three samples are left.
+  // Called for each sample that is tested while three or fewer samples are left to hit.
   std::function<void(int sample)> announce = [](int) {};
 
-  // `left` marks the samples to hit. The marks of those that the needles hit are cleared.
+  // `left` marks the samples to hit. The function clears the marks of samples that its needles hit.
   std::vector<Fvector3d> plan(const std::vector<Sample> &samples, std::vector<bool> &left,
                               ProbabilityMap &map) const;
 };

@@ -32,16 +32,16 @@ int findThreshold(const Settings &s, float mean) {
   return brightness <= 1 ? int(s.threshold * brightness) : s.threshold;
 }
 
-// Separates the brain from what the stripping left behind, and returns its mask. Clears the voxels
-// above the threshold that it cuts off.
+// Separates the brain from other tissue that the stripping left behind, and returns the brain mask.
+// Clears voxels of `grey` that are above the threshold but outside the brain.
 Mask separateBrain(BrainCleanup &run, GreyVolume &grey, int threshold) {
   const MaskTools &tools = run.tools;
   Mask mask = ThresholdingInput3DImage(grey, threshold);
   run.temporary.write(run.input + ".bin", mask);
-  std::string step = run.output + ".bin";  // each step adds its name to the file's
+  std::string step = run.output + ".bin";  // each step appends its name to the file name
   const auto write = [&](const char *name) { run.temporary.write(step += name, mask); };
 
-  // Remove small pieces, also those that are connected to the brain by a thin bridge.
+  // Remove small pieces, including those that are connected to the brain by a thin bridge.
   tools.erode(mask, 3);
   write(".close");
   run.removeSmallRegions(mask);
@@ -49,7 +49,7 @@ Mask separateBrain(BrainCleanup &run, GreyVolume &grey, int threshold) {
   tools.dilate(mask, 3);
   write(".open");
 
-  // Do the same with darker tissue included, but without the bright voxels just removed.
+  // Repeat this with darker tissue included, but without the bright voxels just removed.
   for (size_t i = 0; i < grey.size(); i++)
     if (grey.data()[i] > threshold && !mask.data()[i]) grey.data()[i] = 0;
   mask = ThresholdingInput3DImage(grey, threshold / 3);

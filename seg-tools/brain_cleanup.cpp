@@ -13,12 +13,12 @@ void BrainCleanup::readCommandLine(int argc, char **argv, const OptionLines &own
   letWaitingThreadsSleep(argv);
   readOptionLines(
       argc, argv, 2, "<input_file> <output_file>" + note,
-      joined(
-          {own,
-           {{'n', "voxels up to this distance apart along an axis belong to the same region",
-             &tools.nbrSize, 1},
-            {'R', "remove regions with fewer voxels", &RegionPointNum},
-            {'O', "write only the result, no intermediate steps", &temporary.areWritten, false}}}));
+      joined({own,
+              {{'n', "voxels up to this distance apart along an axis belong to the same region",
+                &tools.nbrSize, 1},
+               {'R', "remove regions with fewer voxels", &RegionPointNum},
+               {'O', "write only the result, not the intermediate steps", &temporary.areWritten,
+                false}}}));
   keepFreedMemory();
   input = argv[1];
   output = argv[2];

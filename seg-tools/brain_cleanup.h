@@ -13,8 +13,8 @@ struct BrainCleanup {
   int RegionPointNum = 500;
   TemporaryResults temporary;
 
-  // Reads the file names and the options. `own` are the options that only this program has, `note`
-  // is added to the usage text.
+  // Reads the file names and the options. `own` contains the options that only one of the two
+  // programs has; `note` is added to the usage text.
   void readCommandLine(int argc, char **argv, const OptionLines &own, const std::string &note = "");
 
   GreyVolume readInput(int side) const;

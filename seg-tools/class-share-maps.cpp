@@ -1,5 +1,6 @@
-// Maps how many segmentations have each label at each voxel. class-share-maps also maps how many
-// have none of the labels, and keeps spacing, origin and direction of the images.
+// Writes a map for each label: the number of segmentations that have this label at each voxel.
+// Compiled as two programs. Unlike class-share-plain, class-share-maps also writes a map for voxels
+// with none of the labels, and keeps the images' spacing, origin and direction.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -41,8 +42,8 @@ void print_labels(const std::vector<SegLabel> &labels) {
   for (const SegLabel &label : labels) printf("%s:%d\n", label.name.c_str(), label.value);
 }
 
-// Returns what a voxel adds to the map of a label. Values up to 1 away from the label add value /
-// label.
+// Returns what a voxel adds to the map of a label. Values that differ from the label by up to 1 add
+// value / label.
 float shareOf(float voxel, float label) {
   if (label == 0) return voxel == 0;
   return voxel >= label - 1 && voxel <= label + 1 ? voxel / label : 0;
@@ -53,7 +54,7 @@ void CountLabels(const Arguments &arguments) {
   const std::vector<std::string> names = ReadFileList(arguments.imageList);
   if (names.empty()) fail("%s: no images", arguments.imageList.c_str());
 
-  ImageGrid<D> grid;  // of the last image; the maps get it
+  ImageGrid<D> grid;  // taken from the last image and used for the maps
   std::vector<FloatImage<D>> maps;
   FloatImage<D> background;
   for (const std::string &name : names) {
@@ -103,8 +104,9 @@ void CountLabels(const Arguments &arguments) {
 int main(int argc, char **argv) {
   if (argc < 4) {
     printForHelp(
-        "Images need a header: MetaImage, NIfTI or Analyze. The label file has the number of "
-        "labels, then value and name of each; without it, the labels are 10, 150 and 250");
+        "The images must have a header: MetaImage, NIfTI or Analyze. The label file contains the "
+        "number of labels, then the value and name of each label; by default, the labels are 10, "
+        "150 and 250");
     fprintf(stderr, "Usage: %s imageDimension inputList outputFolder [inputLabelFile]\n", argv[0]);
     return 1;
   }

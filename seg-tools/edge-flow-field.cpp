@@ -42,13 +42,14 @@ void write(const std::string &name, const Volume<T> &volume) {
   WriteImg(name, volume);
 }
 
-// Number of slices that a thread works on at a time, each two rows behind the one before. Rows at
-// that distance don't depend on each other, so the processor can overlap their long chains of sums.
+// Number of slices that a thread works on at a time, each two rows behind the previous slice. Rows
+// at that distance don't depend on each other, so the processor can overlap their long chains of
+// sums.
 constexpr int lanes = 4;
 
-// Computes for each voxel of a row the contribution of its neighbours, except that of the voxel
-// just before it, which will have changed by then. The result is in `others`; `sums` is scratch
-// space.
+// For each voxel of a row, adds up the contributions of its neighbours and stores the result in
+// `others`. Leaves out the previous voxel of the row, whose force changes before it is needed.
+// `sums` is scratch space.
 void sumNeighbours(const Forces &forces, int slice, int row, float *__restrict sums,
                    float *__restrict others) {
   const int numbers = 3 * forces.columns();
@@ -115,7 +116,7 @@ int main(int argc, char **argv) {
       "<volume> <prefix of the results>\n\tThe forces are written to PREFIX.vector.result, three "
       "floats per voxel." +
           slicesOf256,
-      {{'t', "forces above this magnitude are kept, and spread into regions with weaker ones",
+      {{'t', "forces above this magnitude are kept, and spread into regions with weaker forces",
         &threshold},
        {'i',
         "number of iterations; use 10, since weak forces grow by 11 % per iteration and reach "
@@ -123,7 +124,8 @@ int main(int argc, char **argv) {
         &iterations},
        {'s', "sigma of the Gaussian for edge detection, in voxels", &sigma},
        {'r',
-        "1: start with the forces in the file force.vector.result, not with those of the edges",
+        "1: start with the forces in the file force.vector.result instead of computing them from "
+        "the edges",
         &readsForces},
        {'l', "how strongly the neighbours change a weak force in each iteration, 0 to 1", &rate}});
   if (!readsForces) requirePositive('s', sigma);

@@ -17,16 +17,16 @@ int main(int argc, char **argv) {
       argc, argv, 2,
       "<input_file> <output_file>\n\tThe background must have at least 10000 voxels in each slice; "
       "smaller areas are filled as holes.",
-      {{'t', "voxels above this intensity are foreground at the start", &threshold},
+      {{'t', "initial threshold: voxels above this intensity are foreground", &threshold},
        {'n', "voxels up to this distance apart along an axis belong to the same region",
         &tools.nbrSize, 1},
        {'R',
-        "remove regions with fewer voxels, slice by slice; from slice 111 on, regions extend over "
-        "several slices and need three times as many",
+        "remove regions with fewer voxels, slice by slice; in slice 111 and above, regions are 3-D "
+        "and need three times as many voxels",
         &RegionPointNum},
-       {'O', "write only the result, no intermediate steps", &temporary.areWritten, false},
+       {'O', "write only the result, not the intermediate steps", &temporary.areWritten, false},
        {'X', "width and height of the slices, in voxels", &image_size},
-       {'B', "finally enlarge the mask along the axes, by one voxel less than this number",
+       {'B', "at the end, enlarge the mask along the axes by one voxel less than this number",
         &extension, 0}});
   printf("\n\nRegionPointNum_FG_Z=%d\n\n", RegionPointNum);
   printf("image_size=%d\nOpeningSizeInFinalExtraction=%d\n", image_size, extension);
@@ -38,7 +38,8 @@ int main(int argc, char **argv) {
   const auto write = [&](const char *name) { temporary.write(output + name, mask); };
   write(".bin");
 
-  // With its margin of one voxel, this box leaves out the faces of the volume, which become 0.
+  // Noise removal extends this box by one voxel to each side, and clears everything outside: the
+  // faces of the volume.
   tools.content = {{2, 2, 2}, {image_size - 3, image_size - 3, volume.slices() - 3}};
   tools.RemovingNoisesInBinary3DImage(mask, 1, 0.3);
   write(".bin.smooth");

@@ -11,7 +11,7 @@ using Labels = Volume<unsigned char>;
 struct Settings {
   int image_size = 256, head_data1 = 0, head_data2 = 0, end_bias = 0, LableValue = 255;
   std::string SubjSegImgFile, ResultFileName;
-  bool Mask[256] = {};  // with -S: the tissue labels in which voxels are compared
+  bool Mask[256] = {};  // with -S: whether to compare voxels with this tissue label
 };
 
 // A file that is shorter than one slice gives a volume without voxels.
@@ -35,7 +35,7 @@ struct Counts {
   double volumeError() const { return 2 * ((first - second) / float(first + second)); }
 };
 
-// Counts the voxels of the structure, without the first and last `end_bias` slices.
+// Counts the voxels of the structure, but leaves out the first and the last `end_bias` slices.
 template <class Belongs>
 Counts countVoxels(const Labels &first, const Labels &second, int slices, int end_bias,
                    Belongs belongs) {
@@ -68,7 +68,8 @@ std::string NumberoFDifferentPoints(const Settings &settings, char **names) {
   const Counts counts =
       countVoxels(first, second, std::min(first.slices(), second.slices()), settings.end_bias,
                   [&](const Labels &labels, int k, int i, int j) {
-                    // Background (0) is close to low labels, but not part of the structure.
+                    // If the label is low, the range includes 0, but background is not part of the
+                    // structure.
                     const int value = labels[k][i][j], label = settings.LableValue;
                     return std::abs(value - label) < 40 && (value != 0 || label == 0);
                   });
@@ -105,7 +106,7 @@ int main(int argc, char **argv) {
        {'h', "size of the first file's header, in bytes", &settings.head_data1, 0},
        {'t', "size of the second file's header, in bytes", &settings.head_data2, 0},
        {'e', "number of slices to leave out at each end", &settings.end_bias},
-       {'L', "label of the structure; values less than 40 away from it are included",
+       {'L', "label of the structure; values that differ from it by less than 40 are included",
         &settings.LableValue},
        {'S',
         "segmented volume: compare only voxels that it labels as grey matter (150); the structure "

@@ -25,8 +25,8 @@ LabelCounts GetLabelsFromImg(const std::string &path) {
   return counts;
 }
 
-// Compares the volumes of a label from one source with those of the first rater. Errors are in per
-// cent of the mean of both volumes, and positive if the first rater's volume is larger.
+// Compares the volumes of a label from one source with those of the first rater. Errors are
+// percentages of the mean of the two volumes, and positive if the first rater's volume is larger.
 struct Agreement {
   double mean = 0, deviation = 0, correlation[2][2] = {};
 
@@ -72,9 +72,9 @@ int main(int argc, char **argv) {
   double selected = 3;
   readOptionLines(
       argc, argv, 1,
-      "<file with the subjects' names>\n\tErrors are differences from the first rater, in per cent "
-      "of the mean of both volumes, and positive if the first rater's volume is larger.\n\t(Mean) "
-      "is their mean over all subjects, (Vari) their standard deviation." +
+      "<file with the subjects' names>\n\tErrors are volume differences from the first rater, as a "
+      "percentage of the mean of the two volumes. They are positive if the first rater's volume is "
+      "larger.\n\t(Mean) is the mean error over all subjects, (Vari) its standard deviation." +
           slicesOf256,
       {{'D', "folder with one folder per subject, each with the folders qmv1, qmv2 and vormex",
         &SubjDir},

@@ -35,7 +35,8 @@ std::vector<Scan> readAlignedScans(const std::string &name, int count, int side)
   return scans;
 }
 
-// An intensity that changes from one level to another at some time, counted in scans from 0.
+// An intensity that changes from `before` to `after` at a point in time, which is counted in scans
+// from 0.
 struct Step {
   double before, after, time;
 };
@@ -177,10 +178,11 @@ int main(int argc, char **argv) {
       argc, argv, 1,
       "<prefix of the scans: AE for AE01_qmv.img.iso_y1, AE02_qmv.img.iso_y1 and so on>\n\tThe "
       "fields Field.1.img.1to2, Field.1.img.1to3 and so on map the first scan to the later "
-      "ones.\n\tResults: ResImg.1 is the intensity before the step, ResImg.2 its time (about the "
-      "number of scans before it), ResImg.3 the drop in intensity, and the last file the intensity "
-      "after the step.\n\tIf a lesion is new at the second scan, its drop comes out about a "
-      "quarter too small. To avoid this, give the first scan twice, as scans 1 and 2.",
+      "ones.\n\tThe program fits a step over time to the intensities of each voxel. ResImg.1 is "
+      "the intensity before the step, ResImg.2 the time of the step (about the number of scans "
+      "before it), ResImg.3 the drop in intensity, and the last file the intensity after the "
+      "step.\n\tIf a lesion first appears in the second scan, its drop is underestimated by about "
+      "a quarter. To avoid this, give the first scan twice, as scans 1 and 2.",
       {{'X', "width and height of the slices, in voxels", &image_size},
        {'f', "number of scans, at least 4", &t_size},
        Option('D', &MdlDirtory),

@@ -1,4 +1,4 @@
-// Smooths a binary mask: each voxel takes the value of most voxels in a ball around it.
+// Smooths a binary mask: each voxel takes the value of the majority in a ball around it.
 #include <vector>
 
 #include "lib/program/option_lines.h"
@@ -22,8 +22,8 @@ std::vector<Line> linesOfBall(int radius) {
   return lines;
 }
 
-// MedianFilterBinImg for one row. before[k][i][j] is the number of foreground voxels in slice k,
-// row i, before column j.
+// Smooths one row of the mask. before[k][i][j] is the number of foreground voxels in slice k, row
+// i, before column j.
 void smoothRow(const Volume<int> &before, const std::vector<Line> &ball, int slice, int row,
                float confidence, unsigned char *result) {
   const int columns = before.columns() - 1;
@@ -53,8 +53,8 @@ int main(int argc, char **argv) {
       "<input_file> <output_file>" + slicesOf256 + " The mask must use 0 and 255, not 0 and 1.",
       {{'s', "radius of the ball around each voxel, in voxels", &radius, 0},
        {'c',
-        "a voxel takes the value that at least this fraction of the ball has, 0.5 to 1; if neither "
-        "value has it, the voxel is not changed",
+        "fraction of the ball that must have the same value for the voxel to take this value, 0.5 "
+        "to 1; otherwise the voxel is not changed",
         &confidence}});
   const auto mask = ReadImg<unsigned char>(argv[1], 256, 256);
   if (radius > 2 * mask.rows())

@@ -6,7 +6,7 @@
 
 int main(int argc, char **argv) {
   int radius = 3, extension = 0;
-  OptionLine extend('T', "finally enlarge the mask by this number of voxels, along the axes",
+  OptionLine extend('T', "at the end, enlarge the mask along the axes by this number of voxels",
                     &extension, 0);
   // mask-spur-trim accepts any value and only prints it.
   if (!SEALS) extend = Option('T', [&](const char *value) { readNumbers(value, &extension); });

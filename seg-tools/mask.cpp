@@ -11,8 +11,8 @@
 namespace {
 
 // Returns the offsets of a cross, cut to the size of the mask. The library's routine of the same
-// name returns a cube instead. Across slices, thick slices make several offsets equal, and thin
-// ones leave gaps between them.
+// name returns a cube instead. If slices are thick, some offsets across slices occur several times;
+// if they are thin, there are gaps between the offsets.
 std::vector<Ivector3d> calculate_hood_byIncreasingRadius(const Mask &mask, int radius,
                                                          float sliceScale) {
   const double longest =
@@ -27,8 +27,8 @@ std::vector<Ivector3d> calculate_hood_byIncreasingRadius(const Mask &mask, int r
   return offsets;
 }
 
-// Grows whatever is not `background` into the background, by the offsets: 0 dilates the mask, 255
-// erodes it. Voxels outside the box become 0.
+// Dilates the mask by the offsets if `background` is 0, and erodes it if `background` is 255.
+// Voxels outside the box become 0.
 void spread(Mask &mask, const Extent &box, const std::vector<Ivector3d> &offsets,
             unsigned char background) {
   Mask result = Mask::like(mask);
@@ -64,7 +64,8 @@ void sumNeighbours(const int *lines, int *sums, int n, int reach, size_t stride,
   }
 }
 
-// Counts the foreground voxels in a box around each voxel, which extends by `reach` to each side.
+// For each voxel, counts the foreground voxels in the surrounding box, which extends by `reach` to
+// each side.
 Volume<int> countForeground(const Mask &mask, const Ivector3d &reach) {
   const int rows = mask.rows(), columns = mask.columns(), slices = mask.slices();
   const size_t plane = size_t(rows) * columns;

@@ -10,8 +10,8 @@
 using GreyVolume = Volume<unsigned char>;
 using Mask = Volume<unsigned char>;
 
-// Returns and prints the bounding box of the voxels that are not 0. If there are none, it is (0,0)
-// along every axis.
+// Returns and prints the bounding box of the voxels that are not 0. If there are none, the box
+// consists of the first voxel.
 Extent FindBoundingBox(const GreyVolume &volume);
 
 Extent wholeVolume(const Mask &mask);
@@ -32,18 +32,18 @@ enum PlaneCode { X_PLN = 11, Y_PLN = 22, Z_PLN = 33, ALLPLN = 1658 };
 
 struct MaskTools {
   // All operations except region_growing are limited to this box plus a margin that depends on the
-  // radius. They clear the mask outside.
+  // radius. They clear the mask everywhere else.
   Extent content;
-  // Slice spacing divided by voxel width. Thicker slices make neighbourhoods extend over fewer of
-  // them.
+  // Slice spacing divided by voxel width. The thicker the slices, the fewer of them a neighbourhood
+  // includes.
   float sliceScale = 1;
 
   // For region_growing: largest distance along an axis between neighbouring voxels of a region.
   int nbrSize = 1;
   // For region_growing: a PlaneCode. ALLPLN and 0 don't limit regions.
   int GrowingOnPlan = 0;
-  // With Z_PLN: after this slice, foreground regions extend over several slices all the same, and
-  // need three times the minimum size.
+  // With Z_PLN: the last slice in which foreground regions are limited to one slice. Beyond it,
+  // they are 3-D and need three times the minimum size.
   int lastSingleSlice = INT_MAX;
 
   // Dilation and erosion by a cross with arms of radius - 1 voxels. The printed lines and the names

@@ -5,14 +5,15 @@
 
 int main(int argc, char **argv) {
   int nbrSize = 1, Z_nbrSize = 1, threshold = 128, minimum = 300, image_size = 256;
-  readOptionLines(argc, argv, 2, "<src_file> <out_file>",
-                  {{'n', "voxels up to this many rows and columns apart belong to the same region",
-                    &nbrSize, 0},
-                   {'z', "the same for slices", &Z_nbrSize, 0},
-                   {'g', "only voxels above this intensity belong to regions", &threshold},
-                   {'t', "remove regions with fewer voxels", &minimum},
-                   {'X', "width and height of the slices, in voxels", &image_size},
-                   ignoredOption('s', true)});
+  readOptionLines(
+      argc, argv, 2, "<src_file> <out_file>",
+      {{'n', "voxels up to this many rows and columns apart belong to the same region", &nbrSize,
+        0},
+       {'z', "voxels up to this many slices apart belong to the same region", &Z_nbrSize, 0},
+       {'g', "only voxels above this intensity belong to regions", &threshold},
+       {'t', "remove regions with fewer voxels", &minimum},
+       {'X', "width and height of the slices, in voxels", &image_size},
+       ignoredOption('s', true)});
   printf(" nbrSize=%d\n Greythreshold=%d\n RegionPointNum=%d\n \n", nbrSize, threshold, minimum);
   printf("Z_nbrSize=%d\nimage_size=%d\nnbrSize=%d\n", Z_nbrSize, image_size, nbrSize);
 

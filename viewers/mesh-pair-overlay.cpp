@@ -28,7 +28,7 @@ int main(int argc, char **argv) {
         1},
        {'h', "maximum number of neighbours per vertex in the second mesh file", &options.max_nbr[1],
         1},
-       {'i', "draw the first surface darker than the second, not the other way round",
+       {'i', "draw the first surface darker than the second; by default, the second is darker",
         &options.reversedGreys},
        threeNumbers('s', "shift the second surface by this many rows, columns and slices",
                     options.shift),

@@ -9,13 +9,13 @@ int main(int argc, char **argv) {
   std::string greyPath;
   readOptionLines(
       argc, argv, 1, "field.file",
-      joined(
-          {without("h", surfaceOptions(options)),
-           {{'D', "number of rows and columns in each slice of the field", &rows, &columns},
-            {'G',
-             "raw byte volume, with the same rows and columns, whose intensities colour the lines",
-             &greyPath},
-            Option('h', &options.max_nbr, 1)}}));
+      joined({without("h", surfaceOptions(options)),
+              {{'D', "number of rows and columns in each slice of the field", &rows, &columns},
+               {'G',
+                "raw byte volume with the same number of rows and columns; its intensities set the "
+                "brightness of the lines",
+                &greyPath},
+               Option('h', &options.max_nbr, 1)}}));
   requirePositive('D', rows, columns);
   printSettings(options);
 

@@ -77,7 +77,7 @@ void WindowMeanGrid::Interp_Mn(int slice, int row, int column, float *means) con
 void WindowMeanGrid::interpolate(int slice, int row, int begin, int end, float *means) const {
   const int classes = totals_.size(), n = end - begin;
   struct Axis {
-    int cell, next;  // grid points on either side
+    int cell, next;  // nearest grid points before and after the voxel
     float fraction;
     Axis(int voxel, int spacing, int n)
         : cell(voxel / spacing),
@@ -90,7 +90,7 @@ void WindowMeanGrid::interpolate(int slice, int row, int begin, int end, float *
     const Axis y(first, spacing_, labels_.columns());
     last = std::min(end, (y.cell + 1) * spacing_);
     const float *corners[8], *firstLabelled = nullptr;
-    float weights[8];  // without the weight along the columns
+    float weights[8];  // weights along slices and rows only
     int corner = 0;
     for (bool upper : {false, true})
       for (const auto &[right, behind] :
@@ -139,11 +139,11 @@ constexpr Rules rulesByEchoes[] = {
     {7, 0.3, 50, {0, 2, 1, 3, 3, 2}, "in adpKmean3D_2"},
 };
 
-// Counts for each voxel in a row how many neighbours have each label, for the whole row at once.
-// Neighbours outside the volume are replaced by the nearest voxel inside.
+// Counts how many neighbours of each voxel in a row have each label. Processes the whole row at
+// once. Neighbours outside the volume are replaced by the nearest voxel inside.
 class NeighbourCounts {
  public:
-  // Two counts are packed into one number: this times the number of face neighbours, plus the
+  // Two counts are packed into one number: `nearer` times the number of face neighbours, plus the
   // number of diagonal neighbours.
   static constexpr int nearer = 9;
 
@@ -151,7 +151,8 @@ class NeighbourCounts {
       : columns_(columns), classes_(classes), line_(columns + 2), counts_(2 * classes * columns) {}
 
   void take(const Labels &labels, int slice, int row) {
-    constexpr int weights[] = {0, nearer, 1, 0};  // by the number of axes along which they differ
+    // The index is the number of axes along which a neighbour differs from the voxel.
+    constexpr int weights[] = {0, nearer, 1, 0};
     std::fill(counts_.begin(), counts_.end(), 0);
     ofNext_[false] = ofNext_[true] = 0;
     for (int z : {-1, 0, 1})
@@ -168,7 +169,7 @@ class NeighbourCounts {
       }
   }
 
-  // Updates the counts of the next voxel in the row after this one has got a new label.
+  // Updates the counts of the next voxel in the row after the label in this column has changed.
   void change(int column, int before, int after) {
     if (column + 1 == columns_) return;
     for (bool acrossSlices : {false, true}) {
@@ -184,8 +185,8 @@ class NeighbourCounts {
   }
 
  private:
-  // Adds to each column's count the voxels of the line that have this label: `same` for the same
-  // column, `next` for each of the two beside it.
+  // Adds the neighbours in one line that have this label to the count of each column: `same` for
+  // the voxel in the same column, `next` for each of the two next to it.
   void add(unsigned char label, unsigned char same, unsigned char next,
            unsigned char *counts) const {
     const unsigned char *const line = &line_[1];
@@ -200,7 +201,7 @@ class NeighbourCounts {
   }
 
   int columns_, classes_;
-  int ofNext_[2];  // what a voxel adds to the counts of the next one, in the same slice and across
+  int ofNext_[2];  // what a voxel adds to the next one's counts: within its slice, and across
   std::vector<unsigned char> line_, counts_;
 };
 
@@ -277,7 +278,8 @@ class AdaptiveClassifier {
  private:
   bool isSingle() const { return echoes_.size() == 1; }
 
-  // Sets the weight of the neighbours from the likelihood of the first labels, which it returns.
+  // Sets the initial weight of the neighbours from the likelihood of the first stage's labels, and
+  // returns this likelihood.
   float startBeta() {
     std::vector<float> fits;
     for (WindowMeanGrid &grid : grids_) fits.push_back(grid.Likelihood(classes_));
@@ -307,8 +309,8 @@ class AdaptiveClassifier {
     return sweeps;
   }
 
-  // Computed once for all sweeps: the energies depend only on the class means, which don't change
-  // together with the labels.
+  // Computes the energies once for all sweeps: they depend only on the class means, which don't
+  // change during the sweeps.
   void computeDataEnergies() {
     energies_.resize(rowStarts_.back() * classes_);
 #pragma omp parallel

@@ -12,8 +12,9 @@ struct KmeanClasses {
   std::vector<int> Kmean_Count;
 };
 
-// Counts the neighbours of a voxel that have another label. Diagonal neighbours count 0.707, those
-// along all three axes 0. Neighbours outside the volume are replaced by the nearest voxel inside.
+// Counts the neighbours of a voxel that have another label. Neighbours that differ along two axes
+// count 0.707, and those that differ along all three are ignored. Neighbours outside the volume are
+// replaced by the nearest voxel inside.
 double otherNeighbours(const Labels &labels, int slice, int row, int column, int label,
                        bool throughPlane) {
   int near = 0, far = 0;
@@ -109,7 +110,7 @@ class Classifier {
       }
   }
 
-  // Gives the voxel the class with the lowest energy, and returns that energy.
+  // Assigns the voxel to the class with the lowest energy, and returns that energy.
   float minerr(int slice, int row, int column, int n) {
     float least = 0;
     int winner = 0;

@@ -36,7 +36,7 @@ struct Settings {
       Total = 124;
   float sigmas[2] = {6, 6};
   VoxelSize voxel;
-  std::string names[2];  // of the echoes
+  std::string names[2];  // file names of the echoes
 
   bool arePossible() const {
     const bool hasRange = First == 0 || (First >= 1 && First <= Last && Last <= Total);
@@ -108,7 +108,7 @@ Echo readEcho(std::string &name, const Settings &settings, float sigma) {
   const int slices = sliceCount(file, settings.N, settings.M, voxelBytes);
   if (slices == 0) failWithoutSlice(file, settings.N, settings.M);
   if (slices > settings.Total)
-    fprintf(stderr, "%s: only the first %d of %d slices are read; for all give -Z %d\n",
+    fprintf(stderr, "%s: only the first %d of %d slices are read; use -Z %d to read them all\n",
             name.c_str(), settings.Total, slices, slices);
   const long long wanted = (long long)settings.N * settings.M * settings.Total * voxelBytes;
   if (file.length() < wanted) tellShortFile(file, file.length(), wanted);
@@ -118,7 +118,8 @@ Echo readEcho(std::string &name, const Settings &settings, float sigma) {
   return echo;
 }
 
-// All input is read before any file is written, since an echo may have the name of a result.
+// All input is read before any file is written, since an input file may have the same name as a
+// result.
 Echoes readEchoes(Settings &settings) {
   if (settings.First == 0 && !canOpen(settings.names[0])) {
     printf("I/O Error: could not read file '%s'.\n", settings.names[0].c_str());
@@ -158,15 +159,16 @@ void findSliceRange(Settings &settings, const Labels &foreground) {
   printf("First slice found: %d   Last slice: %d\n", settings.First, settings.Last);
 }
 
-// The result for data/a is ml_data/a. For scripts/../data/a, it is ml_scripts_../data/a: with a
-// folder ml_scripts, the path ml_scripts/../data/a would be the scan itself.
+// Returns the file name of a result: ml_data/a for the scan data/a. Replaces the slash before "..",
+// because ml_scripts/../data/a, for example, would be the scan data/a itself.
 std::string resultName(const std::string &prefix, std::string scan) {
   for (size_t at; (at = scan.find("/../")) != scan.npos;) scan[at] = '_';
   return prefix + scan;
 }
 
-// Writes a volume of labels and one of means. The constructor checks that both can be written, and
-// asks for other names if not, so that this happens before the long computation.
+// Writes a volume of labels and a volume of class means. The constructor checks that both files can
+// be written, and asks for other names if not. So the user is asked before the long computation,
+// not after it.
 class Results {
  public:
   Results(const Settings &settings, std::string labelName, std::string meanName)

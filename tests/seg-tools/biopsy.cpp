@@ -71,8 +71,8 @@ TEST(BiopsyPlan, FindsTheSitesOfCancer) {
 }
 
 TEST(BiopsyPlan, NeedleHitsAllVoxelsOfItsBox) {
-  // The needle is placed at row 40, where two samples have cancer. The third has a voxel of cancer
-  // at this distance from it.
+  // The needle is placed at row 40, where two samples have cancer. The third sample has a single
+  // voxel of cancer, at the given distance from the needle.
   const struct {
     const char *radius;
     int rows, columns, slices, missed;
@@ -90,7 +90,7 @@ TEST(BiopsyPlan, NeedleHitsAllVoxelsOfItsBox) {
 }
 
 TEST(BiopsyPlan, SmoothingCountsEverySample) {
-  // All samples have cancer at row 90, all but one at row 40, which would win a tie.
+  // All samples have cancer at row 90, and all but one also at row 40. In a tie, row 40 would win.
   for (int count = 2; count <= 7; count++) {
     WorkingFolder folder;
     std::vector<std::vector<int>> samples(count, {40, 90});

@@ -1,13 +1,13 @@
 #include "tests/support/support.h"
 
-// Too few names, a missing input, an input shorter than one slice and impossible options must give
+// Too few names, a missing input, an input shorter than one slice and invalid options must lead to
 // a message or the usage text, status 1 and no output file.
 TEST(SegmentationTools, RefuseUnusableArguments) {
   using Options = std::vector<std::string>;
   const struct {
     std::string program;
     std::vector<std::string> names;  // all but "out" exist
-    std::vector<Options> options;    // each ends the run
+    std::vector<Options> options;    // each must be refused
   } programs[] = {
       {"binary-morph-suite", {"in", "out"}, {{"-t", "6"}, {"-t", "-1"}, {"-v", "0"}}},
       {"biopsy-plan-greedy", {"in"}, {{"-K", "-1"}, {"-M", "0"}}},

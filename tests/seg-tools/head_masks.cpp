@@ -26,7 +26,7 @@ Place placeOf(int slice, int row, int column) {
 }  // namespace
 
 TEST(BrainCleanup, KeepsOnlyTheBrainAndItsPockets) {
-  // When the mask grows at the end, only elderly-mask-cleanup leaves out bright voxels beside the
+  // When the mask grows at the end, only elderly-mask-cleanup leaves out bright voxels next to the
   // brain.
   for (const auto &[program, fatLost] :
        {std::pair{"brain-mask-cleanup", 0}, {"elderly-mask-cleanup", 30}}) {
@@ -58,9 +58,9 @@ TEST(BrainCleanup, KeepsOnlyTheBrainAndItsPockets) {
 }
 
 TEST(BrainCleanup, RemovesBrightVoxels) {
-  // The first volume has 30000 voxels of 100 and two of 220. Values with fewer than 3 voxels (1 in
-  // 10000) are rare, and rare bright values are fat. A mask has no fat, although nearly all values
-  // are rare in it.
+  // Bright values are treated as fat if they are rare, which means fewer than 1 in 10000 voxels. In
+  // the first volume, this applies to the value 220: only 2 of 30002 voxels have it. A mask has no
+  // fat, although nearly all values are rare in it.
   const struct {
     unsigned char tissue, bright;
     const char *printed;
@@ -132,10 +132,10 @@ TEST(ForegroundRegionMask, KeepsLargeRegions) {
     int afterGrowing, atTheEnd;
   } boxes[] = {
       {{20, 20, 10}, {50, 40, 30}, 255, 100},  // the head
-      {{40, 35, 20}, {5, 5, 5}, 255, 2},       // a hole in it
-      {{100, 20, 20}, {16, 16, 4}, 0, 0},      // too small in its slices
-      {{100, 100, 111}, {16, 16, 4}, 255, 0},  // from slice 111 on, regions are 3-D
-      {{20, 100, 110}, {16, 16, 4}, 0, 0},     // and need three times as many voxels
+      {{40, 35, 20}, {5, 5, 5}, 255, 2},       // a hole in the head
+      {{100, 20, 20}, {16, 16, 4}, 0, 0},      // too small within each slice
+      {{100, 100, 111}, {16, 16, 4}, 255, 0},  // regions are 3-D in slice 111 and above
+      {{20, 100, 110}, {16, 16, 4}, 0, 0},     // 3-D in slices 111 to 113, but too small
       {{120, 50, 0}, {20, 20, 3}, 255, 0},     // touches the first slice
   };
   WorkingFolder folder;
@@ -170,8 +170,9 @@ TEST(ForegroundRegionMask, KeepsLargeRegions) {
 }
 
 TEST(HeadMasks, EveryStepKeepsTheExpectedNumberOfVoxels) {
-  // The scan has two lobes in noise, and balls of tissue and holes in and around them. The expected
-  // numbers were computed by a simple program that applies the rules voxel by voxel.
+  // The scan consists of noise and two lobes, with balls of tissue and holes in and around the
+  // lobes. The expected numbers were computed by a simple program that applies the rules voxel by
+  // voxel.
   const struct {
     std::string program;
     int side, slices;

@@ -134,7 +134,7 @@ TEST(BinaryMorphSuite, FillsHolesInOneViewAfterTheOther) {
 
 TEST(BinaryMorphSuite, RemovesSmallRegions) {
   // Slice 0 has a pair of voxels and a single one, slice 1 has one voxel above the pair. The value
-  // 1 is foreground, too.
+  // 1 also counts as foreground.
   const std::vector<unsigned char> mask = {1, 1, 0, 0, 0, 255, 0, 255, 0, 0, 0, 0};
   const struct {
     std::vector<std::string> options;

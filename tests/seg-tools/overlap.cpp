@@ -22,7 +22,7 @@ void expectEnd(const Outcome &outcome, const std::string &end) {
 TEST(LabelOverlapScore, MeasuresTwoShiftedBlocks) {
   WorkingFolder folder;
   writeFile("a", block(2, 255));
-  writeFile("b", block(3, 216));  // within 39 of the label
+  writeFile("b", block(3, 216));  // 39 below the label, so still included
   writeText("c", "header" + std::string(1000, '\0'));
   writeFile("low", block(2, 10));
   writeFile("moved", block(3, 10));

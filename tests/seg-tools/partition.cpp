@@ -13,8 +13,8 @@ namespace {
 constexpr int side = 64, slices = 24;
 const std::vector<std::string> sizes = {"-d", "64", "64", "-Z", "24"};
 
-// The band of a voxel, from 1, or 0 for background. Slices 1 to 3, 23 and 24 are background. The
-// bands divide rows 10 to 53.
+// Returns which band a voxel belongs to, counted from 1, or 0 for background. The bands divide rows
+// 10 to 53. The first three and the last two slices are background.
 int bandOf(int slice, int row, int column, int bands) {
   if (slice < 3 || slice > 21 || row < 10 || row >= 54 || column < 8) return 0;
   return 1 + (row - 10) * bands / 44;
@@ -60,7 +60,8 @@ TEST(TissueClassPartition, SeparatesBands) {
   } cases[] = {
       {{"-r", "3"}, {60, 80, 160}, 2, {0, 83, 249, 166}},
       {{"-r", "3"}, {60, 80, 160}, 0, {0, 83, 249, 166}},
-      // A seventh of the voxels have the intensity of another band: their neighbours decide.
+      // With so much noise, a seventh of the voxels in the first two bands look like the other
+      // band. Only their neighbours show the right label.
       {{"-r", "3"}, {60, 80, 160}, 15, {0, 83, 249, 166}},
       // Of the five classes, the first and the last are merged, and so are the third and the
       // fourth.
@@ -100,8 +101,8 @@ TEST(TissueClassPartition, EveryNeighbourCounts) {
             "head: Voxel No. of tissue type 3  = 15188\n");
 }
 
-// The means must be updated after five classes are merged into three. They are measured around
-// every third voxel.
+// The means must be updated after five classes are merged into three. The means are measured in
+// windows around every third voxel.
 TEST(TissueClassPartition, MeansBelongToTheFinalLabels) {
   WorkingFolder folder;
   const auto head = makeHead<unsigned char>({80, 100, 130, 160, 210}, 40);
@@ -216,7 +217,8 @@ TEST(TissueClassPartition, KeepsTheScansOfALoop) {
     EXPECT_EQ(readText("Adpml_" + result), std::string(400, 83)) << name;
   }
   EXPECT_FALSE(exists("Adpml_scripts/../c"));
-  // If the folder cannot be created, the program asks for another name, but refuses existing scans.
+  // If the folder cannot be created, the program asks for another name, but does not accept that of
+  // an existing scan.
   writeText("ml_blocked", "");
   std::filesystem::create_directory("blocked");
   writeText("blocked/d", scan);
@@ -226,7 +228,8 @@ TEST(TissueClassPartition, KeepsTheScansOfALoop) {
   for (const char *name : {"data/a", "data/deep/b", "c", "next"})
     EXPECT_EQ(readText(name), scan) << name;
 
-  // The question for the missing scan uses up one line, and the loop goes on with the others.
+  // For the missing scan, the program asks for another name. This uses up one line of the list, and
+  // the loop continues with the others.
   startProgram({"sh", "-c",
                 "printf 'absent\\ndata/a\\nc\\nnext\\n' | while read scan; do "
                 "\"$0\" -r1 -d 10 10 -Z 4 -z 1 4 $scan; done",
@@ -275,7 +278,7 @@ TEST(TissueClassPartition, RefusesUnusableArguments) {
 }
 
 // A few voxels within the second class are slightly closer to the mean of the first one. They only
-// get the label of their neighbours if these are taken into account.
+// get the label of their neighbours if neighbours are taken into account.
 TEST(Kmean, NeighboursCanChangeTheLabel) {
   for (const bool theyCount : {false, true}) {
     Echoes echoes;
@@ -322,12 +325,12 @@ TEST(WindowMeanGrid, InterpolatesMeansBetweenItsPoints) {
     int row, column;
     float means[2];
   } cases[] = {
-      {0, 0, {10, 200}},          // rows 0 to 2
-      {2, 2, {20, 200}},          // rows 0 to 4
-      {1, 2, {15, 200}},          // halfway between these two
-      {4, 2, {30, 200}},          // a window with five voxels of class 2
-      {5, 4, {410 / 13.f, 200}},  // the points in row 6 are background, and replaced by row 4
-      {7, 7, {650 / 31.f, 200}},  // all points around it are background: the overall mean
+      {0, 0, {10, 200}},          // mean of rows 0 to 2
+      {2, 2, {20, 200}},          // mean of rows 0 to 4
+      {1, 2, {15, 200}},          // halfway between the windows of rows 0 to 2 and 0 to 4
+      {4, 2, {30, 200}},          // five voxels of class 2 are too few
+      {5, 4, {410 / 13.f, 200}},  // grid points in row 6 are background, so row 4 is used
+      {7, 7, {650 / 31.f, 200}},  // all grid points around it are background: the overall mean
   };
   for (const auto &c : cases) {
     float means[2];

@@ -96,7 +96,7 @@ TEST(LabelRefineTissue, SpreadsLabelsThroughTissue) {
        {"-S"},
        {5, 5, 0, 5, 0, 0, 0, 0, 0},
        "VoxelsUpdated=2\ncompleted!"},
-      // Slices that the segmentation lacks are not changed.
+      // Slices missing from the segmentation are not changed.
       {{5, 0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 0, 8, 9},
        {150, 150, 0, 0, 0, 0, 0, 0, 0},
        {},

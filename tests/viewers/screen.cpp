@@ -169,7 +169,7 @@ Viewer::Viewer(const TestScreen &screen, const std::function<void()> &code)
 Viewer::~Viewer() {
   typeEnd();
   if (process_ > 0) stop(process_);
-  // Otherwise the next viewer could find this window instead of its own.
+  // Without this, the next viewer could find this window instead of its own.
   waitUntil("the window to close", [&] { return !findWindow(DefaultRootWindow(display_)); });
 }
 

@@ -1,5 +1,5 @@
-// Runs viewers on a virtual display and captures their pictures. A picture is used as soon as it no
-// longer changes.
+// Runs viewers on a virtual display and captures their pictures. Captures a picture as soon as it
+// has stopped changing.
 #pragma once
 
 #include <sys/types.h>
@@ -12,7 +12,7 @@
 
 struct _XDisplay;  // declared here because the macros of the X headers break other headers
 
-// A display in memory. Programs started while it exists use it.
+// A virtual display. All programs started during its lifetime appear on it.
 class TestScreen {
  public:
   explicit TestScreen(int depth = 24);
@@ -68,8 +68,8 @@ class Viewer {
   Viewer(const Viewer &) = delete;
   Viewer &operator=(const Viewer &) = delete;
 
-  // Waits until the drawing area shows something and no longer changes. With `blank`, it may also
-  // be of one colour.
+  // Waits until the drawing area shows something and no longer changes. With `blank`, a picture of
+  // a single colour is accepted as well.
   Picture picture(bool blank = false);
   // Performs an action that changes the picture, and returns the new picture.
   Picture after(const std::function<void()> &action);

@@ -156,7 +156,8 @@ TEST_F(SurfaceViewers, showALattice) {
   }
 }
 
-// Registers 101 grids of 3 x 3 vertices. The window stores 100, so only the last one remains.
+// Registers 101 grids of 3 x 3 vertices. The window can store only 100, so the last grid removes
+// all others.
 TEST_F(SurfaceViewers, removeAllMeshesWhenTheTableIsFull) {
   const auto showGrids = [](int, char **) {
     static Fvector3d vertices[101][3][3], normals[3][3];
@@ -192,7 +193,7 @@ TEST_F(SurfaceViewers, removeAllMeshesWhenTheTableIsFull) {
     return picture.at(int(picture.width / 2 + row * unit), int(picture.height / 2 - 10 * unit));
   };
   EXPECT_LT(colourAt(10).red, 10);
-  EXPECT_NEAR(colourAt(30).red, 0.6 * 255, 5);  // 0.5, and 0.1 of ambient light
+  EXPECT_NEAR(colourAt(30).red, 0.6 * 255, 5);  // grey level 0.5, plus 0.1 for ambient light
 }
 
 TEST_F(SurfaceViewers, rejectBadInputBeforeAWindowOpens) {

@@ -4,7 +4,7 @@
 
 #include "lib/volume/volume.h"
 
-// Writes a simple density map: each voxel with the label is moved as a whole by its own
-// displacement. 100 stands for one voxel.
+// Writes a simple density map of one label. Each voxel with this label is moved as a whole by its
+// own displacement, and adds a total of 100 to the map.
 void TESSALmap_DirectWay(const Volume<unsigned char> &subject, const Volume<Fvector3d> &field,
                          int label, const std::string &path);

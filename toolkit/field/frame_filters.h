@@ -12,13 +12,13 @@ inline void JacobSmoothing(FrameVectors &sequence) {
   LaplacianSmooth(sequence, 1);
 }
 
-// Takes the mean of three frames. The first and the last frame are pulled towards the linear
-// extrapolation of the two frames next to them.
+// Replaces each vector by the mean over three frames. The first and the last vector are instead
+// pulled towards the linear extrapolation of the two vectors next to them.
 void PredictBasedSmooth(FrameVectors &sequence);
 
-// Replaces each frame of a cycle by a prediction: the previous frame, plus a third of the change
-// from two frames before to one frame after.
+// For cycles: replaces the vector of each frame t by a prediction, the vector of frame t - 1 plus a
+// third of the change from frame t - 2 to frame t + 1.
 void MotionSmoothness(FrameVectors &sequence);
 
-// Replaces the sequence by its least-squares straight line over time.
+// Replaces the sequence by a straight line over time, fitted by least squares.
 void LinearApproximation(FrameVectors &sequence);

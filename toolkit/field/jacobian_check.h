@@ -5,8 +5,8 @@
 
 #include "lib/field/jacobian.h"
 
-// Prints the volume change, multiplied by the weight, of each grid point that has a weight above 0
-// and at which the deformation folds.
+// Finds the grid points with a weight above 0 at which the deformation folds. For each of them,
+// prints the volume change times the weight.
 inline void find_jacobian(const Volume<Fvector3d> &displacement, const Volume<float> &weights) {
   for (int k = 0; k < displacement.slices() - 1; k++)
     for (int i = 0; i < displacement.rows() - 1; i++)

@@ -11,9 +11,9 @@ namespace {
 
 using Labels = Volume<unsigned char>;
 
-// Running mean along each axis in turn: moves each vector by the fraction `factor` towards the mean
-// of the vectors at most `reach` voxels away. Only voxels for which changes(voxel) is true are
-// changed.
+// Smooths along each axis in turn: moves each vector by the fraction `factor` towards the mean of
+// the vectors at most `reach` voxels away on the same line. Only voxels for which changes(voxel) is
+// true are changed.
 template <class Changes>
 void smoothAlongAxes(Volume<Fvector3d> &field, int reach, float factor, Changes changes) {
   const int rows = field.rows(), columns = field.columns(), slices = field.slices();
@@ -27,7 +27,8 @@ void smoothAlongAxes(Volume<Fvector3d> &field, int reach, float factor, Changes 
     };
     for (int at = 0; at < reach; at++) add(at);
     for (int at = 0; at < n; at++) {
-      // This vector has been smoothed since it was added to the sum.
+      // Remove the vector that leaves the window. It has been smoothed in the meantime, so this is
+      // not the value that was added.
       const int passed = at - reach - 1;
       if (passed >= 0) {
         sum -= toLanes(line[passed * stride]);

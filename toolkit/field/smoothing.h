@@ -3,18 +3,20 @@
 
 #include "lib/volume/volume.h"
 
-// One pass along each axis in turn. Moves each vector halfway to the running mean of seven vectors.
+// Smooths the field along each axis in turn: moves each vector halfway towards the mean of the
+// seven vectors around it.
 void SmoothDeformationField_FastImplementation(Volume<Fvector3d> &field);
 
-// The next two functions overwrite the labels: 100 on tissue boundaries, 0 elsewhere. Boundary
-// voxels keep their vectors unless `edgesAlso` is set.
+// The next two functions smooth a field, but keep the vectors on tissue boundaries unless
+// `edgesAlso` is set. They overwrite the labels with 100 on these boundaries and with 0 elsewhere.
 
-// Boundary voxels also change where the local volume shrinks to 0.3 or less, or grows more than
+// Also smooths boundary voxels at which the volume shrinks to 30 % or less, or grows more than
 // threefold.
 void smoothWithinTissues(Volume<unsigned char> &labels, Volume<Fvector3d> &field, int passes,
                          float step, bool edgesAlso);
 
-// Each pass takes a running mean of three vectors along each axis in turn.
+// In each pass, smooths along each axis in turn: moves each vector three quarters of the way
+// towards the mean of three vectors.
 void smoothWithinTissuesAlongAxes(Volume<unsigned char> &labels, Volume<Fvector3d> &field,
                                   int passes, bool edgesAlso);
 

@@ -26,8 +26,8 @@ class fPoint {
   fPoint &operator=(const fPoint &) = default;
   virtual ~fPoint() = default;
 
-  // Normalises the weight AA to 1; an undefined point becomes the origin. This is const because the
-  // point remains the same.
+  // Normalises the weight AA to 1; an undefined point becomes the origin. The function is const
+  // because the point itself stays the same.
   void formulate() const;
   bool isUndefined() const { return AA == 0; }
   bool equal(const fPoint &q) const { return x == q.x && y == q.y && z == q.z && AA == q.AA; }
@@ -54,7 +54,7 @@ class fPoint {
   fPoint operator*(const Matrix &M) const;
   void scale(float sx, float sy, float sz);
   void deScale(float sx, float sy, float sz);
-  // The point at the fraction a / (a + b) of the line from here to q.
+  // The point that divides the line from this point to q in the ratio a : b.
   fPoint proportionPoint(const fPoint &q, float a, float b) const;
   virtual void outputs() const;
 
@@ -76,15 +76,15 @@ class Vector : public fPoint {
 
   float length() const;
   void norm();      // prints an error if the length is 0
-  int normJudge();  // returns -1 if the length is 0, else 1
+  int normJudge();  // returns -1 if the length is 0, otherwise 1
   void normInNewSpace(float sx, float sy, float sz);
 
   float dotProduct(const Vector &v) const;
   float innerProduct(const Vector &v) const { return dotProduct(v); }
   float scalarProduct(const Vector &v) const { return dotProduct(v); }
-  // Angles are -1 if one of the vectors has the length 0.
+  // Angles are -1 if either vector has length 0.
   float angle(const Vector &v) const;
-  float cuteangle(const Vector &v) const;  // between the lines: at most pi / 2
+  float cuteangle(const Vector &v) const;  // angle between the lines, at most pi / 2
   float angle(const Plane &q) const;
   Vector projection(const Plane &q) const;
   Vector projection(const Vector &n, const Vector &p) const;
@@ -96,7 +96,7 @@ class Vector : public fPoint {
   Vector operator/(float s) const;
   Vector negative() const { return fPoint::negative(); }
   Vector operator-() const { return negative(); }
-  Vector operator*(const Matrix &M) const;  // without the translation
+  Vector operator*(const Matrix &M) const;  // ignores the translation
   Vector rotateX(float angle) const;
   Vector rotateY(float angle) const;
   Vector rotateZ(float angle) const;
@@ -113,7 +113,7 @@ class Vector : public fPoint {
   friend class Matrix;
 };
 
-// All elements are 0 unless they are set.
+// A transformation matrix. Initially, all elements are 0.
 class Matrix {
  public:
   Matrix() = default;
@@ -137,8 +137,8 @@ class Matrix {
   Vector mulRight(const Vector &v) const;
   Vector operator*(const Vector &v) const { return mulRight(v); }
 
-  // Each function appends one step to the transformation and returns the result; those with "new"
-  // in their names start from the identity. Translations move the given point to the origin.
+  // These functions append a step to the transformation. Those with "new" in their names first
+  // reset it to the identity. Translations move the given point to the origin.
   Matrix translate(float tx, float ty, float tz);
   Matrix translate(const fPoint &p) { return translate(p.getX(), p.getY(), p.getZ()); }
   Matrix rotateX(float angle) { return rotate(0, angle); }
@@ -150,7 +150,7 @@ class Matrix {
   void newRotateY(float angle) { loadIdentity(), rotateY(angle); }
   void newRotateZ(float angle) { loadIdentity(), rotateZ(angle); }
   void newScaleXYZ(float sx, float sy, float sz) { loadIdentity(), scaleXYZ(sx, sy, sz); }
-  // The transformation into the coordinate frame with these axes, whose lengths don't matter.
+  // Sets the transformation into the coordinate frame with these axes. Their lengths don't matter.
   void newUVN(Vector U, Vector V, Vector N);
 
   void outputs() const;

@@ -125,7 +125,7 @@ float Line::distance(const fPoint &q) const {
     printf("\nLine::distance(): the line meaningless:V = 0");
     return -1;
   }
-  // Rounding can make this negative for points on the line.
+  // For points on the line, rounding can make the squared distance negative.
   return float(std::sqrt(std::max(0.0, (squared * v.dotProduct(v) - along * along) / squared)));
 }
 

@@ -16,11 +16,11 @@ class Plane {
   Vector getNVector() const { return Vector(a, b, c); }
   void getABCD(float &outA, float &outB, float &outC, float &outD) const;
   float distance(const fPoint &q) const;
-  // Return 0 if the line is parallel to the plane. The intersection is P + t * D.
+  // Find the point P + t * D at which the line meets the plane. Return 0 if the two are parallel,
+  // otherwise 1.
   int intersection(const Line &L, fPoint &out, float &t) const;
   int intersection(const Line &L, fPoint &out) const;
-  // Angle between the normals, or between the normal and a direction; -1 if one of them has the
-  // length 0.
+  // Angle between the normals, or between the normal and a direction; -1 if either has length 0.
   float angle(const Plane &q) const;
   float angle(const Line &L) const;
   float angle(const Vector &v) const;
@@ -39,7 +39,7 @@ class Line {
   Line() = default;
   Line(const fPoint &p, const Vector &d);
   Line(const fPoint &a, const fPoint &b) : Line(a, Vector(a, b)) {}
-  Line(const Plane &q, const Plane &r);  // the direction is right, but it runs through the origin
+  Line(const Plane &q, const Plane &r);  // parallel to the intersection, but through the origin
 
   fPoint getPoint(float t) const { return P.coordinates() + D.coordinates() * t; }
   void getPoint(float t, float &x, float &y, float &z) const { getPoint(t).getXYZ(x, y, z); }
@@ -62,7 +62,7 @@ class Line {
   Vector D;
 };
 
-// A local coordinate frame; its origin and axes are given in the old coordinates.
+// A new coordinate frame, whose origin and axes are given in the old coordinates.
 class Coordinates {
  public:
   Coordinates(const fPoint &O, const Vector &Xn, const Vector &Yn, const Vector &Zn) {
@@ -76,7 +76,7 @@ class Coordinates {
   Matrix getMatrixO2N() const { return oldToNew; }
   Matrix getMatrixN2O() const { return newToOld; }
 
-  // For points and vectors.
+  // T is fPoint or Vector.
   template <class T>
   void toNewCoor(T &p) const {
     p = p * oldToNew;
@@ -119,12 +119,12 @@ class Cube {
   static const int triangles[12][3];
 
   explicit Cube(const fPoint *corners);
-  // Where p lies relative to a triangle, as a Place. Both are projected along the coordinate axis
-  // closest to the triangle's normal. `tri` names three of the corners.
+  // Returns where p lies relative to the triangle between the corners `tri`, as a Place. The
+  // triangle and p are first projected along the coordinate axis closest to the triangle's normal.
   int in3DTri(const int tri[3], const Pt3d &p) const;
-  // The same in a plane.
+  // The same in two dimensions.
   static int in2DTri(const float t[3][3], const float *q);
-  // Direction of the turn a, b, c: 1 = left, -1 = right, 0 = almost straight.
+  // Whether the path from a through b to c turns left (1), right (-1) or hardly at all (0).
   static int areaSign(const float *a, const float *b, const float *c);
 
  private:

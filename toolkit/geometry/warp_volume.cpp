@@ -9,7 +9,7 @@
 
 namespace {
 
-// Interpolates between eight corners, in the order of triInterpolation.
+// Interpolates between eight corners, given in the same order as for triInterpolation.
 template <class T>
 T blend(const Pt3d &f, const T (&c)[8]) {
   const auto onSlice = [&](int first, float wz) {
@@ -32,7 +32,7 @@ void showProgress(int slice) {
 WarpVolume::WarpVolume(const std::string &name, int x, int y, float rx, float ry, float rz,
                        int swap)
     : xSize(x), ySize(y), rx(rx), ry(ry), rz(rz), name(name) {
-  if (x < 1 || y < 1) fail("%s: slices of %d x %d voxels are not possible", name.c_str(), x, y);
+  if (x < 1 || y < 1) fail("%s: invalid slice size, %d x %d voxels", name.c_str(), x, y);
   loadVolume(name, data, zSize);
   if (swap) reorganize(data, zSize);
 }
@@ -45,7 +45,7 @@ void WarpVolume::loadVolume(const std::string &path, Pt3d *&vectors, int &z) {
   printf("total= %lld\n", length);
   delete[] vectors;
   vectors = new (std::nothrow) Pt3d[count]();
-  if (!vectors) fail("%s: there is no memory for %lld vectors", path.c_str(), count);
+  if (!vectors) fail("%s: not enough memory for %lld vectors", path.c_str(), count);
   z = int(count / ((long long)xSize * ySize));
   printf("\n Got memory for vector volume data\n\n");
   const size_t read = file.read(vectors, count * sizeof(Pt3d)) / sizeof(Pt3d);

@@ -9,8 +9,8 @@
 class WarpVolume {
  public:
   WarpVolume() = default;
-  // Reads slices of x * y voxels; their number follows from the file's length. With `swap`, the
-  // vectors in the file are (row, column, slice).
+  // Reads all slices of x * y voxels in the file. rx, ry and rz are the voxel sizes. If `swap` is
+  // set, the vectors in the file are stored as (row, column, slice).
   WarpVolume(const std::string &name, int x, int y, float rx, float ry, float rz, int swap);
   ~WarpVolume() { delete[] data; }
   WarpVolume(const WarpVolume &) = delete;
@@ -23,8 +23,8 @@ class WarpVolume {
   void getXYZdim(int &x, int &y, int &z) const { x = xSize, y = ySize, z = zSize; }
   Pt3d *getVolume() const { return data; }
 
-  // Planes perpendicular to one axis. If k is outside the volume, it is set to the nearest plane
-  // and the result is null. getZslice returns a pointer into the volume; the other two allocate an
+  // Return plane k perpendicular to one axis. If k is outside the volume, return null and set k to
+  // the nearest plane. getZslice returns a pointer into the volume; the other two allocate an
   // array, which the caller frees with delete[].
   const Pt3d *getZslice(int &k) const;  // indexed [y][x]
   Pt3d *getXslice(int &k) const;        // indexed [y][z]
@@ -43,9 +43,9 @@ class WarpVolume {
   int triInterpolationXYZ(const fPoint &p, Pt3d &out) const {
     return triInterpolationXYZ(p.coordinates(), out);
   }
-  // Derivatives of the displacements, for a field of positions: J[3 * component + axis]. JacobiGrid
-  // works at a voxel, Jacobi at any position. JacobiGridHalfVoxel takes samples half a voxel away
-  // and differentiates the vectors as they are stored.
+  // Compute the derivatives of the displacements, J[3 * component + axis]. The field must contain
+  // positions. JacobiGrid works at a voxel, Jacobi at any position. JacobiGridHalfVoxel instead
+  // computes the derivatives of the stored vectors, from samples half a voxel to each side.
   int JacobiGrid(int x, int y, int z, float *J) const;
   int Jacobi(float x, float y, float z, float *J) const;
   int JacobiGridHalfVoxel(int x, int y, int z, float *J) const;
@@ -53,15 +53,15 @@ class WarpVolume {
   int JacobiRotationMatrix(const fPoint &p, Matrix &M) const {
     return JacobiRotationMatrix(p.getX(), p.getY(), p.getZ(), M);
   }
-  // f holds the fractions along x, y and z. The corners go around the lower slice, then around the
-  // upper one.
+  // f contains the fractions along x, y and z. The corners are listed in order around the lower
+  // slice, then around the upper one.
   static float triInterpolation(const float *f, float c000, float c100, float c110, float c010,
                                 float c001, float c101, float c111, float c011);
 
   // Swaps the first two components in the first n slices.
   void reorganize(Pt3d *&data, int n);
-  // Swaps them in the whole volume if `swap` is set. Then converts displacements to positions (mode
-  // 1) or positions to displacements (mode -1).
+  // If `swap` is set, swaps the first two components of all vectors. Then converts displacements to
+  // positions (mode 1) or positions to displacements (mode -1).
   void reorganize(int swap, int mode);
 
  private:

@@ -1,5 +1,5 @@
-// Building blocks for label fusion programs of your own: similarity of patches, priors of their
-// labels, conversion and resampling of volume files, morphology of labels, and deformation fields.
+// Building blocks for label fusion programs of your own: patch similarity, label priors, conversion
+// and resampling of volume files, morphology, and deformation fields.
 #pragma once
 
 #include <string>
@@ -11,7 +11,7 @@
 
 using Bytes = Volume<unsigned char>;
 
-// Numbers.
+// Functions for lists of numbers.
 
 using Numbers = std::vector<float>;
 
@@ -22,7 +22,8 @@ float FindMaxInQueue(const Numbers &v, int &index);
 float FindMinInQueue(const Numbers &v, int &index);
 float medianvalue(Numbers v);
 void RescalePatch(Numbers &v);
-// Rescales to 0 ... 1. If all values are equal, they are divided by their number instead.
+// Rescales the values to the range 0 to 1. If all values are equal, divides them by the number of
+// values instead.
 void NormalizeDistance(Numbers &v);
 // The second largest value minus the largest. Values below -1 count as -1.
 float ComputeFirstSecondDifference(Numbers v);
@@ -31,7 +32,7 @@ float ComputeFirstSecondDifference(Numbers v);
 bool Preselection(const Numbers &a, const Numbers &b, float threshold);
 std::vector<int> RandPermutation(int count);
 
-// Patches and their labels.
+// Functions for patches and their labels.
 
 float ComputeSSD(const Numbers &a, const Numbers &b);
 float CalculatePopulationPrior(const Numbers &a, const Numbers &b, unsigned char labelA,
@@ -42,11 +43,11 @@ float CalculateIndividualPrior(const Numbers &target, unsigned char targetLabel,
 float CalculatePopulationPrior2(const Numbers &patch, unsigned char label,
                                 const std::vector<Numbers> &patches,
                                 const std::vector<unsigned char> &labels);
-// Subtracts the mean of all vectors from each, and returns c'Sc for each vector c, where S is the
-// scatter matrix.
+// Subtracts the mean vector from all vectors. Returns c'Sc for each resulting vector c, where S is
+// the scatter matrix.
 Numbers CalculatePopulationPrior3(std::vector<Numbers> vectors);
 
-// Volumes.
+// Functions for volumes.
 
 Volume<float> UCImg2FImg(const Bytes &image, bool normalise);
 Bytes FImg2UCImg(const Volume<float> &image, bool scale);
@@ -57,7 +58,7 @@ void ConvertFImg2UCImg(const std::string &input, const std::string &output, int 
 void EnlargeImage(const std::string &input, const std::string &output, int rows, int columns,
                   int slices, int newRows, int newColumns, int newSlices);
 
-// Nearest-neighbour resampling: an index in the result, times `step` / `division`, is the index in
+// Nearest-neighbour resampling: index i of the result is copied from index i * step / division of
 // the image.
 Bytes pickVoxels(const Bytes &image, int step, int division);
 void DownSampleImage(const std::string &input, const std::string &output, int X, int Y, int Z,
@@ -65,14 +66,16 @@ void DownSampleImage(const std::string &input, const std::string &output, int X,
 void NearestUpSampleImage(const std::string &input, const std::string &output, int X, int Y, int Z,
                           int factor);
 
-// Strength of the intensity changes around each voxel, from 0 to 1. Voxels of 0 are ignored.
+// Strength of the intensity changes around each voxel, from 0 to 1. Voxels with the value 0 are
+// ignored.
 Volume<float> ComputeGradients(const Bytes &image);
 
 int GetNonZeroPointNum(const Volume<float> &map);
 // All voxels above 0, sorted by descending value.
 std::vector<Ivector3d> SortConfidenceMap(const Volume<float> &map);
 
-// Morphology of the voxels with the value `object` against those with the value `background`.
+// Morphological operations on the voxels with the value `object`. Voxels are only changed from
+// `object` to `background` or vice versa.
 
 using Neighbourhood = std::vector<Ivector3d>;
 
@@ -89,19 +92,21 @@ Bytes Closing(const Bytes &in, unsigned char background, unsigned char object,
 // draws the results over the content of `out`.
 void LabelOpening(const Bytes &map, Bytes &out, const std::vector<unsigned char> &labels);
 
-// Deformation fields whose slices need not be square.
+// Functions for deformation fields. Slices need not be square.
 
-// With `header`, the file begins with two size words. Reading prints them, but does not use them.
+// If `header` is set, the file starts with two integers that give the size. ReadDeformationField
+// prints them, but does not use them.
 Volume<Fvector3d> ReadDeformationField(const std::string &path, int X, int Y, int Z, bool header);
 void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &field, bool header);
 
 void SmoothDeformationField(Volume<Fvector3d> &field, int iterations, float factor);
 
-// Offsets of a ball, except those with a squared length of at most `inner`.
+// Offsets in a ball of this radius, except those whose squared length is `inner` or less.
 std::vector<Fvector3d> calculate_ring(int inner, int radius,
                                       const VoxelProportions &proportions = {});
 
-// For 16-bit intensities: takes the values between the two landmarks that are not below their mean,
-// and maps the mean of these linearly to the scale from scaleLow to scaleHigh.
+// Computes the mean of the intensities between the two landmarks, then the mean of the upper part,
+// from that value to the upper landmark. Rescales the second mean linearly, so that the landmarks
+// map to scaleLow and scaleHigh, and stores it in `landmarks`.
 void GetProjectedMeanValue(const GreyCounts &counts, float scaleLow, float scaleHigh,
                            HistogramLandmark &landmarks);

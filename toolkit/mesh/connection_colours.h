@@ -1,4 +1,4 @@
-// Shows in a surface viewer where the parts of a mesh are linked.
+// Marks the vertices that link the parts of a mesh, for display in a surface viewer.
 #pragma once
 
 #include "lib/mesh/mesh_graph.h"

@@ -1,4 +1,4 @@
-// Centres of an intensity range around the vertices of a surface.
+// For each vertex of a surface, finds the centre of the nearby voxels in an intensity range.
 #pragma once
 
 #include <optional>
@@ -6,9 +6,9 @@
 
 #include "lib/volume/volume.h"
 
-// For each vertex: the centre of the voxels within a radius of 3 whose intensity is in [low, high),
-// or nullopt if there are none. With `widen`, the radius grows up to 6 until the ball contains more
-// than two such voxels.
+// Returns for each vertex the centre of the voxels within a radius of 3 that have an intensity in
+// [low, high), or nullopt if there are none. If `widen` is set, the radius grows until the ball
+// contains more than two such voxels, but at most to 6.
 std::vector<std::optional<Fvector3d>> calculate_cmass(const std::vector<Fvector3d> &positions,
                                                       const Volume<unsigned char> &volume,
                                                       float low, float high, bool widen);

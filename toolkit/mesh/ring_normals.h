@@ -1,10 +1,10 @@
-// Normals of a mesh without a list of its triangles. The neighbours of each vertex must be stored
-// in order around it.
+// Computes vertex normals without a list of triangles. The neighbours of each vertex must be stored
+// in order around the vertex.
 #pragma once
 
 #include "lib/mesh/mesh_files.h"
 
-// Unit normals, averaged over the triangles that a vertex forms with two consecutive neighbours; 0
-// if the average has no direction.
+// Returns the mean normal of the triangles that each vertex forms with two consecutive neighbours,
+// scaled to length 1. Normals are 0 if the mean is 0.
 std::vector<Fvector3d> find_norms(const std::vector<Fvector3d> &positions,
                                   const NeighbourRows &neighbours);

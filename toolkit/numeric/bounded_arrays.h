@@ -1,12 +1,12 @@
-// Vectors, matrices and cubes with index bounds chosen by the caller, such as 1 to n. Each is one
-// uninitialised memory block, in which all elements follow one another after the pointers.
+// Vectors, matrices and cubes with index bounds chosen by the caller, such as 1 to n. Each is a
+// single, uninitialised memory block: first the pointers, then all elements.
 //
 //   unsigned char ***volume = bndBcube(1, slices, 1, rows, 1, columns);
 //   bndReadByte(&volume[1][1][1], count, "file");
 //   bndFreeBcube(volume, 1);
 //
-// The letters before the shape name the element type: B, Us, S, Ui, I, F, D, and B2d ... D3d for
-// pairs and triples.
+// The letters before "vector", "matrix" or "cube" stand for the element type: B, Us, S, Ui, I, F,
+// D, and B2d ... D3d for pairs and triples.
 #pragma once
 
 #include <cstddef>
@@ -16,11 +16,12 @@
 // Prints the message on the error stream and ends the program with status 1.
 [[noreturn]] void bndError(const char *message);
 
-// Read a whole volume into a cube. Return -1 if the file cannot be opened, else 0.
+// Read `count` voxels, for example into a cube. Return -1 if the file cannot be opened, otherwise
+// 0.
 int bndReadByte(unsigned char *buffer, size_t count, const char *name);
 int bndReadUshort(unsigned short *buffer, size_t count, const char *name);
 
-// Ends the program with this message if there is not enough memory.
+// Allocates memory. Ends the program with this message if there is not enough.
 void *bndAllocate(size_t bytes, const char *message);
 void bndFree(void *block);
 

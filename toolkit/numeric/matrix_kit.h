@@ -11,7 +11,7 @@ inline constexpr const char *matrixMaker<int> = "Create_i_Matrix()";
 template <>
 inline constexpr const char *matrixMaker<unsigned char> = "Create_uc_Matrix()";
 
-// For matrices that must outlive the scope in which they are made.
+// Create and free matrices that must outlive the current scope.
 void CreateMatrix(DenseMatrix **matrix, int rows, int cols);
 void Create_i_Matrix(IntMatrix **matrix, int rows, int cols);
 void Create_uc_Matrix(UcharMatrix **matrix, int rows, int cols);
@@ -75,7 +75,7 @@ void free_ivectorKOLT(int *v, long nl, long nh);
 void free_matrixKOLT(float **m, long nrl, long nrh, long ncl, long nch);
 void free_dmatrixKOLT(double **m, long nrl, long nrh, long ncl, long nch);
 
-// s receives the n values of a in ascending order, k their positions in a.
+// s receives the n values of a in ascending order, and k their positions in a.
 void sort(double *s, int *k, const double *a, int n);
 void minimun(double *smallest, int *position, const double *a, int n);
 

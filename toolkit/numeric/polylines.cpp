@@ -23,8 +23,8 @@ Fvector3d between(Fvector3d a, Fvector3d b, double fraction) {
   return {between(a.x, b.x, fraction), between(a.y, b.y, fraction), between(a.z, b.z, fraction)};
 }
 
-// A position on a polyline: on the segment that ends at point `end`, at this fraction of its
-// length.
+// A position on a polyline: on the segment that ends at point `end`, at this fraction of the
+// segment.
 struct Place {
   int end;
   double fraction;
@@ -39,7 +39,7 @@ std::vector<double> arcLengths(const Point *points, int n) {
   return lengths;
 }
 
-// The positions of the points 1 ... m - 1 if m points are spaced evenly.
+// Spaces m points evenly along the polyline, and returns the positions of all but the first.
 std::vector<Place> evenPlaces(const std::vector<double> &lengths, int m) {
   std::vector<Place> places;
   // Slightly too short, so that rounding cannot move the last point beyond the end.

@@ -1,5 +1,5 @@
-// Vectors and matrices with a chosen index range, for matrix_kit.h and solver_kit.h. These differ
-// in their element types and in the function that ends the program.
+// Vectors and matrices with a chosen index range, for matrix_kit.h and solver_kit.h. The two
+// headers use different element types and error functions.
 #pragma once
 
 #include <cstdlib>
@@ -9,7 +9,7 @@ using ErrorExit = void (*)(const char *message);
 template <class T>
 T *makeRangeVector(long nl, long nh, ErrorExit error, const char *message) {
   const long count = nh - nl + 1;
-  // One extra element, because an empty vector needs an address, too.
+  // One extra element, because even an empty vector needs an address.
   void *block = count < 0 ? nullptr : calloc(size_t(count) + 1, sizeof(T));
   if (!block) error(message);
   return static_cast<T *>(block) - nl;

@@ -21,22 +21,22 @@ void free_matrix(double **m, long nrl, long nrh, long ncl, long nch);
 void free_dmatrix(double **m, long nrl, long nrh, long ncl, long nch);
 void free_imatrix(int **m, long nrl, long nrh, long ncl, long nch);
 
-// A view of the rows oldrl ... oldrh of a, in which the element a[oldrl][oldcl] has the indices
-// [newrl][newcl]. It shares the elements of a; free_submatrix only frees the view.
+// Returns a view of the rows oldrl ... oldrh of a, with new indices: a[oldrl][oldcl] becomes
+// view[newrl][newcl]. The view shares the elements of a, and free_submatrix does not free them.
 double **submatrix(double **a, long oldrl, long oldrh, long oldcl, long oldch, long newrl,
                    long newcl);
 void free_submatrix(double **view, long newrl);
 
-// For matrices indexed from 0.
+// Inverse and determinant of a matrix indexed from 0.
 void matrixInv(double **out, const double *const *in, int n);
 void matrixDet(double *det, const double *const *a, int n);
 
 // Curvature at the first of n points, from a quadric fitted to all of them. Coordinates are
-// relative to that point; the next two points span the tangent plane. `reference` is not used.
+// relative to the first point; the next two span the tangent plane. `reference` is not used.
 KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d reference);
-// One measure of curvature for each inner point of the surface P[row][column]. Mode 0 is -k1, 1 is
-// k2, 2 is |k1 k2|, 3 is k2 - k1; any other mode draws a grid. The neighbourhood grows until the
-// residual of the fit reaches the limit.
+// Computes a measure of curvature for each inner point of the surface P[row][column]. Mode 0 is
+// -k1, 1 is k2, 2 is |k1 k2|, 3 is k2 - k1; any other mode draws a grid. The neighbourhood grows
+// until the residual of the fit reaches the limit.
 void Fvector3dcurvature2d(int rows, int cols, const Fvector3d *const *P, float **out, int mode,
                           float limit);
 

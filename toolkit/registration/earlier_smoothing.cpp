@@ -54,8 +54,8 @@ struct EdgesAlmostHeld : PlainSmoothing {
   }
 };
 
-// Follows each field of the pair to its target voxel, and pulls the vector of the other field there
-// towards the opposite displacement.
+// For each of the two fields: follows its vector at this voxel to the target, and pulls the other
+// field's vector at the target towards the opposite displacement.
 void drawToInverse(Volume<Fvector3d> &a, Volume<Fvector3d> &b, int k, int i, int j, float factor) {
   for (auto [from, to] : {std::pair(&a, &b), std::pair(&b, &a)}) {
     const Fvector3d u = (*from)[k][i][j];
@@ -94,7 +94,7 @@ void SmoothDeformationField_Dec2(const SmoothedSequence &sequence,
   const float w = smoothing.T_weig;
   printFactors(rules, w);
   pullTogether(sequence.fields, offsets, rules, [w](FrameVectors &means) {
-    // Before its start and after its end, the sequence continues with the first and the last frame.
+    // Beyond its ends, the sequence is extended with copies of the first and the last frame.
     const FrameVectors m = means;
     const int last = int(m.size()) - 1;
     if (last < 1) return;
@@ -134,7 +134,7 @@ void SmoothDeformationField_Record(const FieldFrames &fields, float rate, float 
   if (late) {
     factor = smoothing.Laplacian_SmoothCoeff_Temporal;
     printTemporal(factor);
-    // The vector that closes a cycle can be longer than all others: reach the whole slice.
+    // The vector that closes a cycle can be very long, so the reach must cover a whole slice.
     smoothAlongTracks(fields, filter, fields[0]->rows(), ClosedMotion{{{factor}, fields}});
     puts("Smoothing finished!");
   }

@@ -13,9 +13,9 @@ float plnp(int count) {
   return count ? -(count / 60000.0) * std::log(count / 60000.0) : 0;
 }
 
-// Computes one feature per level for each voxel of the slices 60 to 64. It compares the window
-// around the voxel, sampled at the spacing of the level, with a second one: its mirror image, or
-// the window at the next coarser spacing.
+// Computes one feature per level for each voxel of the slices 60 to 64. To do so, compares the
+// window around the voxel, sampled at the spacing of the level, with a second window: either the
+// mirror image of the first, or the window at the next coarser spacing.
 template <class Compare>
 Pyramid compareSpacings(const Pyramid &pyramid, const Ivector3d &radius, int step, bool mirrored,
                         Compare compare) {

@@ -4,11 +4,11 @@
 
 #include "registration/intensity-pair/internal_structure.h"
 
-// Correlation of the window around each voxel, within its slice, with the window at the next
-// coarser spacing.
+// Correlation of the 2-D window around each voxel with the window at the next coarser spacing.
 void InternalFeatures(const Pyramid &pyramid, int radius, int step);
 
-// Mutual information of the 3-D window around each voxel with its mirror image, and with the window
-// at the next coarser spacing. The pyramid is reduced to 32 grey levels in place.
+// Mutual information of the 3-D window around each voxel with its mirror image (Reverse), or with
+// the window at the next coarser spacing (Self). Both functions reduce the pyramid to 32 grey
+// levels.
 void MutualInf_ReverseFeatures(Pyramid &pyramid, int radius, int step);
 void MutualInf_SelfFeatures(Pyramid &pyramid, int radius, int step);

@@ -1,5 +1,5 @@
-// A search for deformation steps of your own: the subject's driving voxels look for model voxels to
-// pull, and also compare the neighbourhoods of both.
+// A search for use in your own deformation steps. Each driving voxel of the subject looks for a
+// similar model voxel to pull. Their neighbourhoods must be similar as well.
 #pragma once
 
 #include <algorithm>
@@ -14,7 +14,7 @@ inline void narrow(SearchArea &area, float ratio) {
   area.pixelNumIn_MyHood = std::max(side * side * side, offsets < 125 ? 0 : 125);
 }
 
-// The model's attributes, moved by the field; 0 where no voxel arrives.
+// Returns the model's attributes, moved by the field. Voxels to which no other voxel moves are 0.
 template <class Attribute>
 Volume<Attribute> deformedModel(const Frame<Attribute> &frame) {
   const Volume<Fvector3d> &field = frame.field;
@@ -52,8 +52,9 @@ float localScore(const Rules &rules, const Volume<Attribute> &subject, const Ive
   return weight > 0 ? total / weight : total;
 }
 
-// `threshold` is the minimum similarity of two driving voxels, and of their neighbourhoods. With
-// BigVN, any neighbourhood score above 0 is enough for subject voxels near ventricles.
+// Lets the subject's driving voxels pull those of the model. Two voxels match if their similarity
+// and that of their neighbourhoods reach `threshold`. With BigVN, any neighbourhood score above 0
+// is enough for subject voxels near ventricles.
 template <class Attribute, class Rules>
 void SearchTheNearestVertexForEachLandmark_NewFeb2002(Frame<Attribute> &frame, const Rules &rules,
                                                       const SearchArea &area, float threshold) {

@@ -14,7 +14,8 @@ void fit_short2byte(const short *src, unsigned char *dst, int columns, int rows,
 void fit_ushort2byte(const unsigned short *src, unsigned char *dst, int columns, int rows,
                      int slices, int maxmode, int minmode);
 
-// The same with given extremes, in the type of the source.
+// The same for a given maximum and minimum, which are first converted to the voxel type of the
+// source.
 void imscale_byte(const unsigned char *src, unsigned char *dst, int columns, int rows, int slices,
                   int max, int min);
 void imscale_short(const short *src, unsigned char *dst, int columns, int rows, int slices, int max,
@@ -24,7 +25,8 @@ void imscale_ushort(const unsigned short *src, unsigned char *dst, int columns, 
 void imscale_float(const float *src, unsigned char *dst, int columns, int rows, int slices,
                    const float *max, const float *min);
 
-// For floats, the maximum is at least 0 and the minimum at most 1000000.
+// Extreme values of a volume. find_maxfloat never returns less than 0, and find_minfloat never more
+// than 1000000.
 unsigned char find_maxbyte(const unsigned char *volume, int columns, int rows, int slices);
 unsigned char find_minbyte(const unsigned char *volume, int columns, int rows, int slices);
 short find_maxshort(const short *volume, int columns, int rows, int slices);
@@ -34,14 +36,14 @@ unsigned short find_minushort(const unsigned short *volume, int columns, int row
 float find_maxfloat(const float *volume, int columns, int rows, int slices);
 float find_minfloat(const float *volume, int columns, int rows, int slices);
 
-// Read raw volumes. `header` is the number of bytes to skip; 1 skips all bytes beyond whole slices.
-// With `slices` 0, all slices are read; if there is none, the volume has no voxels. The functions
-// for 16-bit files rescale to bytes and truncate fractions.
+// Read raw volumes. `header` is the number of bytes to skip; 1 means all bytes that exceed a whole
+// number of slices. If `slices` is 0, all slices are read, and a file without a whole slice gives a
+// volume without voxels. The functions for 16-bit files rescale to bytes and truncate fractions.
 Volume<unsigned char> read_image8(const std::string &path, int columns, int rows, int slices,
                                   int header);
 Volume<unsigned char> read_short_image(const std::string &path, int columns, int rows, int slices,
                                        int header, int maxmode, int minmode);
-// The same into an existing array. Returns 0 if the file has no whole slice, else 1.
+// The same into an existing array. Returns 0 if the file has no whole slice, otherwise 1.
 int mread_short_image(const std::string &path, unsigned char *dst, int columns, int rows,
                       int slices, int header, int maxmode, int minmode);
 

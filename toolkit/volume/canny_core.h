@@ -4,9 +4,9 @@
 #include "lib/volume/canny.h"
 #include "lib/volume/voxel_value.h"
 
-// `gradient` receives 1.5 times the magnitude of the gradient, at most 255. `edges` receives the
-// same, but only at edge pixels, and `direction` a code for the direction there. All other pixels
-// of these two are not changed, nor are pixels near the border.
+// `gradient` receives 1.5 times the magnitude of the gradient, at most 255. At edge pixels, `edges`
+// receives the same value and `direction` a code for the gradient's direction; other pixels of
+// these two images are not changed. Pixels near the border are not changed in any image.
 inline void canny_core(int cols, int rows, const unsigned char *image, unsigned char *gradient,
                        unsigned char *edges, unsigned char *direction, double sigma) {
   const EdgeKernel kernel(sigma);

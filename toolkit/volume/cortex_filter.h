@@ -5,8 +5,8 @@
 #include "lib/volume/ball.h"
 #include "lib/volume/tissue_edges.h"
 
-// Copies each ball in which less than half of the voxels are grey matter and more than 4 * radius
-// voxels are other tissues, if both groups are centred on the middle of the ball.
+// Copies all voxels in a ball to the output if less than half of them are grey matter, more than 4
+// * radius are other tissues, and both groups are centred on the middle of the ball.
 inline void FilterOut_NonCortex(const Volume<unsigned char> &labels, Volume<unsigned char> &output,
                                 int radius) {
   const std::vector<Ivector3d> ball = ballOffsets(radius, labels.rows());

@@ -1,4 +1,4 @@
-// Blurs edge maps, so that voxels near an edge indicate where it is.
+// Blurs edge maps, so that voxels near an edge also have an edge strength.
 #pragma once
 
 #include "lib/volume/volume.h"

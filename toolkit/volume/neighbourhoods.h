@@ -4,7 +4,7 @@
 
 #include "lib/volume/neighbourhood.h"
 
-// Balls of radius 1 to 10.
+// Returns the offsets in balls of radius 1 to 10, one table per radius.
 std::vector<std::vector<Fvector3d>> calculate_hood(const VoxelProportions &proportions = {});
 
 // Offsets (row, column, slice, frame) of a 4-D cube; the frame varies fastest. Prints their number.

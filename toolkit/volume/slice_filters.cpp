@@ -50,8 +50,8 @@ int firstBin(const float *histogram, const char *complaint) {
   err_msg(complaint);
 }
 
-// The bins from `first` to `last`: their total share, and the sum of their values weighted by
-// share.
+// The bins from `first` to `last`: `share` is the fraction of voxels in them, `sum` the sum of
+// their values weighted by these fractions.
 struct Bins {
   float share = 0, sum = 0;
   Bins(const float *histogram, int first, int last) {
@@ -153,7 +153,7 @@ float select_threshold(const float *histogram) {
   for (int k = first; k < 256; k++) {
     bins.add(histogram, k);
     const float difference = total * bins.share - bins.sum;
-    // From the last non-empty bin on, one of the two classes is empty.
+    // Once k reaches the last non-empty bin, the upper class is empty.
     const float variance = k < last ? difference * difference / (bins.share * (1 - bins.share)) : 0;
     if (k > first && variance < before) return k - 1;
     before = variance;

@@ -32,15 +32,15 @@ void smoothing(const float *const *in, float **out, int rows, int cols, int type
 float Scale2Char(const float *const *in, float **out, int rows, int cols);
 float Scale2Char3D(Volume<float> &volume, Volume<unsigned char> &bytes, int kernelType);
 
-// Writes 255 where a value is from `low` to `high`, and 0 elsewhere. Returns the number of these
-// pixels.
+// Sets pixels with values from `low` to `high` to 255, and all others to 0. Returns the number of
+// pixels set to 255.
 int Threshold2Bin(const float *const *in, unsigned char **out, float low, float high, int rows,
                   int cols);
 
 // Fills 256 bins: bin 0 with the number of zeros, the others with the fraction of the non-zero
 // voxels that have this value. Returns the number of non-zero voxels.
 int histogram3D(const Volume<unsigned char> &volume, float *histogram);
-// The threshold at the first local maximum of the variance between the two classes.
+// Returns the threshold at which the variance between the two classes has its first local maximum.
 float select_threshold(const float *histogram);
 // Mean and standard deviation of the values from the threshold up.
 void MeanStd(const float *histogram, float threshold, float *mean, float *deviation);
@@ -49,7 +49,7 @@ void MeanStd(const float *histogram, float threshold, float *mean, float *deviat
 float histo_mean(const float *histogram, float threshold);
 
 // Writes 255 for all voxels from the automatic threshold up, and 0 for the others. With the flag
-// "y", voxels more than two standard deviations above the mean of the bright class become 0, too.
+// "y", voxels more than two standard deviations above the mean of the bright class also become 0.
 void BinaryImg3D(const Volume<unsigned char> &in, Volume<unsigned char> &out, const char *flag);
 
 // Comparison function for qsort, in ascending order.

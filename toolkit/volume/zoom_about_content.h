@@ -3,7 +3,7 @@
 
 #include <string>
 
-// Reads and writes a byte volume. Enlarges it by `ratio` about the centre of its voxels above 10,
-// which moves to the middle of the volume. The voxels of the result are cubes.
+// Reads a byte volume, enlarges it by `ratio` and writes the result, whose voxels are cubes. The
+// centre of the voxels above 10 moves to the middle of the volume.
 void Scale3DImageByLinearInterpolation(const std::string &input, const std::string &output,
                                        int rows, int columns, float ratio);

@@ -11,8 +11,8 @@ namespace {
 
 struct Clustering {
   FeatureVectors samples, centres, memberships;
-  std::vector<float> weights;    // of the samples
-  std::vector<float> penalties;  // of the clusters, added to squared distances
+  std::vector<float> weights;    // one per sample
+  std::vector<float> penalties;  // one per cluster, added to squared distances
 };
 
 // Updates the memberships, then the centres. Returns the objective: the weighted sum of squared

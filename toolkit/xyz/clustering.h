@@ -13,8 +13,8 @@ signal fcm_center_no(const float *histogram, int n, int c);
 // Clusters with a low prior get fewer levels; lambda is the strength of this effect.
 signal fcm_center_no_prior(const float *histogram, int n, int c, const float *prior, float lambda);
 
-// Finds as many clusters of the samples X as V has elements, and stores their centres in V. Starts
-// from samples drawn with rand().
+// Divides the samples X into V.size() clusters, and stores the centres of the clusters in V. The
+// initial centres are samples chosen with rand().
 using FeatureVectors = std::vector<std::vector<float>>;
 void vectorfcm_center_no(const FeatureVectors &X, FeatureVectors &V);
 

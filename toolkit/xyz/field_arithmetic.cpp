@@ -24,7 +24,7 @@ void minus_deformationfield(const deformationfield &a, const deformationfield &b
 
 namespace {
 
-// The grid nodes around a position, up to one node beyond its cell.
+// The corners of the grid cell that contains a position, plus one more layer of nodes around them.
 Box nodesAround(const Fvector3d &p) {
   const Ivector3d low = nearestVoxel({std::floor(p.x), std::floor(p.y), std::floor(p.z)});
   const Ivector3d high = nearestVoxel({std::ceil(p.x), std::ceil(p.y), std::ceil(p.z)});

@@ -5,7 +5,7 @@
 
 namespace xyz {
 
-// Moves by a, then by b, which may have another grid.
+// Combines two fields: moves each voxel by a, then by b. The fields may have different sizes.
 void add_deformationfield(const deformationfield &a, const deformationfield &b,
                           deformationfield &out);
 
@@ -13,17 +13,18 @@ void add_deformationfield(const deformationfield &a, const deformationfield &b,
 void minus_deformationfield(const deformationfield &a, const deformationfield &b,
                             deformationfield &out);
 
-// The field from the targets of b to the targets of a, spread over the grid nodes around the
-// targets of b. Writes the weights of the nodes to "test.img".
+// Computes a field that maps the targets of b to the targets of a. If b moves a voxel to q and a
+// moves the same voxel to p, the grid nodes around q are moved towards p; each node takes a
+// weighted mean of such displacements. Writes the total weights to "test.img".
 void subtract_deformationfield(const deformationfield &a, const deformationfield &b,
                                deformationfield &out);
-// The same within these bounds, which are themselves excluded.
+// The same, but only for voxels strictly between these bounds.
 void subtract_deformationfield_smallsize(const deformationfield &a, const deformationfield &b,
                                          deformationfield &out, int x0, int x1, int y0, int y1,
                                          int z0, int z1);
 
-// Approximate inverse in one pass: each voxel gets the mean of the reversed displacements that end
-// there.
+// Approximate inverse in one pass: each voxel gets the mean of all displacements that end at this
+// voxel, with the opposite sign.
 deformationfield inverse_deformationfield(const deformationfield &f);
 
 // Jacobian determinant of p -> p + f(p). Prints its minimum and maximum as integers.

@@ -7,8 +7,8 @@
 namespace xyz {
 
 // A displacement as (column, row, slice). Bare field files and all other libraries use (row,
-// column, slice). A type of its own makes the compiler reject mix-ups. The functions "with_switch"
-// swap the first two components.
+// column, slice). This is a separate type so that the compiler rejects fields with the wrong order.
+// Functions with "_with_switch" in their names can swap the first two components.
 struct Displacement : Fvector3d {
   Displacement() = default;
   Displacement(float x, float y, float z) : Fvector3d{x, y, z} {}
@@ -30,8 +30,9 @@ constexpr auto free_short_deformationfield = freeVolume<Svector3d>;
 constexpr auto copy_deformationfield = copyVolume<Displacement>;
 constexpr auto clear_deformationfield = clearVolume<Displacement>;
 
-// Raw field files. As many voxels are read as the field has; those missing from the file keep their
-// values. Fields with a single slice are stored as two floats per voxel.
+// Read and write raw field files. The size of `field` determines how many voxels are read; those
+// missing from the file keep their values. Fields with a single slice are stored as two floats per
+// voxel.
 void read_deformationfield(deformationfield &field, const std::string &path);
 void write_deformationfield(const deformationfield &field, const std::string &path);
 void read_deformationfield_with_switch(deformationfield &field, const std::string &path,
@@ -40,8 +41,8 @@ void read_deformationfield_with_switch(deformationfield &field, const std::strin
 void write_deformationfield_with_switch(const deformationfield &field, const std::string &path,
                                         bool exchange);
 
-// Reads a box, both ends included, from a file of nx * ny * nz voxels. Voxels outside the file's
-// field become 0.
+// Reads a box, bounds included, from a field file of nx * ny * nz voxels. Parts of the box that lie
+// outside this field become 0.
 void read_small_deformationfield(deformationfield &destination, const std::string &path,
                                  const Box &box, int nx, int ny, int nz);
 
@@ -67,7 +68,7 @@ inline Fvector3d scale_fpoint(const Fvector3d &a, float s) {
 inline float length(const Fvector3d &a) {
   return distance_3d_f(a, {0, 0, 0});
 }
-// Returns a zero vector unchanged.
+// Scales a vector to length 1, but returns a zero vector unchanged.
 Fvector3d normalize_fpoint(const Fvector3d &a);
 
 // The position to which the field moves a voxel.
@@ -79,7 +80,7 @@ inline Fvector3d get_deformation_point(const deformationfield &field, int x, int
 // voxel outside any volume, but offsets can still be added without overflow.
 Ivector3d nearestVoxel(const Fvector3d &position);
 
-// Only positions with all eight surrounding voxels can be sampled.
+// Allows sampling only at positions that are surrounded by eight voxels.
 constexpr CellRules wholeCellsOnly = {false, false, false};
 
 // The interpolated displacement at any position, 0 outside the field.

@@ -143,8 +143,9 @@ void smooth_dbox(dbox &d) {
 
 namespace {
 
-// Replaces each line of voxels along an axis (0: x, 1: y, 2: z) of a box by the result of
-// transform(voxels, distance between them, result).
+// Transforms each line of voxels in a box along one axis (0: x, 1: y, 2: z). transform(voxels,
+// distance, result) gets the first voxel and the distance in memory between neighbours, and writes
+// the new line to `result`.
 template <class Transform>
 void transformRuns(dbox &d, const Box &box, int axis, Transform transform) {
   const ptrdiff_t distances[] = {1, d.columns(), ptrdiff_t(d.columns()) * d.rows()};
@@ -164,7 +165,7 @@ void transformRuns(dbox &d, const Box &box, int axis, Transform transform) {
 
 void wt_3d_base_same(dbox &d, int x0, int x1, int y0, int y1, int z0, int z1) {
   for (int axis : {0, 1, 2}) {
-    const float scale = axis == 2 ? 0.35355338f : 1;  // 1 / sqrt(2) for each axis
+    const float scale = axis == 2 ? 0.35355338f : 1;  // 1 / sqrt(2) for each of the three axes
     transformRuns(d, {x0, x1 - 1, y0, y1 - 1, z0, z1 - 1}, axis,
                   [=](const float *v, ptrdiff_t distance, std::vector<float> &run) {
                     const size_t half = run.size() / 2;

@@ -16,15 +16,15 @@ float Gaussian_Similarity(int i, int j, int k, float s);
 // 0.
 dbox subsampling_dbox(const dbox &d, int power, float sigma);
 
-// A Gaussian mask with the sum 1, for voxels of the size vx * vy * vz. It has an odd number of
+// A Gaussian mask whose weights sum to 1, for voxels of size vx * vy * vz. It has an odd number of
 // voxels along each axis.
 dbox generate_3d_gaussian_mask(float sigma, float vx, float vy, float vz);
 // Fills the volume with a Gaussian that is 1 at the voxel (cx, cy, cz).
 void generate_3d_gaussian_image(dbox &d, int cx, int cy, int cz, float sigma, float vx, float vy,
                                 float vz);
 
-// Correlation of the volume with the mask; 0 where the sum of the voxels under the mask is not
-// above 0.
+// Correlation of the volume with the mask; 0 where the voxels under the mask have a sum of 0 or
+// less.
 dbox filtering_dbox_with_mask(const dbox &d, const dbox &mask);
 
 // Replaces each voxel by the mean of its 3 x 3 x 3 neighbourhood, in which the voxel itself has

@@ -20,12 +20,12 @@ inline void Copy_Mat(const DenseMatrix &A, DenseMatrix &B) {
 DenseMatrix Mat_times_Mat(const DenseMatrix &A, const DenseMatrix &B);
 void Mat_Print(const DenseMatrix &M);
 
-// The elimination of matrix_numeric.h, but returns 1 on success and 0 for a singular matrix.
+// Like `eliminate` in matrix_numeric.h, but returns 1 on success and 0 for a singular matrix.
 inline int gaussj(float **a, int n, float **b, int m) {
   return eliminate(a, n, b, m) == 0;
 }
-// Returns 1 if A is square and B its inverse, 0 if B is the pseudo-inverse. A singular square
-// matrix ends the program.
+// Stores the inverse of a square matrix A in B and returns 1. If A is not square, stores its
+// pseudo-inverse and returns 0. A singular square matrix ends the program.
 int Mat_Inverse_Singular(const DenseMatrix &A, DenseMatrix &B);
 
 }  // namespace xyz

@@ -8,10 +8,11 @@ template <class Point>
 std::vector<Point> readList(const std::string &path, const char *format) {
   announceOpenFailure(path, "r", "file open failed, read_points(" + path + ")\n");
   InputFile file(path);
-  // The text of a point is longer than a byte, so a larger count must be wrong.
+  // Each point takes up more than one byte of text, so a count above the file's length must be
+  // wrong.
   int count = 0;
   if (fscanf(file.stream(), "%d", &count) != 1 || count < 0 || count > file.length())
-    fail("%s: the file does not hold the points that it announces", path.c_str());
+    fail("%s: the number of points in the first line is missing or invalid", path.c_str());
   std::vector<Point> list(count);
   for (Point &p : list)
     if (fscanf(file.stream(), format, &p.x, &p.y, &p.z) != 3) break;

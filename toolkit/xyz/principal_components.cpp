@@ -11,8 +11,8 @@ void fillMean(const DenseMatrix &X, vector &mean) {
   for (int i = 0; i < X.rows; i++) mean[i] = std::accumulate(X[i], X[i] + X.cols, 0.0) / X.cols;
 }
 
-// Eigenvectors of the n x n matrix with the elements sum(element(k, i) * element(k, j), k < terms)
-// / (samples - 1).
+// Returns the eigenvectors of an n x n matrix. Its element (i, j) is the sum of element(k, i) *
+// element(k, j) over all k below `terms`, divided by samples - 1.
 template <class Element>
 DenseMatrix eigenvectors(int n, int terms, int samples, Element element, vector &eigenvalues) {
   if (samples <= 1) stop("you have too small samples\n");

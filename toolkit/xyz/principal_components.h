@@ -7,15 +7,15 @@
 namespace xyz {
 
 // Computes the mean sample, the principal directions as unit columns of P, and their variances in
-// descending order. P has a column per dimension or per sample, whichever are fewer.
+// descending order. P has one column per dimension or per sample, whichever is fewer.
 void PrincipalComponentAnalysis(const DenseMatrix &X, DenseMatrix &P, vector &eigenvalues,
                                 vector &mean);
-// The same for results that already have the right sizes.
+// The same, but P and the two vectors must already have the right sizes.
 void PrincipalComponentAnalysis_NoNewMemory(const DenseMatrix &X, DenseMatrix &P,
                                             vector &eigenvalues, vector &mean);
 
-// The two methods: VESKPCA for fewer samples than dimensions, by the products of samples, and
-// VESKPCA1 for the other case, by the covariance of dimensions.
+// The two methods. VESKPCA is for fewer samples than dimensions, and uses the scalar products of
+// the samples. VESKPCA1 is for all other cases, and uses the covariance matrix of the dimensions.
 void VESKPCA(const DenseMatrix &X, DenseMatrix &P, vector &eigenvalues, vector &mean);
 constexpr auto VESKPCA_small_memory = VESKPCA;
 void VESKPCA1(const DenseMatrix &X, DenseMatrix &P, vector &eigenvalues, vector &mean);

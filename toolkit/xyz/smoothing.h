@@ -7,11 +7,12 @@
 namespace xyz {
 
 // Offsets of a cube with a side of n voxels, the centre first, then shell by shell. They are
-// divided by rx, ry and rz and rounded, halves up, so some of them repeat.
+// divided by rx, ry and rz and rounded, halves up, so some offsets may occur several times.
 points generate_hood_byIncreasingRadius(int n, float rx, float ry, float rz);
 
-// Moves each displacement by the fraction `weight` towards the mean of its 124 neighbours. This
-// works in place, so the neighbours before it have already changed. Targets stay inside the volume.
+// Moves each displacement by the fraction `weight` towards the mean of its 124 neighbours. The
+// field is smoothed in place, so neighbours that come earlier in the volume have already changed.
+// Targets stay inside the volume.
 void Smooth_DeformationField(deformationfield &f, float weight);
 // The same with 26 neighbours and less smoothing on edges. The edge strength of a voxel is its
 // value in `edges` times the value of `targets` at its target.

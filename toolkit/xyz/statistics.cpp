@@ -56,7 +56,8 @@ bbox generate_rotation_invariant_mask(int size) {
     const float r = std::sqrt(dx * dx + dy * dy + dz * dz);
     if (!(r <= 1 + radius)) return;
     const int ring = int(std::floor(r + 0.5)) + 1;
-    // The centre of an even cube lies between voxels; its rings are numbered one lower.
+    // If the size is even, the centre lies between voxels. Subtract 1, so that the innermost ring
+    // still has the number 1.
     mask[z][y][x] = size % 2 ? ring : std::max(ring - 1, 1);
   });
   return mask;

@@ -83,7 +83,7 @@ DenseMatrix read_matrix(const std::string &path) {
   const double elements = double(file.length()) / sizeof(float) - 2;
   if (!(rows >= 0 && cols >= 0 && rows <= elements && cols <= elements &&
         double(rows) * cols <= elements))
-    fail("%s: the file does not hold the matrix that it announces", path.c_str());
+    fail("%s: the matrix size at the start of the file is invalid", path.c_str());
   DenseMatrix M{int(rows), int(cols)};
   for (int i = 0; i < M.rows; i++)
     for (int j = 0; j < M.cols; j++) M[i][j] = file.value<float>();

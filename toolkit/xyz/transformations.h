@@ -19,8 +19,8 @@ void display_transformation(const transformation &t);
 
 // Reads the text matrix that flirt writes, in millimetres.
 void read_transformation_fsl(transformation &t, const std::string &path);
-// Converts it to voxels of 0.9375 x 0.9375 x 1.5 mm, relative to the centre of an image of this
-// size.
+// Converts a transformation read by read_transformation_fsl to voxels of 0.9375 x 0.9375 x 1.5 mm,
+// relative to the centre of an image of this size.
 void adjust_fsl_transform_to_myformat(transformation &t, int nx, int ny, int nz);
 
 // t + M v

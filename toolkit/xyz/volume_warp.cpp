@@ -49,8 +49,9 @@ void volume_transformation(dbox &V, const dbox &source, const deformationfield &
 
 namespace {
 
-// Voxels that move and lie below the threshold become grey matter (150) if grey matter has more
-// than twice as many voxels around them as all lower labels, else CSF (10).
+// Relabels all voxels below the threshold that the field moves. A voxel becomes grey matter (150)
+// if its neighbourhood has more than twice as many voxels of grey matter as of all lower labels
+// together, otherwise CSF (10).
 void vote(dbox &labels, const deformationfield &f, float threshold) {
   dbox voted = labels.copy();
   const Box all = extent(f);
@@ -67,7 +68,7 @@ void vote(dbox &labels, const deformationfield &f, float threshold) {
 }
 
 // Distributes each voxel over the eight voxels around its target. Returns the total weight that
-// each voxel received; where it is above 0.1, the sum is divided by it.
+// each voxel received. Voxels with a weight above 0.1 are divided by their weight.
 dbox splat(const dbox &source, const deformationfield &f, dbox &out) {
   dbox weights = new_dbox(f.columns(), f.rows(), f.slices());
   forEachVoxel(extent(f), [&](int x, int y, int z) {
@@ -128,7 +129,7 @@ void fillHoles(dbox &out, dbox &weights) {
     holes = left;
     printf("got = %d\n", int(holes.size()));
   } while (!holes.empty() && progress);
-  // Holes are only left if nothing arrived in the volume at all.
+  // Holes only remain if no voxel was moved into the volume at all.
   for (const Ivector3d &p : holes) out[p.z][p.y][p.x] = 0;
 }
 

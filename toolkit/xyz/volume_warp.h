@@ -8,26 +8,27 @@ namespace xyz {
 
 // Backward warping: each voxel takes the value of the source at its target.
 
-// With interpolation. volume_transform sets voxels with displacements of 100 voxels or more to 0.
+// Interpolate the source. volume_transform also sets voxels with displacements of 100 voxels or
+// more to 0.
 dbox volume_transform(const dbox &source, const deformationfield &f);
 void volume_transform_interpolation(const dbox &source, const deformationfield &f, dbox &out);
-// With the nearest voxel. Voxels whose target lies outside the source keep their value.
+// Takes the nearest voxel. Voxels of `out` whose target lies outside the source keep their values.
 void volume_transform_nointerpolation(const dbox &source, const deformationfield &f, dbox &out);
-// With the nearest voxel; targets outside are clamped to the volume. Only voxels at most 1 voxel
-// away from non-zero voxels of V are computed. The rest of V becomes 0.
+// Takes the nearest voxel, and clamps targets to the volume. Only computes those voxels of V that
+// are not 0 or have a neighbour that is not 0; all others become 0.
 void volume_transformation(dbox &V, const dbox &source, const deformationfield &f);
 
 // Forward warping: each voxel of the source is moved to its target. Labels are 0 (background), 10
 // (CSF), 50 (ventricles), 150 (grey matter) and 250 (white matter).
 
-// Moves labels to the nearest voxel, where a lower label replaces a higher one. Then voxels of at
-// most 150 that move become 150 or 10, by the labels around them.
+// Moves labels to the nearest voxel, where a lower label replaces a higher one. Afterwards, moved
+// voxels with labels up to 150 become 150 or 10, depending on the labels around them.
 dbox volume_transform_forward(const dbox &source, const deformationfield &f);
 // Distributes values over the eight voxels around the target, and fills gaps from their neighbours.
 // A source with at most five different values is treated as labels.
 dbox volume_transform_forward_splat(const dbox &source, const deformationfield &f);
-// The same, but gaps stay. With `labels`, values are rounded to the nearest label, and 50 becomes
-// 10.
+// The same, but does not fill gaps. If `labels` is set, values are rounded to the nearest label,
+// and 50 becomes 10.
 dbox volume_transform_forward_splat_simple(const dbox &source, const deformationfield &f,
                                            bool labels);
 

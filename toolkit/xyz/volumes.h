@@ -33,7 +33,7 @@ inline Box intersection(const Box &a, const Box &b) {
   return {std::max(a.x0, b.x0), std::min(a.x1, b.x1), std::max(a.y0, b.y0),
           std::min(a.y1, b.y1), std::max(a.z0, b.z0), std::min(a.z1, b.z1)};
 }
-// The cube of voxels around one, up to this many voxels to each side.
+// The cube of voxels around (x, y, z) that extends by `radius` voxels to each side.
 inline Box around(int x, int y, int z, int radius) {
   return {x - radius, x + radius, y - radius, y + radius, z - radius, z + radius};
 }
@@ -52,7 +52,8 @@ void forEachVoxelAtOnce(const Box &box, Visit visit) {
     forEachVoxel({box.x0, box.x1, box.y0, box.y1, z, z}, visit);
 }
 
-// Zero-filled volumes. If there is not enough memory, the message names the allocator.
+// Returns a zero-filled volume. If there is not enough memory, ends the program with a message that
+// names the allocator.
 template <class T>
 Volume<T> newVolume(int x, int y, int z, const char *allocator) {
   Volume<T> volume = Volume<T>::tryMake(y, x, z);
@@ -67,7 +68,7 @@ template <class T>
 void clearVolume(Volume<T> &volume) {
   std::fill(volume.begin(), volume.end(), T());
 }
-// The destination may be larger.
+// The destination may be larger than the source.
 template <class T, class Result = T>
 void copyVolume(const Volume<T> &source, Volume<Result> &destination) {
   for (int z = 0; z < source.slices(); z++)
@@ -136,10 +137,11 @@ int difference_bbox(const bbox &a, const bbox &b);
 // Copies the voxels above the threshold; all others become 0.
 void mask_bbox(const bbox &in, bbox &out, int threshold);
 
-// Read raw volumes of the size that the given volume has. Voxels missing from the file keep their
-// values. The voxel type of the file is "float", "unshort" (unsigned 16 bits) or "byte".
+// Read raw volumes. The size of the given volume determines how many voxels are read; those missing
+// from the file keep their values. The voxel type of the file is "float", "unshort" (unsigned 16
+// bits) or "byte".
 void read_dbox(dbox &d, const std::string &path, const std::string &type);
-// "float" or "byte".
+// The type is "float" or "byte".
 void read_image3d(image3d &volume, const std::string &path, const std::string &type);
 void read_bbox(bbox &b, const std::string &path);
 
@@ -147,7 +149,7 @@ void read_bbox(bbox &b, const std::string &path);
 // "unshort": 0 sets negative values to 0, 1 takes absolute values. "byte": 0 rescales the volume to
 // 0 ... 255, 1 clamps it to 0 ... 255.
 void write_dbox(const dbox &d, const std::string &path, const std::string &type, int mode);
-// "float", or "byte" with the low 8 bits of each value.
+// The type is "float", or "byte" for the low 8 bits of each value.
 void write_image3d(const image3d &volume, const std::string &path, const std::string &type);
 void write_bbox(const bbox &b, const std::string &path);
 
@@ -180,7 +182,7 @@ template <class T>
 void freeSequence(std::vector<T> &sequence) {
   std::vector<T>().swap(sequence);
 }
-// The destination may be longer.
+// The destination may be longer than the source.
 template <class T>
 void copySequence(const std::vector<T> &source, std::vector<T> &destination) {
   std::copy(source.begin(), source.end(), destination.begin());

@@ -27,7 +27,7 @@ bool VIEW_MESH = true, VIEW_BOX = true;
 bool planeIsCurrent = false;  // whether planeList matches the settings
 GLuint planeList, boxList;
 
-// Rotation in degrees that every redisplay adds while a button is held.
+// Rotation in degrees that is added at every redraw while a mouse button is held.
 Fvector3d turn = {0, 0, 0};
 enum { noButton, left, middle, right } wBut = noButton;
 int xCor, yCor;
@@ -41,7 +41,7 @@ constexpr char usage[] = "USAGE: " PROGRAM R"(
 	 -U <float,float,float> : vector that marks voxels without a value; default: -5000,-5000,-5000
 	 -G <int>               : grid spacing, in voxels; default: 5
 	 -C <int,int,int>       : colour of the grid: red, green, blue, 0 to 255; default: 110,180,110
-	 -Z <float>             : length of the arrows to either side of their voxel, relative to the displacement; default: 1.5
+	 -Z <float>             : arrow length on either side of the voxel, as a multiple of the displacement; default: 1.5
 	 -t <float>             : draw displacements shorter than this, in voxels, as points; default: 0
 	 -H                     : print this help
 Keys: the space bar switches between grid and arrows, 'b' shows or hides the box, '.' and ',' zoom in and
@@ -197,7 +197,8 @@ void onReshape(int w, int h) {
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
-// A question for the user in the terminal. The window remains usable until it is answered.
+// A question asked in the terminal. The window remains usable while the program waits for the
+// answer.
 struct Question {
   const char *text;
   int numbers;
@@ -229,9 +230,9 @@ constexpr Question threshold = {"\n\nInput threshold length for display vector:\
                        " (Example 2  51  33 , and 0 0 0 to finish)\n",
                        3, tellVector, "\n\n"};
 
-const Question *question = nullptr;  // the one not yet answered
+const Question *question = nullptr;  // the question that is still open, if any
 
-// Processes what has been typed. While a question is open, schedules itself again.
+// Processes the text typed in the terminal. Schedules the next call while a question is open.
 void listen(int) {
   static TypedNumbers terminal;
   while (question) {

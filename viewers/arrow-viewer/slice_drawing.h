@@ -26,5 +26,5 @@ using Stroke = std::vector<ColouredPoint>;
 std::vector<Stroke> meshStrokes(const Volume<Fvector3d> &field, PlaneSettings &settings);
 std::vector<Stroke> arrowStrokes(const Volume<Fvector3d> &field, PlaneSettings &settings);
 
-// The edges of the volume's box.
+// The edges of the box around the volume.
 std::vector<Stroke> boxStrokes(const Fvector3d &size);

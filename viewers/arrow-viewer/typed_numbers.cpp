@@ -8,8 +8,8 @@
 
 #include "lib/program/command_line.h"
 
-// If the program runs in the background, the system would stop it when it reads from the terminal.
-// With SIGTTIN ignored, the read only fails.
+// The system stops a background program that reads from the terminal, unless the program ignores
+// SIGTTIN. Then only the read fails.
 TypedNumbers::TypedNumbers() {
   signal(SIGTTIN, SIG_IGN);
 }

@@ -9,7 +9,7 @@ class TypedNumbers {
 
   enum Answer { nothingYet, numbers, somethingElse, endOfInput };
   // Reads `count` numbers, which may be spread over several lines. If something else is found,
-  // skips the rest of its line and returns somethingElse.
+  // skips the rest of the line and returns somethingElse.
   Answer take(float *values, int count);
 
  private:

@@ -8,8 +8,8 @@
 // Element (row, column) has the index row + 4 * column, as in OpenGL.
 using ViewMatrix = std::array<float, 16>;
 
-// Which of its two face lists a mesh is drawn with: a viewer may draw fewer faces while the mouse
-// moves. `none`: no redraw is needed.
+// Each mesh has two lists of faces, because a viewer may draw fewer faces while the mouse is
+// moving. `none` means that no redraw is needed.
 enum class FaceList { moving, resting, none };
 
 class View {
@@ -19,7 +19,7 @@ class View {
 
   // Sets the centre of the window, in pixels.
   void setOrigin(float x, float y) { origin_ = {x, y}; }
-  // Makes the scene rotate about this point. The coordinates of several calls are added.
+  // Makes the scene rotate about this point. The coordinates of repeated calls add up.
   void setCenter(float x, float y, float z);
   // Rotates the scene by b degrees about the x axis, then by a degrees about the y axis.
   void incrementRot(float a, float b);

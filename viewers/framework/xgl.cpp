@@ -134,7 +134,7 @@ void initialiseDrawing() {
   glDepthFunc(GL_LESS);
 }
 
-// The program's name and its files.
+// Returns the window title: the names of the program and its input files.
 std::string titleOf(int argc, char **argv) {
   std::string title = program_invocation_short_name;
   for (int i = 1; i < argc && argv[i][0] != '-'; i++) title += std::string(" ") + argv[i];
@@ -156,8 +156,8 @@ void xglInit(int width, int height, int argc, char **argv,
   Display *const display =
       XtOpenDisplay(context, nullptr, nullptr, "proj", nullptr, 0, &noArguments, none);
   if (!display) fail("cannot open the display '%s'", XDisplayName(nullptr));
-  setlocale(LC_NUMERIC, "C");  // undo the toolkit's change: numbers are read with a decimal point
-  // While a key is held, X otherwise reports repeated releases.
+  setlocale(LC_NUMERIC, "C");  // the toolkit may have chosen decimal commas
+  // Without this, X reports repeated releases while a key is held.
   XkbSetDetectableAutoRepeat(display, True, nullptr);
 
   int attributes[] = {GLX_RGBA, GLX_DEPTH_SIZE, 16, GLX_RED_SIZE,     1,   GLX_BLUE_SIZE,

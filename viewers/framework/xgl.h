@@ -10,18 +10,19 @@
 #include "viewers/scene/surface_scene.h"
 
 // Opens the window, calls `body` when it first appears, and handles events until the program ends.
-// The window shows coordinates from -xyzmax to xyzmax around the centre, and a margin.
+// The window shows coordinates from -xyzmax to xyzmax around the centre, plus a margin.
 [[noreturn]] void xglInit(int width, int height, int argc, char **argv,
                           const std::function<void(int argc, char **argv)> &body, float xyzmax);
 
-// Functions for `body`. First, if needed:
+// `body` can first call these functions:
 void setCenter(float x, float y, float z);
 void incrementRot(float a, float b);
 void setWhiteBackground();
 
-// Then register the meshes between beginDraw and endDraw. The arrays must remain valid until the
-// program ends. Normals must be opposite to (q - p) x (r - p) for the faces (p, q, r), as
-// find_norms_byFaces returns them. Faces without area are drawn as lines when edges are shown.
+// It then registers the meshes, between calls of beginDraw and endDraw. The arrays must remain
+// valid until the program ends. Normals must be opposite to (q - p) x (r - p) for the faces (p, q,
+// r), as find_norms_byFaces returns them. Faces without area are drawn as lines when edges are
+// shown.
 void beginDraw();
 void drawTriIrregMesh(const Fvector3d *vertices, const Fvector3d *normals, const float *red,
                       const float *green, const float *blue, const Ivector3d *movingFaces,

@@ -50,7 +50,7 @@ Settings readSettings(int argc, char **argv) {
   requirePositive('z', s.resolution.z);
   s.display.input = argv[1];
   s.display.output = argv[2];
-  // A relative path starts at the program's folder.
+  // A relative path refers to the program's folder.
   s.display.documentation =
       std::filesystem::canonical("/proc/self/exe").parent_path() / DOCUMENTATION;
   return s;
@@ -90,7 +90,7 @@ int main(int argc, char **argv) {
   const Widget shell = XtVaOpenApplication(&context, const_cast<char *>("test"), nullptr, 0, &names,
                                            argv, nullptr, applicationShellWidgetClass, nullptr);
   XtVaSetValues(shell, XmNtitle, (PROGRAM " " + settings.display.input).c_str(), nullptr);
-  setlocale(LC_NUMERIC, "C");  // undo the toolkit's change: numbers are read with a decimal point
+  setlocale(LC_NUMERIC, "C");  // the toolkit may have chosen decimal commas
   ReorientWindow window(shell, orientation, settings.display);
   XtRealizeWidget(shell);
   fflush(stdout);

@@ -346,7 +346,7 @@ void Orientation::rotmat(const std::vector<Fvector3d> &P, const std::vector<Fvec
   }
 
   puts("Translating and rescaling... ");
-  float H[4][4] = {}, V[4][4] = {}, w[4];  // counted from 1
+  float H[4][4] = {}, V[4][4] = {}, w[4];  // indexed from 1
   for (int n = 0; n < N; n++) {
     const Fvector3d a = P[n] - centroid[0], b = Q[n] - centroid[1];
     const float as[] = {a.x, a.y, a.z}, bs[] = {b.x, b.y, b.z};

@@ -1,6 +1,6 @@
-// Rotates a volume upright. Pairs of points on lines that should be horizontal or vertical give the
-// angles; these are combined into one rotation, which is applied to the views and the resliced
-// volume. The window itself is in window.h.
+// Rotates a volume upright. The angles are computed from pairs of points on lines that should be
+// horizontal or vertical. They are combined into one rotation, which is applied to the views and
+// the resliced volume. The window itself is in window.h.
 #pragma once
 
 #include <string>

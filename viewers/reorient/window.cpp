@@ -28,7 +28,7 @@
 
 namespace {
 
-constexpr int sliderWidth = 40;  // of the vertical sliders, including their numbers
+constexpr int sliderWidth = 40;  // for the vertical sliders, including the numbers they show
 
 using Action = std::function<void(XtPointer callData)>;
 
@@ -66,7 +66,7 @@ ReorientWindow::ReorientWindow(Widget shell, Orientation &orientation,
                                const DisplaySettings &settings)
     : orientation_(orientation), settings_(settings) {
   const int width = orientation.width(), height = orientation.height();
-  // Leave room for the views, and for the buttons below the sagittal one.
+  // Leave room for the views, and for the buttons below the sagittal view.
   const int windowWidth = std::max({552, 2 * width + 40, width + height + sliderWidth});
   const int windowHeight =
       std::max({542, 2 * height + 30, height + orientation.viewHeight(coronal) + 70,
@@ -82,7 +82,7 @@ ReorientWindow::ReorientWindow(Widget shell, Orientation &orientation,
   buildView(sagittal, "drawing_asag");
   buildView(coronal, "drawing_acor");
 
-  // Each slider is placed beside a view that shows its plane as a line.
+  // Each slider is placed next to a view in which the slider's plane appears as a line.
   const Widget coronalRow = sliders_[coronal], sagittalColumn = sliders_[sagittal];
   attach(areas_[transverse], XmNtopAttachment);
   attach(areas_[transverse], XmNleftAttachment);
@@ -379,7 +379,7 @@ void ReorientWindow::pick(View view, int x, int y) {
 
 namespace {
 
-// A disc with the letter i.
+// Returns the icon of the help dialog: a disc with the letter i.
 Pixmap informationBitmap(Widget widget) {
   constexpr int side = 64;
   char bits[side * side / 8] = {};

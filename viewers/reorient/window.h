@@ -1,5 +1,5 @@
-// The window of fiducial-reorient-gui: three views of the volume with a slider each, in which the
-// user marks points, and buttons and menus that call the functions of Orientation.
+// The window of fiducial-reorient-gui. The user marks points in three views of the volume, each of
+// which has a slider. Buttons and menus call the functions of Orientation.
 #pragma once
 
 #include <Xm/Xm.h>
@@ -12,7 +12,7 @@
 
 struct DisplaySettings {
   float gamma = 1;
-  std::string colourMap;      // file name; empty: shades of grey
+  std::string colourMap;      // file name; if empty, the views are grey
   std::string input, output;  // file names for the external program angleresample
   std::string documentation;  // name of the file shown by Help > Show Usage
 };

@@ -14,8 +14,8 @@ Ivector3d sizeOf(const Volume<Fvector3d> &field) {
 }
 
 // Adds the nodes of one plane, which are spaced by the vectors `first` and `second`, and the faces
-// that `facesOf` returns for each node. Its arguments are the node and its neighbours: the next and
-// the previous node along `first`, then along `second`.
+// that `facesOf` returns for each node. The arguments of `facesOf` are a node and its four
+// neighbours: the next and the previous node along `first`, then along `second`.
 void addPlane(Lattice &lattice, const Volume<Fvector3d> &field, const Ivector3d &start,
               const Ivector3d &first, const Ivector3d &second,
               const std::function<std::vector<Ivector3d>(int v, int next1, int previous1, int next2,

@@ -17,7 +17,7 @@ Lattice GenerateMeshZviews(const Volume<Fvector3d> &field, int step, int sliceSt
 // Returns `point` if it lies inside a volume of that size, otherwise `other`.
 Ivector3d Constraint(const Ivector3d &point, const Ivector3d &size, const Ivector3d &other);
 
-// The lines get the intensities of `greyImage`, unless it has no voxels.
+// Draws the lines with the intensities of `greyImage`, unless that image has no voxels.
 SurfaceScene latticeScene(const Volume<Fvector3d> &field, const Volume<unsigned char> &greyImage,
                           const SurfaceOptions &options);
 

@@ -9,7 +9,7 @@
 OptionLines surfaceOptions(SurfaceOptions &o) {
   return {{'h', "maximum number of neighbours per vertex in the mesh file", &o.max_nbr, 1},
           {'f', "paint the first n vertices yellow", &o.FeaPointNum},
-          {'p', "paint the vertex with this number blue; the first one is 0", &o.point},
+          {'p', "paint the vertex with this index blue; the first vertex is 0", &o.point},
           {'r', "initial rotation about the horizontal axis, in degrees", &o.ang},
           {'c', "grey level of the surface, from 0 (black) to 1 (white)", &o.colorSurf},
           {'t', "hide two in five faces, so that you can see through the surface", &o.transparent},

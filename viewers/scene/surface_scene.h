@@ -43,7 +43,7 @@ struct SurfaceOptions {
 OptionLines surfaceOptions(SurfaceOptions &options);
 void printSettings(const SurfaceOptions &options);
 
-// The next functions each apply one display option or a group of them.
+// Each of the next functions applies one display option or a group of options.
 
 // Hides the faces with the indices first, first + step, first + 2 * step ..., rounded down.
 void thinFaces(Faces &faces, double first, double step);
@@ -64,8 +64,8 @@ void paintByOptions(SurfaceScene &scene, const SurfaceOptions &options);
 void hideByOptions(SurfaceScene &scene, const NeighbourRows &neighbours,
                    const SurfaceOptions &options);
 
-// The mean position. Each position is divided by their number before it is added; this affects the
-// rounding.
+// The mean position. Each position is divided by the number of positions before it is added, which
+// affects the rounding.
 Fvector3d meanOfShares(const std::vector<Fvector3d> &positions);
 
 // Builds the scene for one surface. The cut box applies to the positions after shifting and

@@ -3,12 +3,13 @@
 #include "lib/volume/volume_files.h"
 #include "tests/support/support.h"
 
-// The running mean subtracts vectors that have been smoothed since they were added.
+// Vectors are smoothed in place, so the value that leaves the running sum is not the one that was
+// added. The expected values take this into account.
 TEST(FieldSmoothing, ByRunningMeansAlongEachAxis) {
   const float left = 0.9f - 1 / 12.0f;
-  const std::vector<float> expected = {0,        1 / 10.0f, 1 / 12.0f, 1 / 14.0f,
-                                       4 / 7.0f, 0.9f / 14, left / 12, (left - 1 / 14.0f) / 10,
-                                       0};  // clamped: its target stays inside the volume
+  const std::vector<float> expected = {
+      0, 1 / 10.0f, 1 / 12.0f, 1 / 14.0f, 4 / 7.0f, 0.9f / 14, left / 12, (left - 1 / 14.0f) / 10,
+      0};  // clamped: the last vector must not point out of the volume
   WorkingFolder folder;
   for (int axis : {0, 1, 2}) {
     const auto along = [=](Fvector3d &v) -> float & {
@@ -41,7 +42,7 @@ TEST(FieldSmoothing, WithinTissuesAndOnAFinerGrid) {
   };
   WorkingFolder folder;
   const Outcome outcome = runHere([&] {
-    // Displacements along nine rows; none leads out of the volume.
+    // Displacements along a line of nine rows. None of them points out of the volume.
     Volume<unsigned char> labels(9, 1, 1);
     std::fill(labels.begin(), labels.end(), 250);
     Volume<Fvector3d> field = line({0, 0, 0, 0, 2, 0, 0, 0, 0});
@@ -51,8 +52,8 @@ TEST(FieldSmoothing, WithinTissuesAndOnAFinerGrid) {
     smoothWithinTissuesAlongAxes(labels, field, 1, false);
     EXPECT_EQ(x(field), (std::vector<float>{0, 0, 0, 0.5f, 1, 0.375f, 0.125f, 0.03125f, 0}));
 
-    // A voxel on a flat boundary has 9 neighbours of the other tissue, a voxel in a corner has
-    // more. Only the latter is an edge.
+    // A voxel on a flat boundary has 9 neighbours in the other tissue, and a voxel in a corner has
+    // more. Only the corner voxels are marked as edges.
     labels = Volume<unsigned char>(5, 6, 7);
     const auto corner = makeVolume<unsigned char>(
         5, 6, 7, [](int, int i, int j) { return j > 2 || i < 2 ? 250 : 150; });

@@ -7,12 +7,12 @@
 
 namespace {
 
-// Returns the vector of a voxel.
+// Returns the vector to store at a voxel.
 using VectorAt = std::function<Pt3d(const Pt3d &voxel)>;
 
 class Fields : public testing::Test {
  protected:
-  // 5 x 4 x 3 voxels, and an incomplete slice.
+  // Writes a field of 5 x 4 x 3 voxels, followed by an incomplete slice.
   const std::string &write(const VectorAt &vector) {
     std::vector<Pt3d> vectors;
     for (int z = 0; z < 3; z++)
@@ -75,7 +75,7 @@ TEST_F(Fields, tellTheLocalRotation) {
                            5, 4, 1, 1, 1, 0);
     Matrix M, expected;
     ASSERT_EQ(field.JacobiRotationMatrix(1.5f, 1.25f, 1, M), 1);
-    expected.loadIdentity();  // the inverse rotation, because vectors are columns here
+    expected.loadIdentity();  // M acts on column vectors, rotateX on row vectors: hence -angle
     if (axis == 0) expected.rotateX(-angle);
     if (axis == 1) expected.rotateY(-angle);
     if (axis == 2) expected.rotateZ(-angle);

@@ -86,8 +86,8 @@ TEST(Routines, OfVolumes) {
   EXPECT_EQ(GetNonZeroPointNum(normalised), 2);
   EXPECT_EQ(SortConfidenceMap(normalised)[0].y, 2);
 
-  // Intensities rise by 2 per row. Inside, 27 differences are added up; at the border there are
-  // fewer.
+  // Intensities rise by 2 per row. A gradient is the sum of 27 differences, or of fewer next to the
+  // border.
   Bytes slope(6, 5, 5);
   for (int k = 0; k < 5; k++)
     for (int i = 0; i < 6; i++) std::fill_n(slope[k][i], 5, 2 * i + 1);
@@ -104,7 +104,7 @@ TEST(Routines, Morphology) {
   const Neighbourhood cross = {{0, 0, 0},  {1, 0, 0}, {-1, 0, 0}, {0, 1, 0},
                                {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
   auto count = [](const Bytes &volume) { return std::count(volume.begin(), volume.end(), 9); };
-  EXPECT_EQ(count(Dilation(point, 0, 9, cross)), 6);  // the voxel of 100 is not changed
+  EXPECT_EQ(count(Dilation(point, 0, 9, cross)), 6);  // the voxel with the value 100 stays the same
   EXPECT_EQ(count(Erosion(point, 0, 9, cross)), 0);
   EXPECT_EQ(count(Closing(point, 0, 9, cross)), 1);
   EXPECT_EQ(count(Opening(point, 0, 9, cross)), 0);

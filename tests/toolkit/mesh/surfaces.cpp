@@ -1,4 +1,4 @@
-// Display helpers for surfaces, intensity centres and normals.
+// Tests the toolkit's routines for meshes: display helpers, intensity centres and normals.
 #include <sstream>
 
 #include "lib/mesh/vertex_colours.h"
@@ -34,7 +34,7 @@ TEST(DisplayProbe, MovesNeighbourhoodsToAndFro) {
 TEST(GreyCentres, WidenUntilTheyHaveEnough) {
   Volume<unsigned char> volume(20, 18, 16);
   volume[8][10][11] = 100;                     // two columns from the first vertex
-  volume[8][14][9] = volume[8][10][13] = 199;  // four rows or columns from it
+  volume[8][14][9] = volume[8][10][13] = 199;  // four rows or columns from the first vertex
   volume[8][9][9] = 200;
   const std::vector<Fvector3d> vertices = {{10.5f, 9.5f, 8.5f}, {2, 2, 2}};
   const auto narrow = calculate_cmass(vertices, volume, 100, 200, false),

@@ -74,7 +74,7 @@ TEST(Surface, NormalsOfInnerPoints) {
     Volume<Fvector3d> surface(4, 4, 1);
     for (int i = 0; i < 4; i++)
       for (int j = 0; j < 4; j++) surface[0][i][j] = {float(2 * i), float(j), 0};
-    surface[0][2][2] = surface[0][2][3];  // the triangle with its neighbours has no area
+    surface[0][2][2] = surface[0][2][3];  // coincides with its neighbour, so it has no normal
     return surface;
   }();
   Volume<Fvector3d> N(4, 4, 1);

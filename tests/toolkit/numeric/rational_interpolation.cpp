@@ -13,7 +13,7 @@ TEST(RationalInterpolation, GoesThroughItsPoints) {
   EXPECT_EQ(dy, 0);
 
   const Outcome pole = runHere([] {
-    const float points[] = {0, 1, -1};  // 1 / x
+    const float points[] = {0, 1, -1};  // (1, 1) and (-1, -1) lie on 1 / x, which has a pole at 0
     float y, dy;
     ratint(points, points, 2, 0, &y, &dy);
   });

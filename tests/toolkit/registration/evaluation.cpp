@@ -2,7 +2,8 @@
 
 #include "tests/support/support.h"
 
-// The subject is shifted by two columns. Its label at the border is lost.
+// The subject's labels are those of the model, shifted by two columns. The label at the border is
+// lost.
 TEST(Evaluation, CountsTheLabelsThatStillDiffer) {
   WorkingFolder folder;
   Volume<unsigned char> model(4, 6, 3), subject(4, 6, 3);

@@ -15,7 +15,8 @@ TEST(InternalStructure, FeaturesKnowSymmetry) {
                {Slabs::ridge, 254, 250, 250},
                {Slabs::nothing, 254, 0, 0}};
   for (const auto &c : cases) {
-    // The slabs are constant within each slice.
+    // The slabs are constant within each slice, so their correlation within slices is always
+    // perfect.
     InternalFeatures(pyramidOf(c.slabs), 2, 2);
     EXPECT_EQ(middle("Img_fea0"), c.correlation);
     Pyramid copy = pyramidOf(c.slabs);
@@ -27,8 +28,8 @@ TEST(InternalStructure, FeaturesKnowSymmetry) {
   }
 }
 
-// The expected sums come from plain loops over all samples, which gave the same value in every
-// voxel.
+// The expected sums were computed by plain loops over all samples, which agreed with these
+// functions at every voxel.
 TEST(InternalStructure, FeaturesEqualThoseOfPlainLoops) {
   WorkingFolder folder;
   const auto grey = waves(12, 124);
@@ -36,7 +37,7 @@ TEST(InternalStructure, FeaturesEqualThoseOfPlainLoops) {
   std::copy(grey.begin(), grey.end(), volume.begin());
   const struct {
     std::function<void(Pyramid &)> compute;
-    int sums[2];  // of the features at each of the two spacings
+    int sums[2];  // sum of all features, for each of two spacings
   } cases[] = {{[](Pyramid &p) { InternalFeatures(p, 1, 2); }, {135933, 148023}},
                {[](Pyramid &p) { MutualInf_ReverseFeatures(p, 1, 2); }, {67818, 74698}},
                {[](Pyramid &p) { MutualInf_SelfFeatures(p, 1, 2); }, {79720, 102237}}};

@@ -5,7 +5,7 @@
 
 struct Matching final : JointMatching {};
 
-// The third of four frames is shifted by two rows; the others are alike.
+// The third of four frames is shifted by two rows; the others are identical.
 TEST(SeriesRoutines, NeighbouringFramesMoveEachOther) {
   const Outcome outcome = runHere([] {
     const int side = 48, slices = 16;
@@ -45,7 +45,8 @@ TEST(SeriesRoutines, MotionIsTheMeanChangeOfSmoothedGreyValues) {
   testing::internal::CaptureStdout();
   motion = DetectMotionRegionInCardiacSequence(frames);
   testing::internal::GetCapturedStdout();
-  // Smoothed, the frames are 0, 2, 0, 1 around the bright voxel. The corner is not smoothed.
+  // After smoothing, the values around the bright voxel are 0, 2, 0 and 1 in the four frames. The
+  // voxel in the corner is not smoothed.
   EXPECT_EQ(motion[1][2][3], 1);
   EXPECT_EQ(motion[2][3][4], 1);
   EXPECT_EQ(motion[1][2][1], 0);

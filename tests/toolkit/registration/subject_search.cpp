@@ -1,4 +1,5 @@
-// The search used for sequences, and the one that also compares neighbourhoods.
+// Tests two searches: the one used for sequences, and a newer one that also compares
+// neighbourhoods.
 #include "toolkit/registration/subject_search.h"
 
 #include "registration/engine/similarity.h"
@@ -33,7 +34,8 @@ void add(DrivingVoxels<ImgAttribute> &list, Volume<ImgAttribute> &volume, const 
   volume[voxel.z][voxel.x][voxel.y] = attribute;
 }
 
-// One subject voxel and three model voxels next to it; the nearest of these is grey matter.
+// Makes a run with one driving voxel in the subject and three around it in the model. The first of
+// the three is grey matter.
 Registration<ImgAttribute> smallRun(const ImgAttribute &subject, const ImgAttribute &model) {
   Registration<ImgAttribute> run;
   run.model = Volume<ImgAttribute>(12, 12, 12);
@@ -72,7 +74,8 @@ TEST(SubjectSearch, PullTheNearestThatIsSimilar) {
   SearchTheNearestVertexForEachLandmark(Frames<ImgAttribute>{&run}, rules, area, 0.5f);
   EXPECT_EQ(forces(run), "(0 0 0)(-1 0 0)(0 0 0)");
 
-  // The newer search tries every second offset, so it misses the voxel at (1, 0, 0).
+  // The newer search tries every second offset, so it misses the model voxel at the offset (1, 0,
+  // 0).
   run = smallRun(white, white);
   SearchTheNearestVertexForEachLandmark_NewFeb2002(run, rules, area, 0.5f);
   EXPECT_EQ(forces(run), "(0 0 0)(0 0 0)(2 0 0)");

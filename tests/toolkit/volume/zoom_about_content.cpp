@@ -13,6 +13,6 @@ TEST(ZoomAboutContent, InterpolatesBetweenVoxels) {
   EXPECT_EQ(outcome.status, 0) << outcome.err;
   const auto result = readFile<unsigned char>("out");
   // The centre (7.5, 7.5, 5.5) moves to (8, 8, 6).
-  EXPECT_EQ(result[(6 * side + 9) * side + 8], 65);    // 20 + 22 + 16 + 7.5
-  EXPECT_EQ(result[(10 * side + 9) * side + 10], 70);  // 20 + 26 + 16 + 8.5
+  EXPECT_EQ(result[(6 * side + 9) * side + 8], 65);    // 20 + 4 * 5.5 + 2 * 8 + 7.5
+  EXPECT_EQ(result[(10 * side + 9) * side + 10], 70);  // 20 + 4 * 6.5 + 2 * 8 + 8.5
 }

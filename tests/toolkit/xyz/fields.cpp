@@ -53,7 +53,7 @@ TEST(FieldFiles, SwitchExchangesTheFirstTwoComponents) {
             "switch X<->Y is ON\n");
   expectField(back, {3, 0, 4});
 
-  // The plain writer stores a single slice as two floats per voxel.
+  // write_deformationfield stores fields with a single slice as two floats per voxel.
   write_deformationfield(constantField(4, 3, 1, {1, 2, 3}), "f");
   EXPECT_EQ(readText("f").size(), 96u);
   deformationfield flat = constantField(4, 3, 1, {0, 0, 9});
@@ -142,16 +142,17 @@ TEST(VolumeWarp, BackwardAndForward) {
   const dbox V = volume_transform(source, f);
   EXPECT_EQ(V[0][0][0], 4.5f);
   EXPECT_EQ(V[0][0][1], 0);
-  EXPECT_EQ(V[0][1][0], 0);  // its target is in the last row
+  EXPECT_EQ(V[0][1][0], 0);  // 0, because the target is in the last row
 
   dbox out = new_dbox(4, 3, 3);
   std::fill(out.begin(), out.end(), -1);
   volume_transform_nointerpolation(source, f, out);
   EXPECT_EQ(out[0][0][0], 5);   // halves are rounded up
-  EXPECT_EQ(out[0][0][1], -1);  // its target is outside
+  EXPECT_EQ(out[0][0][1], -1);  // not changed, because the target is outside
   EXPECT_EQ(out[2][1][2], source[2][2][3]);
 
-  // Only computed around the content, with targets clamped to the volume.
+  // volume_transformation only computes voxels around the content, and clamps targets to the
+  // volume.
   dbox content = new_dbox(4, 3, 3);
   content[0][0][0] = 1;
   volume_transformation(content, source, f);
@@ -173,13 +174,14 @@ TEST(VolumeWarp, Splatting) {
   dbox constant = new_dbox(4, 3, 3);
   std::fill(constant.begin(), constant.end(), 100);
   constant[0][0][0] = 99;
-  for (int i = 0; i < 5; i++) constant[2][i % 3][i % 4] = float(i);  // too many values for labels
+  for (int i = 0; i < 5; i++)
+    constant[2][i % 3][i % 4] = float(i);  // too many different values to be labels
   const struct {
     Fvector3d v;
     const char *printed;
     float corner;
   } cases[] = {{{0, 0, 0}, "got = 0\n", 99},
-               {{0.5f, 0, 0}, "got = 0\n", 99},  // half of the weight is enough
+               {{0.5f, 0, 0}, "got = 0\n", 99},  // a weight of 0.5 is enough
                {{1, 0, 0}, "got = 0\n", 0},      // too few neighbours to fill the hole
                {{50, 0, 0}, "got = 36\n", 0}};   // all targets are outside
   for (const auto &c : cases) {
@@ -191,7 +193,7 @@ TEST(VolumeWarp, Splatting) {
     EXPECT_NEAR(out[0][0][0], c.corner, 1e-4);
   }
 
-  // A hole that can be filled.
+  // This hole has enough neighbours to be filled.
   deformationfield away = new_deformationfield(4, 3, 3);
   away[1][1][2] = {50, 0, 0};
   printed([&] { EXPECT_EQ(volume_transform_forward_splat(constant, away)[1][1][2], 100); });
@@ -244,7 +246,7 @@ TEST(Smoothing, ByNeighbourMeans) {
     Smooth_DeformationField_Without_BoundaryConstraints(f, 1);
     expectVector(f[3][4][3], {0.01f, 0, 0});
 
-    // An edge voxel whose target is an edge, too, keeps its displacement.
+    // An edge voxel keeps its displacement if its target is an edge as well.
     bbox edges = new_bbox(5, 6, 7), targets = new_bbox(5, 6, 7);
     f = new_deformationfield(5, 6, 7);
     f[2][4][1] = {2, 1, 3};
@@ -275,7 +277,7 @@ TEST(Smoothing, Markov) {
             "iteration: 0, value 60.000000\niteration: 1, value 15.000000");
   EXPECT_NEAR(u[1][1][1].x, 1, 1e-6);
 
-  // Smoothing levels a spike. A weight map of zeros does not weaken it.
+  // Smoothing flattens a spike. A weight map of zeros does not make the smoothing weaker.
   deformationfield even = new_deformationfield(3, 4, 5), weighted = new_deformationfield(3, 4, 5);
   even[1][1][1].x = weighted[1][1][1].x = 1;
   const deformationfield start = new_deformationfield(3, 4, 5);
@@ -290,7 +292,8 @@ TEST(Smoothing, Markov) {
   printed([&] { Markov_Smoothing(new_deformationfield(1, 1, 1), alone, 1, 1); });
   expectField(alone, {2, 0, 0});
 
-  // Without a prior, the robust version converges to u0. It needs far more than 30 accepted steps.
+  // If lambda is 0, the prior has no effect and the field converges to u0. This takes more than 30
+  // steps.
   dbox V = new_dbox(3, 4, 5);
   u = constantField(3, 4, 5, {2, 0, 0});
   Markov_Smoothing_Prior(u0, u, 1, V, 0);

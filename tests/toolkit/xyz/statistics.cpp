@@ -145,7 +145,8 @@ TEST(Transformations, FilesAndFlirtMatrices) {
   adjust_fsl_transform_to_myformat(t, 256, 256, 124);
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "image size is 256,256,124\n");
   EXPECT_EQ(t.center1.z, 62);
-  // q maps to A q + translation, whatever the centres are.
+  // The centres must not change the mapping: q still moves to the flirt matrix times q, plus the
+  // translation.
   const Fvector3d p = fpoint_affine_transform(t.M, t.center2, Fvector3d{10, 20, 30} - t.center1);
   EXPECT_EQ(p.x, 30);
   EXPECT_EQ(p.y, 20);
@@ -157,7 +158,7 @@ TEST(Transformations, FilesAndFlirtMatrices) {
   for (float rows : {-2.0f, 3.0f, 1e30f}) {
     writeFile<float>("m", {rows, 3, 1, 2, 3, 4, 5, 6});
     EXPECT_EQ(runHere([] { read_matrix("m"); }).err,
-              "m: the file does not hold the matrix that it announces\n");
+              "m: the matrix size at the start of the file is invalid\n");
   }
 }
 
@@ -238,7 +239,7 @@ TEST(Clustering, OfHistograms) {
   EXPECT_EQ(prior, plain);
   EXPECT_NEAR(plain[0], 40, 2);
 
-  // If all weights are 0, the centres stay at their start values.
+  // If all weights are 0, the centres keep their initial values.
   EXPECT_EQ(fcm(std::vector<float>(256).data(), 256), (std::vector<float>{74, 138, 202}));
 }
 

@@ -121,7 +121,7 @@ TEST(Volumes, FailuresSayWhatTheyAre) {
       {[] { read_points("missing"); }, "file open failed, read_points(missing)\n",
        "missing: No such file or directory\n"},
       {[] { read_points("points"); }, "",
-       "points: the file does not hold the points that it announces\n"},
+       "points: the number of points in the first line is missing or invalid\n"},
       {[&] { subsampling_dbox(d, 3, 1); }, "Error in subsampling_dbox(): power should be 1 or 2\n",
        ""},
   };
@@ -186,7 +186,8 @@ TEST(Filters, GaussianMasks) {
 }
 
 TEST(Filters, Correlation) {
-  // The mask is not mirrored. Where the sum of the voxels under it is not above 0, the result is 0.
+  // The mask is not mirrored. The result is 0 wherever the voxels under the mask have a sum of 0 or
+  // less.
   dbox d = new_dbox(5, 1, 1), mask = volumeOf<float>(3, 1, 1, {1, 10, 100});
   d[0][0][2] = 1;
   d[0][0][4] = -2;
