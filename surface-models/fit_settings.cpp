@@ -4,10 +4,9 @@
 
 OptionLines fitOptions(FitSettings &s) {
   return {
-      {'R', "step size: fraction of each displacement found that is applied, 0 to 1",
-       &s.Deform_RATE},
+      {'R', "step size: how much of each displacement found is applied, 0 to 1", &s.Deform_RATE},
       {'l', "number of the first result file", &s.last_order},
-      {'r', "initial search range, in voxels: half of it to each side", &s.search_resolution, 0},
+      {'r', "initial search range, in voxels: half on each side", &s.search_resolution, 0},
       {'i', "number of iterations", &s.iterations},
       {'h', "maximum number of neighbours per vertex in the mesh file", &s.max_nbr},
       {'v', "number of rings of neighbours that move along with a vertex at the start",

@@ -1,5 +1,6 @@
-// A synthetic beating heart whose motion is known. Positions are in mm from a point on the axis of
-// the left ventricle: along rows, columns and slices. Slices run from the apex to the base.
+// A synthetic beating heart whose motion is known. Positions are in mm, relative to a point on the
+// axis of the left ventricle; x, y and z increase with the row, column and slice. Slices run from
+// the apex to the base.
 #pragma once
 
 #include <cmath>
@@ -8,14 +9,14 @@ struct HeartPoint {
   double x, y, z;
 };
 
-// How far the heart has contracted, from 0 to 1. Frames count from 0.
+// How far the heart has contracted, from 0 to 1. Frames are numbered from 0.
 inline double heartContraction(int frame, int frames) {
   const double wave = std::sin(std::acos(-1.0) * frame / frames);
   return wave * wave;
 }
 
-// Maps a position in the contracted heart to that of the same tissue in the relaxed heart. The
-// heart contracts towards its axis, shortens and twists.
+// Maps a position in the contracted heart to the position of the same tissue in the relaxed heart.
+// The heart contracts towards its axis, shortens and twists.
 inline HeartPoint relaxedPosition(const HeartPoint &p, double contraction) {
   const double strength = contraction * std::exp(-(p.x * p.x + p.y * p.y + 0.3 * p.z * p.z) / 400),
                widening = 1 + 0.6 * strength, lengthening = 1 + 0.15 * strength,

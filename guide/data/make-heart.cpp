@@ -9,7 +9,8 @@
 
 namespace {
 
-// The mean of value(position) over 2 x 2 x 4 points in each voxel, whose slices are thick.
+// Returns an image of value(position). Each voxel is the mean over 2 x 2 x 4 points, with more
+// points across slices because the slices are thick.
 template <class Value>
 FloatImage<3> drawImage(Value value) {
   ImageGrid<3> grid;

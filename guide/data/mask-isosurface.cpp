@@ -12,7 +12,7 @@
 namespace {
 
 // Returns, for each voxel, the fraction of its neighbourhood that belongs to the structure. The
-// surface is where this is 0.5.
+// surface is where this fraction is 0.5.
 Volume<float> sharesOf(const Volume<unsigned char> &labels, int label) {
   auto mask = Volume<float>::like(labels);
   std::transform(labels.begin(), labels.end(), mask.begin(), [&](int v) { return v == label; });
@@ -25,8 +25,8 @@ struct Surface {
 };
 
 // Divides the volume into cubic cells with sides of `step` voxels. Each cell that the surface
-// crosses gets one vertex, at the mean of the points where the surface crosses its edges. The four
-// cells around such an edge are joined by two triangles.
+// crosses gets one vertex, at the mean of the points where the surface crosses the cell's edges.
+// Two triangles join the vertices of the four cells around a crossed edge.
 Surface surfaceOf(const Volume<float> &shares, int step) {
   using Corner = std::array<int, 3>;  // in steps; a cell is identified by its first corner
   const auto depth = [&](const Corner &c) {

@@ -12,7 +12,7 @@ typename ScalarImage<D>::Pointer jacobianDeterminant(const DisplacementField<D> 
 template <unsigned D>
 class CommandIterationUpdate {
  public:
-  // Adds the distance from this field to the statistics. The field must cover the whole fixed
+  // Includes the distance from this field in the statistics. The field must cover the whole fixed
   // image.
   void SetTrueField(typename DisplacementField<D>::Pointer field) { trueField_ = field; }
 

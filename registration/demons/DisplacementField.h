@@ -23,7 +23,7 @@ using DisplacementField = itk::Image<itk::Vector<float, D>, D>;
 
 // Calls work(i) for i from 0 to count - 1 in parallel. After an exception no further calls are
 // started, and the first exception is thrown again when all threads have stopped. A nested call
-// runs in its own thread only, because all processors are already busy.
+// uses only the calling thread, because all processors are already busy.
 inline thread_local bool withinForEach = false;
 template <class Work>
 void forEach(size_t count, Work work) {
@@ -51,7 +51,7 @@ void forEach(size_t count, Work work) {
   if (failure) std::rethrow_exception(failure);
 }
 
-// Calls work(number of the row, index of its first voxel) for all rows of a region, in parallel.
+// Calls work(row number, index of the row's first voxel) for all rows of a region, in parallel.
 template <unsigned D, class Work>
 void forEachRow(const itk::ImageRegion<D> &region, Work work) {
   forEach(region.GetNumberOfPixels() / region.GetSize(0), [&](size_t row) {
@@ -75,8 +75,8 @@ typename Image::Pointer allocateLike(const Grid &grid) {
   return image;
 }
 
-// Reads an image and checks that all its values are finite numbers. A single invalid one
-// would spread over the whole displacement field.
+// Reads an image and checks that all its values are finite numbers. A single invalid value would
+// spread over the whole displacement field.
 template <class Image>
 typename Image::Pointer readNumbers(const std::string &name) {
   const auto image = readImage<Image>(name);
@@ -87,13 +87,13 @@ typename Image::Pointer readNumbers(const std::string &name) {
   return image;
 }
 
-// A position between voxels, prepared for linear interpolation. Positions beyond the border are
-// moved to the nearest point on it.
+// A position between voxels, prepared for linear interpolation. Positions outside the image are
+// moved to the nearest point on its border.
 template <unsigned D>
 struct Source {
   bool inside;                    // true up to half a voxel beyond the outermost voxels
-  ptrdiff_t corner;               // index of the voxel below the position
-  std::array<ptrdiff_t, D> step;  // distance to the next voxel along each axis; 0 at the border
+  ptrdiff_t corner;               // index of the last voxel before the position along each axis
+  std::array<ptrdiff_t, D> step;  // index offset of the next voxel along each axis; 0 at the border
   std::array<double, D> share;    // fraction of the way to that voxel
 };
 
@@ -104,7 +104,7 @@ std::vector<Source<D>> findSources(const itk::ImageBase<D> &image, const itk::Im
                                    itk::Index<D> first, const DisplacementField<D> *displacement);
 
 // Interpolates linearly along the first axis, then the second, then the third. `values` points to
-// the image's first voxel. If voxels have several components, it points to one of them.
+// the image's first voxel or, if voxels have several components, to one of its components.
 template <unsigned Axes, unsigned D>
 double interpolate(const float *values, const Source<D> &source, unsigned components = 1) {
   if constexpr (Axes == 0) {

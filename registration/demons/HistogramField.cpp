@@ -89,7 +89,8 @@ void MultiChannelImage<D>::PendChannels(const std::vector<typename Channel::Poin
 template <unsigned D>
 void MultiChannelImage<D>::LoadFromList(const std::string &listFile) {
   const std::vector<std::string> names = ReadFileList(listFile);
-  // Read as many images at a time as there are threads. All at once could fill the memory.
+  // Read as many images at a time as there are threads. Reading all at once could exhaust the
+  // memory.
   const size_t group = itk::MultiThreaderBase::GetGlobalDefaultNumberOfThreads();
   for (size_t start = 0; start < names.size(); start += group) {
     const size_t count = std::min(group, names.size() - start);
@@ -132,8 +133,8 @@ void MultiChannelImage<D>::PlaceLike(const Grid &image) {
 
 namespace {
 
-// Interpolates a channel linearly along the first axis, then the second, then the third. In the
-// number of a corner, bit a is set if the corner is the farther one along axis a.
+// Interpolates a channel linearly along the first axis, then the second, then the third. Bit a of a
+// corner's index is set if the corner is the farther one along axis a.
 template <unsigned Axes, unsigned D>
 double blend(const std::vector<OpenRun<float>> &corners, unsigned corner, int channel,
              const std::array<double, D> &share) {

@@ -8,10 +8,10 @@
 
 #include "registration/demons/DisplacementField.h"
 
-// The value of warped voxels that came from outside the image.
+// The value given to warped voxels that come from outside the image.
 constexpr float outsideValue = std::numeric_limits<float>::max();
 
-// A voxel's channels from the first to the last one that is not 0. All others are 0.
+// A voxel's channels from the first to the last one that is not 0. All other channels are 0.
 struct ChannelRun {
   int first, end;       // `end` is one past the last channel
   const float *values;  // channel n has values[n - first]
@@ -19,8 +19,8 @@ struct ChannelRun {
   bool isOutside() const { return first < 0; }
 };
 
-// The channel runs of a row of voxels. Most bins of a histogram are empty, so that runs need about
-// a tenth of the memory and time that all channels would need.
+// The channel runs of a row of voxels. Most bins of a histogram are empty, so runs take about a
+// tenth of the memory and time that storing all channels would take.
 class RowOfRuns {
  public:
   ChannelRun operator[](size_t voxel) const {
@@ -64,7 +64,7 @@ class OpenRun {
     Real *to = values_.data() + run.first;
     for (int n = 0; n < run.end - run.first; n++) change(to[n], run.values[n]);
   }
-  // Adds scale(value in `other`) to every channel of `other`.
+  // For every channel of `other`, adds scale(value in `other`) to the same channel here.
   template <class Scale>
   void addScaled(const OpenRun &other, Scale scale) {
     first_ = std::min(first_, other.first_);
@@ -108,7 +108,8 @@ class MultiChannelImage {
   template <class MakeRow>
   void MakeRows(MakeRow makeRow) {
     forEachRow(grid_->GetLargestPossibleRegion(), [&](size_t number, const itk::Index<D> &first) {
-      // The copy in rows_ allocates only as much memory as it needs.
+      // `row` keeps its memory for the next call. The copy in rows_ allocates only as much as it
+      // needs.
       thread_local RowOfRuns row;
       row.clear();
       makeRow(first, row);
@@ -119,7 +120,7 @@ class MultiChannelImage {
   // Appends channels, which must all have the same spacing.
   void PendChannels(const std::vector<typename Channel::Pointer> &channels);
 
-  // Appends the images named in a list file, one per channel.
+  // Appends the images named in a list file as channels.
   void LoadFromList(const std::string &listFile);
 
   // Writes one compressed file per channel: base0000.mha, base0001.mha and so on.
@@ -128,7 +129,7 @@ class MultiChannelImage {
   // Whether all appended channels had the same region.
   bool ConsistencyCheck() const { return consistent_; }
 
-  // Copies the spacing, origin and direction of an image.
+  // Copies the spacing, origin and direction from an image.
   void PlaceLike(const Grid &image);
 
   // Appends the channels at the given positions to a row, interpolated linearly.

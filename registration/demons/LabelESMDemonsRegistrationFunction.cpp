@@ -35,15 +35,16 @@ void LabelESMDemonsRegistrationFunction<D>::InitializeIteration(const Displaceme
 
 namespace {
 
-// Channels with a lower steepness are treated as flat: it can be due to rounding.
+// Where the channels are less steep than this, they are treated as flat: such a slope can be due to
+// rounding.
 constexpr double DenominatorThreshold = 1e-9;
 
-// Returns the step for one voxel. Along each principal axis of the gradient tensor it is twice the
-// weighted force, divided by the steepness of the channels along that axis.
+// Returns the step for one voxel. Along each principal axis of the gradient tensor, the step is
+// twice the weighted force divided by the steepness of the channels along that axis.
 template <unsigned D>
 itk::Vector<float, D> solveStep(double (&tensor)[D][D], const double (&force)[D],
                                 double differences, double normalizer) {
-  // vnl_symmetric_eigensystem calls this routine, too, but allocates memory each time.
+  // vnl_symmetric_eigensystem calls the same routine, but allocates memory each time.
   long size = D, wantAxes = 1, error;
   double steepness[D], axes[D][D], work1[D], work2[D];
   v3p_netlib_rs_(&size, &size, tensor[0], steepness, &wantAxes, axes[0], work1, work2, &error);
@@ -80,10 +81,10 @@ struct LabelESMDemonsRegistrationFunction<D>::Scratch {
   std::vector<OpenRun<double>> gradient;
 };
 
-// The gradient is the sum of those of the fixed and the warped moving image, by central
-// differences. A neighbour may be missing, because it is outside the grid or came from outside the
-// moving image. Then the gradient of the fixed image is 0, and that of the moving image a one-sided
-// difference.
+// The gradient is the sum of the gradients of the fixed and the warped moving image, computed by
+// central differences. If a neighbour is missing, because it is outside the grid or came from
+// outside the moving image, the fixed image's gradient along that axis is 0, and the moving image's
+// gradient is a one-sided difference.
 template <unsigned D>
 itk::Vector<float, D> LabelESMDemonsRegistrationFunction<D>::ComputeStep(const itk::Index<D> &voxel,
                                                                          Scratch &scratch) const {

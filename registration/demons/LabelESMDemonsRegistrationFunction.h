@@ -14,7 +14,7 @@ template <unsigned D>
 class LabelESMDemonsRegistrationFunction {
  public:
   double MaximumUpdateStepLength = 0.5;  // in voxels; 0 or less: no limit
-  // If no channel differs by as much as this, the step is 0.
+  // The step is 0 if all channels differ by less than this.
   double IntensityDifferenceThreshold = 0.001;
   enGradientType UseGradientType = enGradientType::symmetrized;
   bool ReportChannels = false;  // print a line for every voxel that is compared
@@ -28,7 +28,7 @@ class LabelESMDemonsRegistrationFunction {
   typename DisplacementField<D>::Pointer ComputeUpdate(const DisplacementField<D> &field);
 
   // The sum of the squared differences over all channels, averaged over the voxels compared in the
-  // last call of ComputeUpdate.
+  // last call to ComputeUpdate.
   double GetMetric() const { return metric_; }
 
  private:

@@ -4,7 +4,8 @@
 
 template <unsigned D>
 std::vector<LevelGrid<D>> levelGrids(const itk::ImageBase<D> &full, unsigned levels) {
-  // ITK computes the grids of the levels. It needs an image for that, but without allocated voxels.
+  // ITK computes the grids of the levels. It needs an image for that, but the voxels need not be
+  // allocated.
   using Image = ScalarImage<D>;
   const auto image = Image::New();
   image->CopyInformation(&full);
@@ -25,8 +26,9 @@ std::vector<LevelGrid<D>> levelGrids(const itk::ImageBase<D> &full, unsigned lev
 
 namespace {
 
-// Smooths all channels along an axis. After all axes, the result equals that of ITK's pyramid
-// filter for each channel, to the last bit. It is faster because channels that are 0 are skipped.
+// Smooths all channels along one axis. After smoothing along all axes, the result equals that of
+// ITK's pyramid filter for each channel, to the last bit. It is faster because channels that are 0
+// are skipped.
 template <unsigned D>
 MultiChannelImage<D> smoothAlong(unsigned axis, const MultiChannelImage<D> &image, double sigma) {
   const std::vector<double> kernel = gaussianKernel<double>(sigma, 32);

@@ -13,7 +13,7 @@
 
 struct OptionRow {
   std::string name, tag, longTag, description, field;
-  std::variant<std::string *, float *, int *, bool *> target;  // also sets the type of the value
+  std::variant<std::string *, float *, int *, bool *> target;  // its type is the type of the value
   std::string initial = "";
   bool required = false, valueRequired = true;
   std::string low = "", high = "";

@@ -126,7 +126,7 @@ MultiChannelImage<3> HistogramBuilder(const std::vector<std::string> &imageNames
     const itk::ImageRegion<3> region = image->GetLargestPossibleRegion();
     if (field.GetNumberOfChannels() == 0) {
       // The spacing, origin and direction of the image are not copied: files of histogram fields
-      // have the default ones.
+      // always have the defaults.
       const auto grid = itk::ImageBase<3>::New();
       grid->SetRegions(region);
       field = MultiChannelImage<3>(*grid, para.nBins);

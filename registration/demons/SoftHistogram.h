@@ -12,7 +12,7 @@ struct HistogramPara {
   float rangeMaximum, rangeMinimum;
 };
 
-// Computes the histogram field of images that have the same region. Channel l contains the weights
-// of bin l, summed over the images. Unsuitable settings or images end the program.
+// Computes the histogram field of images that have the same region. Channel n contains the weights
+// of bin n, summed over the images. Unsuitable settings or images end the program.
 MultiChannelImage<3> HistogramBuilder(const std::vector<std::string> &imageNames,
                                       const HistogramPara &para);

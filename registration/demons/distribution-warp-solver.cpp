@@ -97,9 +97,9 @@ std::vector<unsigned> parseUIntVector(const std::string &text) {
 void help_callback() {
   stop("\n" PROGRAM
        " registers two images with diffeomorphic demons. It uses the Insight Toolkit (ITK).\n"
-       "The lists for -F and -M name the images to compare: one per histogram bin, or only the "
-       "fixed image (-F) and the moving image (-M) themselves.\n"
-       "All of them must have as many rows, columns and slices as the fixed image.");
+       "The list files for -F and -M name the images to compare: either one image per histogram "
+       "bin, or just the fixed image (-F) and the moving image (-M) themselves.\n"
+       "All listed images must have as many rows, columns and slices as the fixed image.");
 }
 
 arguments parseOpts(int argc, char **argv) {
@@ -201,7 +201,7 @@ MultiChannelImage<D> loadHistograms(const char *side, const std::string &listFil
 }
 
 // Reads the images and their histogram fields. Voxels are compared by their index, so both
-// histogram fields must have the voxels of the fixed image.
+// histogram fields must have as many rows, columns and slices as the fixed image.
 template <unsigned D>
 RegistrationInputs<D> readInputs(const arguments &args) {
   using Region = itk::ImageRegion<D>;
@@ -277,8 +277,8 @@ LabelDiffeomorphicDemonsRegistrationFilter<D> makeFilter(const arguments &args) 
   return filter;
 }
 
-// Writes images of a regular grid warped by the field and of the local volume change, and prints
-// how well the fixed and the warped image agree.
+// Writes images of a regular grid warped by the field and an image of the local volume change.
+// Prints how well the fixed and the warped image agree.
 template <unsigned D>
 void writeDiagnostics(const ScalarImage<D> &fixedImage, const ScalarImage<D> &movingImage,
                       const ScalarImage<D> &warpedImage, const DisplacementField<D> &field) {

@@ -25,8 +25,8 @@ std::ostream &operator<<(std::ostream &out, const arguments &args) {
 
 void help_callback() {
   std::cout << "\n" PROGRAM
-               " computes the histogram field of aligned images: one image per bin, in which each "
-               "voxel has the weight of that bin."
+               " computes the histogram field of aligned images: one image per bin, which contains "
+               "the weight of that bin at each voxel."
             << std::endl;
   exit(1);
 }
@@ -43,8 +43,7 @@ arguments parseOpts(int argc, char **argv) {
         &args.inputImageList, "", true},
        {"HistogramWindowWidth", "w", "gauss-window-width",
         "Width w of the Gaussian window: a bin whose centre differs from the intensity by d has "
-        "the "
-        "weight exp(-(d/w)^2)",
+        "the weight exp(-(d/w)^2)",
         "floatval", &args.histogram.windowWidth, "4.0"},
        {"NumberOfBins", "b", "bin-number", "Number of bins in the histogram", "intval",
         &args.histogram.nBins, "128"},

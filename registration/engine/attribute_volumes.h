@@ -16,7 +16,7 @@ unsigned char edgeOf(const Attribute &a) {
   return a.Edge;
 }
 
-// The following functions convert between a single attribute and a byte volume.
+// The following functions copy one attribute of all voxels to or from a byte volume.
 template <class Attribute>
 Volume<unsigned char> byteOf(const Volume<Attribute> &attributes, unsigned char Attribute::*byte) {
   auto bytes = Volume<unsigned char>::like(attributes);

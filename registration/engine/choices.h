@@ -8,12 +8,13 @@
 
 #include "registration/engine/matching.h"
 
-// The displacement found for a driving voxel, and how well the neighbourhoods agree after it.
+// The displacement found for a driving voxel, and how well the neighbourhoods agree once it is
+// applied.
 struct Match {
   Fvector3d displacement;
   float degree;
-  // For the log. If a value is `none`, the log repeats that of the previous voxel.
-  int goodEnough;    // number of candidates that were included, or that ended the search
+  // For the log only. If a value is `none`, the log repeats the value of the previous voxel.
+  int goodEnough;    // number of candidates averaged, or 1 if a good one ended the search
   float similarity;  // between the driving voxel and the last voxel it was compared with
   static constexpr int none = -1;
 };
@@ -45,7 +46,7 @@ inline float meanComponent(const Fvector3d &v) {
 }
 
 // The mean of all candidates whose degree is above `leastDegree`. Better matches and shorter
-// displacements have more weight. With `onlyBest`, the best candidate instead.
+// displacements have more weight. If `onlyBest` is set, the result is the best candidate instead.
 class MeanOfCandidates {
  public:
   MeanOfCandidates(int reach, float leastDegree, bool onlyBest = false)

@@ -1,8 +1,8 @@
-// One iteration of a registration: the model's driving voxels search for displacements, which also
-// move the field around them. Then the field is pulled towards an affine map and smoothed.
+// One iteration of a registration. The model's driving voxels search for displacements, which are
+// applied to the field around them. Then the field is pulled towards an affine map and smoothed.
 //
-// AffinDeform3D does this for a pair of volumes. The registrations of sequences call the same
-// functions for all their frames.
+// AffinDeform3D does this for a pair of volumes. Sequence registrations call the same functions for
+// all their frames.
 #pragma once
 
 #include <cstdio>
@@ -62,8 +62,8 @@ class Visitor {
   LocalField local_;
 };
 
-// Visits driving voxels in parallel, with the same result as one after the other. `voxels` are
-// their numbers in ascending order.
+// Visits driving voxels in parallel, with the same result as visiting them one by one. `voxels`
+// holds their numbers in ascending order.
 template <class Attribute, class Rules>
 void visitAscending(const Frames<Attribute> &frames, const SearchPlan<Rules> &plan,
                     const std::vector<int> &voxels, Match *matches) {
@@ -82,7 +82,8 @@ void visitAscending(const Frames<Attribute> &frames, const SearchPlan<Rules> &pl
     }
   std::partial_sum(starts.begin(), starts.end(), starts.begin());
 
-  // A visit changes vectors up to side / 2 voxels away and reads them up to one voxel further.
+  // A visit changes vectors up to side / 2 voxels away, and reads vectors up to one voxel beyond
+  // those.
   orderedPipelines(frames.size(), slices, rows, plan.around.side / 2 * 2 + 1, [&] {
     std::vector<Visitor<Attribute, Rules>> visitors;
     for (Frame<Attribute> *frame : frames) visitors.emplace_back(*frame, plan);
@@ -94,7 +95,7 @@ void visitAscending(const Frames<Attribute> &frames, const SearchPlan<Rules> &pl
   });
 }
 
-// The same, but the numbers may wrap around once, from the highest to the lowest.
+// Like visitAscending, but the numbers may wrap around once, from the highest to the lowest.
 template <class Attribute, class Rules>
 std::vector<Match> visitInOrder(const Frames<Attribute> &frames, const SearchPlan<Rules> &plan,
                                 const std::vector<int> &voxels) {
@@ -105,8 +106,8 @@ std::vector<Match> visitInOrder(const Frames<Attribute> &frames, const SearchPla
   return matches;
 }
 
-// The numbers of the driving voxels to visit: every third of n, cyclically. Starts with the last
-// one of the previous call.
+// Returns the numbers of the driving voxels to visit: every third one of n, in cyclic order,
+// starting with the last one of the previous call.
 std::vector<int> voxelsToVisit(int n, int &Start_Search_Point);
 
 // Prints the results for those visited driving voxels whose number is a multiple of 100.
@@ -140,13 +141,13 @@ void visitDrivingVoxels(const Frames<Attribute> &frames, const SearchPlan<Rules>
   reportVisits(plan.rules, plan.around, n, visited, visitInOrder(frames, plan, visited));
 }
 
-// The affine map that best fits the movement of the points. If the points are coplanar (in two
-// dimensions: collinear), the map would consist of rounding errors, so the program ends.
+// Returns the affine map that best fits the movement of the points. Ends the program if the points
+// are coplanar (in two dimensions: collinear), because the map would consist of rounding errors.
 DenseMatrix affineMovement(const std::vector<Fvector3d> &from, const std::vector<Fvector3d> &to,
                            int dimensions = 3);
 
-// Pulls the field towards the one that results if `map` is applied after `startField`. The fraction
-// share / divisor of the difference remains.
+// Pulls the field towards the composition of `startField` and `map`. The fraction share / divisor
+// of the difference remains.
 void pullTowardsAffineMap(Volume<Fvector3d> &field, const Volume<Fvector3d> &startField,
                           const DenseMatrix &map, float share, double divisor = 1.2);
 

@@ -12,12 +12,13 @@ struct SearchPlan {
   const Rules &rules;
   const Surroundings &around;
   const Candidates &candidates;
-  float threshold;  // minimum similarity of two driving voxels that match
+  float threshold;  // minimum similarity for two driving voxels to match
   int reach;        // longest displacement along each axis
   float ratio;      // fraction of the iterations done
 };
 
-// Contains buffers, so each thread needs its own search.
+// Searches for displacements. Each thread needs its own object, because the object contains
+// buffers.
 template <class Attribute, class Rules>
 class DisplacementSearch {
  public:
@@ -26,12 +27,13 @@ class DisplacementSearch {
         models_(plan.around.samples.size()),
         targets_((plan.around.samples.size() + 1) * 3 * plan.candidates.steps.size()) {}
 
-  // Compares the neighbourhood of voxel p in `model` with `subject`. `centre` is the current
-  // position of p, and now(sample) that of a voxel near it. The candidate displacements are added
-  // to both.
+  // Searches for the displacement after which the neighbourhood of voxel p in `model` agrees best
+  // with `subject`. `centre` is the current position of p, and now(sample) is the current position
+  // of a neighbouring voxel. The displacements to try are added to these positions.
   //
   // If positions are given as floats, they are rounded to the nearest voxel, and neighbours follow
-  // a displacement according to their weight. If they are integers, neighbours follow it fully.
+  // a displacement according to their weight. If positions are integers, neighbours follow a
+  // displacement fully.
   template <class Position, class Now>
   Match operator()(const Volume<Attribute> &model, const Ivector3d &p, const Attribute &driving,
                    const Volume<Attribute> &subject, const Position &centre, Now now) {
@@ -80,8 +82,9 @@ class DisplacementSearch {
     }
   }
 
-  // The axes are independent, so the sample's target is computed only once for each axis and step.
-  // It is stored as this axis's part of the index into the subject's data.
+  // The axes are independent, so a sample's target is computed once per axis and step, not once per
+  // displacement. It is stored as the contribution of this axis to the index into the subject's
+  // data.
   template <class Position>
   void setTargets(int sample, const Position &from, float weight,
                   const Volume<Attribute> &subject) {
@@ -98,13 +101,14 @@ class DisplacementSearch {
     const int index = nearestIndex(coordinate + step * weight, n);
     return index < 0 ? outside : index * stride;
   }
-  // Not by nearestIndex, which would round -1 to 0.
+  // Doesn't use nearestIndex, which would round -1 to 0.
   static ptrdiff_t place(int voxel, float step, float, int n, ptrdiff_t stride) {
     const int index = voxel + int(step);
     return index < 0 || index >= n ? outside : index * stride;
   }
 
-  // Negative if the sample's target is outside the volume.
+  // Returns the index of the sample's target, or a negative number if the target is outside the
+  // volume.
   ptrdiff_t target(int sample, const Ivector3d &e) const {
     const ptrdiff_t *places = &targets_[sample * 3 * plan_.candidates.steps.size()];
     return places[3 * e.x] + places[3 * e.y + 1] + places[3 * e.z + 2];
@@ -113,5 +117,5 @@ class DisplacementSearch {
 
   const SearchPlan<Rules> plan_;
   std::vector<const Attribute *> models_;  // model voxel of each sample; null outside the volume
-  std::vector<ptrdiff_t> targets_;         // parts of indices: of all samples, then of the centre
+  std::vector<ptrdiff_t> targets_;  // index contributions: of all samples, then of the centre
 };

@@ -1,4 +1,4 @@
-// Selects the driving voxels of a volume by a rule of the program.
+// Selects the driving voxels of a volume by a rule that the program supplies.
 #pragma once
 
 #include <string>
@@ -6,8 +6,8 @@
 #include "lib/volume/volume_files.h"
 #include "registration/engine/matching.h"
 
-// Returns the driving voxels. Each voxel is included as many times as timesChosen(its attributes)
-// returns. Also writes a mask file that contains 255, or the attribute `shown`, at the selected
+// Returns the driving voxels of a volume. timesChosen(attributes) returns how many times a voxel is
+// included. Also writes a mask file that contains 255, or the attribute `shown`, at the selected
 // voxels.
 template <class Attribute, class Rule>
 DrivingVoxels<Attribute> selectDrivingVoxels(const Volume<Attribute> &attributes, Rule timesChosen,

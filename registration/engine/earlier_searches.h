@@ -6,8 +6,8 @@
 
 #include "registration/engine/subject_forces.h"
 
-// The offsets to try, in cubic shells from the centre outwards. Within a shell they are not sorted:
-// each one begins with a corner, its farthest voxel.
+// The offsets to try, in cubic shells from the centre outwards. Within a shell, offsets are not
+// sorted by distance: the first one is a corner, the farthest voxel of the shell.
 struct SearchArea {
   // Sorts the offsets by distance. Equally distant ones keep their order.
   void sortByDistance();
@@ -19,9 +19,9 @@ struct SearchArea {
 // Returns the offsets and prints their number.
 SearchArea printSearchArea(int search_resolution, const VoxelProportions &proportions = {});
 
-// Returns the pulls by the driving voxels of the subject whose numbers are in `visited`. Tries
+// Returns the pulls exerted by the subject's driving voxels whose numbers are in `visited`. Tries
 // every stride-th offset. accepts(k, m, q) decides whether driving voxel k of the subject pulls
-// driving voxel m of the model, whose current position is at voxel q.
+// driving voxel m of the model, which is currently at voxel q.
 template <class Attribute, class Accepts>
 std::vector<std::vector<Pull>> nearestPulls(const Frame<Attribute> &frame, const SearchArea &area,
                                             const std::vector<int> &visited, Accepts accepts,
@@ -45,8 +45,8 @@ std::vector<std::vector<Pull>> nearestPulls(const Frame<Attribute> &frame, const
 // Returns at most 20000 evenly spaced numbers below n.
 std::vector<int> everyFewVoxels(int n);
 
-// Computes the forces on the driving voxels of all frames. `threshold` is the minimum similarity of
-// two driving voxels that match.
+// Computes the forces on the driving voxels of all frames. `threshold` is the minimum similarity
+// for two driving voxels to match.
 template <class Attribute, class Rules>
 void SearchTheNearestVertexForEachLandmark(const Frames<Attribute> &frames, const Rules &rules,
                                            const SearchArea &area, float threshold) {

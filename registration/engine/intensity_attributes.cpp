@@ -58,7 +58,8 @@ float lowerThreshold(const ValueCounts &values, int least, float others, float n
 
 namespace {
 
-// A voxel of the ball, as a difference of indices, and the number of offsets that refer to it.
+// A voxel in the ball, given by its index relative to the centre, and the number of offsets that
+// are truncated to this voxel.
 struct Place {
   ptrdiff_t voxel;
   int times;

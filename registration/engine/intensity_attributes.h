@@ -1,7 +1,8 @@
 // Attributes of grey-level volumes: statistics of the intensities in a ball around each voxel, and
-// edge strengths. Thresholds for them select a given fraction of the voxels as driving voxels.
+// edge strengths. Thresholds on the attributes select a given fraction of the voxels as driving
+// voxels.
 //
-// All frames of a series have the same maxima and thresholds.
+// All frames of a series are normalised by the same maxima and have the same thresholds.
 #pragma once
 
 #include <cstdlib>
@@ -14,7 +15,7 @@
 
 struct IntensityAttribute {
   unsigned char grey;                       // the voxel's intensity
-  unsigned char mean, deviation, contrast;  // of the intensities in the ball
+  unsigned char mean, deviation, contrast;  // of the intensities in the ball around the voxel
   unsigned char edge;                       // edge strength; 0 if the voxel is not on an edge
 };
 using IntensityFrames = AttributeFrames<IntensityAttribute>;
@@ -34,12 +35,12 @@ inline bool similarEdges(const IntensityAttribute &a, const IntensityAttribute &
   return std::abs(a.edge - b.edge) < edgeDifference(threshold);
 }
 
-// Writes the attributes to files with the same names as those of tissue attributes.
+// Writes the attributes to files with the same names as the files of tissue attributes.
 void WriteImgAttribute(const std::string &prefix, const Volume<IntensityAttribute> &attributes,
                        const std::string &frame = "");
 
 // Thresholds for the local standard deviation and the edge strength. CannyMinimalRequiredEdgeValue
-// is the lower limit of CannyEdge_UP.
+// is the lower limit for CannyEdge_UP.
 struct IntensityThresholds {
   unsigned char Variance_UP = 0, CannyEdge_UP = 0, CannyMinimalRequiredEdgeValue = 0;
 
@@ -52,24 +53,24 @@ void printThresholds(const char *name, const IntensityThresholds &thresholds);
 // Prints the fraction of voxels to select as driving voxels, and the model's thresholds for them.
 void printSelection(float share, const IntensityThresholds &ofModel);
 
-// The lowest edge strength for which at least the fraction `share` of all edge voxels has this
-// strength or a lower one. Voxels of strength 0 are not edge voxels. Computed in double precision
-// for a series, otherwise in single precision.
+// Returns the quantile `share` of the edge strengths. Voxels of strength 0 are not edge voxels and
+// are left out. Computed in double precision for a series, otherwise in single precision.
 unsigned char weakestEdgeKept(const ValueCounts &strengths, float share, bool inSeries = false);
 
-// Sets `threshold` to the highest value for which the voxels above it plus `others` are more than
-// share * n, but at least to `least`. Returns the number of voxels above the threshold.
+// Lowers `threshold` from 254 until the number of voxels above it plus `others` exceeds share * n,
+// or until it reaches `least`. Returns the number of voxels above the threshold.
 float lowerThreshold(const ValueCounts &values, int least, float others, float n, float share,
                      unsigned char &threshold);
 
-// Whether the background, voxels of intensity 0, is left out or treated like other voxels.
+// Whether the background (voxels of intensity 0) is left out or treated like other voxels.
 enum class Background { leftOut, counts };
 
 // Computes the mean, standard deviation and contrast of the intensities at the given offsets around
 // each voxel, except in the margins.
 //
-// The contrast is the mean of the intensities above the average minus the mean of the others. If
-// none is above the average, the result is negative. A series then stores 0, a pair the low byte.
+// The contrast is the mean of the intensities above the average minus the mean of the others. If no
+// intensity is above the average, the contrast is negative: a series then stores 0, a pair the low
+// byte.
 void describeGreyValues(Volume<IntensityAttribute> &attributes,
                         const std::vector<Fvector3d> &offsets, const Margins &margins,
                         Background background = Background::leftOut, bool inSeries = false);

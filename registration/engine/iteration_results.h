@@ -1,5 +1,5 @@
-// Files that registrations write besides the field: attribute volumes, the warped subject, and the
-// model's surface moved by the field.
+// Files that registrations write in addition to the field: attribute volumes, the warped subject,
+// and the model's surface moved by the field.
 #pragma once
 
 #include <array>
@@ -9,8 +9,8 @@
 #include "lib/volume/volume_files.h"
 #include "registration/engine/attribute_volumes.h"
 
-// Writes one byte volume per attribute: prefix_Tissue, prefix_Edge and so on, followed by `frame`,
-// which is the frame's number in a sequence. `bytes` selects the attributes to write.
+// Writes one byte volume per attribute: prefix_Tissue, prefix_Edge and so on. `frame`, the frame's
+// number in a sequence, is appended to the names. `bytes` selects the attributes to write.
 template <class Attribute>
 void writeAttributes(const std::string &prefix, const Volume<Attribute> &attributes,
                      const std::string &frame,
@@ -21,7 +21,7 @@ void writeAttributes(const std::string &prefix, const Volume<Attribute> &attribu
 void WriteImgAttribute(const std::string &prefix, const Volume<ImgAttribute> &attributes,
                        const std::string &frame = "");
 
-// The numbers at the end of a result's file name. For results from before the first iteration,
+// The numbers at the end of a result's file name. For results written before the first iteration,
 // `iteration` is 999.
 struct Stage {
   int rate, iteration;
@@ -47,6 +47,7 @@ void SaveCurrentWarpingResultOnOriginalObjImg(const Volume<unsigned char> &volum
 // without vertices.
 MeshVertices ReadModelSurfVer(const std::string &path, int max_nbr);
 
-// Writes the surface after moving each vertex by the displacement of its nearest voxel.
+// Writes the surface after moving each vertex by the displacement at the nearest voxel. Vertices
+// outside the volume stay in place.
 void SaveDeformedModelSurfVer(const MeshVertices &surface, const Volume<Fvector3d> &field,
                               const Stage &stage);

@@ -1,5 +1,5 @@
-// A copy of the field around a driving voxel. Because of the copy, the loops over the neighbourhood
-// need no border tests. Outside the volume it is 0, so that sums stay the same.
+// A copy of the field around a driving voxel. Outside the volume the copy is 0, so that sums over
+// neighbours need no border tests.
 #pragma once
 
 #include <vector>
@@ -37,9 +37,9 @@ class LocalField {
       }
   }
 
-  // Changes the vectors of the neighbourhood one after the other: adds step(i, toMean) to the i-th.
-  // `toMean` is the mean of its neighbours minus the vector itself. Some of the neighbours have
-  // already been changed by then.
+  // Adds step(i, toMean) to the i-th vector of the neighbourhood, one vector after the other.
+  // `toMean` is the mean of the neighbouring vectors, some of which have already been changed,
+  // minus the vector itself.
   template <class Step>
   void update(const Volume<Fvector3d> &field, Step step) {
     for (size_t i = 0; i < places_.size(); i++) {

@@ -14,7 +14,8 @@ Candidates candidatesByShell(int reach, int increment) {
 
 namespace {
 
-// `z.x` and `z.y` are the first and last step index across slices.
+// Combines all n steps along rows and columns with the steps across slices that have the indices
+// z.x to z.y.
 Candidates inRaster(std::vector<float> steps, int n, Ivector2d z) {
   Candidates candidates{std::move(steps), {}};
   for (int x = 0; x < n; x++)

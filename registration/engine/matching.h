@@ -16,13 +16,13 @@ template <class Attribute>
 struct DrivingVoxels {
   std::vector<Ivector3d> voxels;
   std::vector<Attribute> attributes;
-  std::vector<Fvector3d> positions;  // model only: voxels plus the field
-  std::vector<Fvector3d> forces;     // model only: mean pull by the subject's driving voxels
+  std::vector<Fvector3d> positions;  // model only: voxels displaced by the field
+  std::vector<Fvector3d> forces;     // model only: mean pull from the subject's driving voxels
 
   int size() const { return voxels.size(); }
 };
 
-// The field lives on the model's grid and maps its voxels to the subject.
+// The field is defined on the model's grid and maps the model's voxels to the subject.
 enum class Role { model, subject };
 // The prefix of the files to which a volume's attributes are written.
 inline const char *filePrefix(Role role) {
@@ -30,7 +30,7 @@ inline const char *filePrefix(Role role) {
 }
 
 // A model volume, a subject volume and the field from the model to the subject, all of the same
-// size. The registration of a pair has one frame, that of a sequence one per time point.
+// size. A pair registration has one frame, a sequence registration one per time point.
 template <class Attribute>
 struct Frame {
   Volume<Attribute> model, subject;
@@ -96,8 +96,9 @@ inline float bellCurve(float distance, float sigma) {
   return std::exp(-(distance * distance) / (2.0 * sigma * sigma));
 }
 
-// The same, but with distance and sigma truncated to integers, and 0 if sigma is below 1. If the
-// distance is 500 or more, or sigma 100 or more, prints "Watch here!!!" and truncates nothing.
+// Like bellCurve, but truncates distance and sigma to integers, and returns 0 if sigma is below 1.
+// If the distance is 500 or more, or sigma 100 or more, prints "Watch here!!!" and truncates
+// nothing.
 inline float GuassianWeight(float distance, float sigma) {
   if (!(sigma < 100 && distance < 500)) {
     fputs("\n\n\n\nWatch here!!!\n\n", stdout);
@@ -106,8 +107,8 @@ inline float GuassianWeight(float distance, float sigma) {
   return sigma < 1 ? 0 : bellCurve(int(distance), int(sigma));
 }
 
-// The displacements to try, in the order of `order`. Each entry there holds three indices into
-// `steps`: for the displacement along rows, columns and slices.
+// The displacements to try, in the order given by `order`. Each entry of `order` holds three
+// indices into `steps`: for the displacement along rows, columns and slices.
 struct Candidates {
   std::vector<float> steps;
   std::vector<Ivector3d> order;
@@ -118,10 +119,10 @@ struct Candidates {
 // All displacements whose components are multiples of the increment, up to `reach`. The smallest
 // come first.
 Candidates candidatesByShell(int reach, int increment);
-// All displacements whose components are -reach, -reach + increment and so on, up to `reach`. In
-// raster order, with x outermost.
+// All displacements whose components are -reach, -reach + increment and so on, up to `reach`, in
+// raster order with x outermost.
 Candidates candidatesInRaster(int reach, int increment);
-// The same, but only within the slice.
+// Like candidatesInRaster, but without displacements across slices.
 Candidates candidatesInPlane(int reach, int increment);
 
 // Converts an offset between voxels to the difference of their indices in the volume's data.
@@ -130,7 +131,7 @@ ptrdiff_t placeOf(const Ivector3d &offset, const Volume<T> &volume) {
   return (ptrdiff_t(offset.z) * volume.rows() + offset.x) * volume.columns() + offset.y;
 }
 
-// Whether the volume contains all voxels up to `reach` away along each axis.
+// Whether the volume contains all voxels within `reach` of this one along each axis.
 template <class T>
 bool isInner(const Ivector3d &voxel, int reach, const Volume<T> &volume) {
   return volume.contains(voxel.z - reach, voxel.x - reach, voxel.y - reach) &&
@@ -142,25 +143,25 @@ struct Sample {
   Ivector3d offset;
   Fvector3d shift;  // offset as floats
   ptrdiff_t place;  // offset as a difference of indices
-  float weight;     // fraction of the driving voxel's displacement that this voxel follows
+  float weight;     // fraction of the driving voxel's displacement applied to this voxel
 };
 inline Fvector3d toFloat(const Ivector3d &v) {
   return {float(v.x), float(v.y), float(v.z)};
 }
 
-// The neighbourhood of a driving voxel. Its voxels follow the displacement of the driving voxel,
-// which itself comes first.
+// The neighbourhood of a driving voxel. It includes the driving voxel itself, which comes first,
+// and moves along with it.
 struct Surroundings {
   int side;
   std::vector<Ivector3d> offsets;
   std::vector<Ivector3d> neighbours;  // offsets of the 26 neighbours used for smoothing
-  std::vector<float> weights;         // fraction of the displacement that each voxel follows
+  std::vector<float> weights;         // fraction of the displacement applied to each voxel
   int stride;                         // comparisons use every stride-th voxel, about 20 in all
   std::vector<Sample> samples;        // the voxels that comparisons use
 };
 
-// Returns the neighbourhood of the given side. `volume` can be any volume of the run, as all have
-// the same size.
+// Returns a neighbourhood that is `side` voxels wide. `volume` can be any volume of the run, as all
+// have the same size.
 template <class Rules, class T>
 Surroundings surroundingsOf(int side, const Rules &rules, const Volume<T> &volume,
                             const VoxelProportions &proportions = {}) {
@@ -178,13 +179,13 @@ Surroundings surroundingsOf(int side, const Rules &rules, const Volume<T> &volum
 }
 
 struct Agreement {
-  float degree;         // mean over the samples; those on edges of the model have weight 1.2
+  float degree;         // mean over the samples; model voxels on edges have weight 1.2
   float dissimilarity;  // unweighted sum, which can end a comparison early
 };
 
-// Compares the samples one by one. sample(i, model, subject) finds the two voxels of the i-th
-// sample. `model` is null outside the volume, `subject` is null if there is nothing to compare
-// with.
+// Compares the samples one by one. sample(i, model, subject) sets the two pointers to the voxels of
+// the i-th sample. `model` is null outside the volume, `subject` is null if there is nothing to
+// compare with.
 //
 // The comparison ends early in two cases. If the dissimilarity exceeds `bound`, the result so far
 // is returned. If the degree can no longer exceed `needed`, even allowing for rounding, the
@@ -209,8 +210,8 @@ Agreement compare(const Surroundings &around, const Rules &rules, float bound, f
       weight = rules.addWeight(weight, more);
     }
     if (bound < INFINITY) {
-      // Without weights, so that the sum never decreases. With weights it could become negative. As
-      // a bound it would then reject every later candidate, however good.
+      // Uses the agreement without its weight, so that the sum never decreases. A weighted sum
+      // could become negative. As a bound it would then reject every later candidate, however good.
       dissimilarity += (1 - agreement) / share;
       if (dissimilarity > bound) break;
     }

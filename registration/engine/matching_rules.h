@@ -18,7 +18,7 @@
 
 // Multiplies a force by a factor that rises from 1 at the start of a run to 1.5 at its end.
 Fvector3d scaledForce(const Fvector3d &force, float ratio);
-// The remainder of a force after the current step has already changed the voxel's displacement from
+// Returns what is left of a force after the current step has changed the voxel's displacement from
 // `start` to `now`.
 Fvector3d restOfForce(const Fvector3d &force, const Fvector3d &start, const Fvector3d &now);
 // Shortens the vector to the length `most` if it is longer. Inline, because series call it for
@@ -42,11 +42,12 @@ struct MatchingRules {
   }
   float similarityAtFirst = Match::none;  // value of `similarity` before each search
 
-  // The following rules compare two voxels of the neighbourhoods. How well they agree, from 0 to 1.
+  // How well two voxels of the neighbourhoods agree, from 0 to 1.
   virtual float agreement(const Attribute &model, const Attribute &subject) const = 0;
-  // Whether their agreement has weight 1.2 instead of 1.
+  // Whether the agreement with this model voxel has weight 1.2 instead of 1.
   virtual bool countsMore(const Attribute &model) const { return edgeOf(model) != 0; }
-  // Whether they are compared at all. Only DisplacementSearch calls this rule.
+  // Whether these two voxels of the neighbourhoods are compared at all. Only DisplacementSearch
+  // calls this rule.
   virtual bool comparable(const Attribute &, const Attribute &) const { return true; }
   // Adds the weight of a pair of voxels to the sum of the weights. `more` is the result of
   // countsMore().
@@ -56,12 +57,12 @@ struct MatchingRules {
     return sum;
   }
 
-  // The minimum similarity of two driving voxels that match. Here and below, `ratio` is the
-  // fraction of the iterations done.
+  // The minimum similarity for two driving voxels to match. Here and below, `ratio` is the fraction
+  // of the iterations done.
   virtual float threshold(float ratio) const { return (1 - ratio) * 0.8 + 0.001; }
 
-  int mostSubjectVoxels = 20000;  // maximum number of subject voxels that search for forces
-  const char *imageSetting = "   image setting";  // log line before that search
+  int mostSubjectVoxels = 20000;  // maximum number of subject voxels that exert forces
+  const char *imageSetting = "   image setting";  // log line before the search for forces
   // Whether forces are still computed at this point of the run, and whether they are still applied.
   virtual bool computesForces(float ratio) const { return ratio <= 0.85; }
   virtual bool usesForces(float ratio) const { return computesForces(ratio); }
@@ -72,8 +73,8 @@ struct MatchingRules {
     return shortened(scaledForce(restOfForce(force, start, now), ratio), reach + 1);
   }
 
-  // The neighbourhood of a driving voxel, and the weight with which each of its voxels follows the
-  // displacement, depending on its distance.
+  // The neighbourhood of a driving voxel. Each voxel in it follows the driving voxel's displacement
+  // with a weight that depends on the distance between the two.
   VoxelProportions proportions;  // used by DisplacementSearch, but not for forces
   virtual std::vector<Ivector3d> offsets(int side, const VoxelProportions &proportions) const {
     return calculate_hood_byIncreasingRadius(side, proportions);

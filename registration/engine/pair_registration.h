@@ -17,7 +17,7 @@
 #include "registration/engine/scale_estimate.h"
 #include "registration/engine/shape_correction.h"
 
-// `Attribute` is the type that describes a voxel, `Voxel` that of the voxels in the input files.
+// `Attribute` is the type of a voxel's attributes, `Voxel` the type of a voxel in the input files.
 template <class Attribute, class Voxel = unsigned char>
 struct PairProgram : MatchingRules<Attribute> {
   using Run = Registration<Attribute>;
@@ -28,15 +28,16 @@ struct PairProgram : MatchingRules<Attribute> {
   // After this fraction of the iterations, the model's driving voxels are selected again before
   // each iteration.
   float focusRatio = 0.5;
-  const char *degreeName = "MaxDegree";  // name of the scale estimate's measure in the log
-  // By how many voxels the scale estimate may move positions out of the volume.
+  // Name of the fraction that the scale estimate maximises, for the log.
+  const char *degreeName = "MaxDegree";
+  // How many voxels beyond the volume the scale estimate may move positions.
   int beyondVolume = 1;
   // Names of the input volumes in the log.
   const char *modelName = "model image", *modelRead = "Segmented modle image",
              *subjectRead = "Segmented object image";
-  const char *expectedInput = "";  // ends the warning about too few driving voxels
+  const char *expectedInput = "";  // appended to the warning about too few driving voxels
 
-  // The input files, as the usage text names them.
+  // The input files as named in the usage text.
   const char *files = "<model.segmented.image> <obj.segmented.image>";
   virtual OptionLines options() = 0;
   virtual void printSettings() const = 0;
@@ -62,7 +63,7 @@ struct PairProgram : MatchingRules<Attribute> {
     OpenDeformationField(previous, confidence(), field);
   }
   virtual void writeField(const Run &run) const { WriteDeformationField(fieldFile, run.field); }
-  // How much of the previous field's displacements is rescaled to the new grid, 0 to 1.
+  // How much of each displacement in the previous field is rescaled to the new grid, 0 to 1.
   virtual float confidence() const { return settings.ConfidenceOnLastDeformation; }
   // Moves the driving voxels by the previous field if InitialUpdate is set.
   virtual void updateStart(Run &run) const {
@@ -90,8 +91,8 @@ struct PairProgram : MatchingRules<Attribute> {
     printf("statistics information %s!\n\n\n", shape ? "added" : "not added");
   }
 
-  // Called after every step. afterStep is called before the warped volumes are written,
-  // afterResults after that.
+  // Called after every step: afterStep before the warped volumes are written, afterResults after
+  // that.
   virtual void afterStep(Run &, int /*iteration*/) const {}
   virtual void saveWarped(const Run &run, const Stage &stage) const = 0;
   virtual void afterResults(const Run &, int /*iteration*/) const {}

@@ -8,7 +8,7 @@
 #include "lib/volume/volume.h"
 #include "registration/engine/settings.h"
 
-// Subsamples the volume onto the model's grid. Slices that the volume lacks are 0.
+// Subsamples the volume onto the model's grid. Missing slices are filled with 0.
 template <class T>
 Volume<T> sampleVolume(const Volume<T> &volume, float rate, int side, int slices) {
   Volume<T> sampled(side, side, slices);
@@ -26,32 +26,33 @@ struct WorkingGrid {
   int side, slices;
 };
 
-// Returns and prints the grid for a model with this many slices. `slicesInLog` is the printed name
-// of that number.
+// Returns and prints the grid for a model with this many slices. `slicesInLog` is the name under
+// which the number of slices is printed.
 WorkingGrid gridAtRate(const RunSettings &settings, int slices, const char *slicesInLog = "Img_Z");
 // Ends the program if subsampling leaves no voxels or if the field file cannot be written. Called
 // before the long computation.
 void requireVoxels(const WorkingGrid &grid, const RunSettings &settings, int slices);
 
-// The radius of the balls that describe a voxel's neighbourhood, in subsampled voxels. At least 3.
+// The radius of the balls that describe a voxel's neighbourhood, in subsampled voxels. The radius
+// is at least 3.
 int ballRadiusAt(float rate, double atFullResolution);
 
 // Warns if there are fewer than four driving voxels. The affine fit then fails later with a general
 // message; this one names the file and what it should contain.
 void tellWhenFew(int drivingVoxels, const char *path, const char *expectedInput);
 
-// The width of the search, half of it to each side. It shrinks from `atStart` as `ratio`, the
-// fraction of the iterations done, grows.
+// The width of the search range, half on each side. It shrinks from `atStart` during a run. `ratio`
+// is the fraction of the iterations done.
 int searchRadiusAt(float ratio, int atStart);
 
 // Returns and prints the number of extra smoothing passes after a step. It is higher early in a run
 // and on coarse grids.
 int hierarchicalSmoothing(int AdditionalSmth, float rate, float ratio, int iteration);
 
-// For registrations driven by edges. The fraction of voxels to select as driving voxels, which
-// grows during a run up to `most`.
+// For registrations driven by edges: the fraction of voxels to select as driving voxels. It grows
+// during a run, but never exceeds `most` or the limit in the settings.
 float drivingShareAt(float ratio, const EdgeSettings &edges, float most = 1);
-// The factor for the minimum edge strength, which falls from 1 to 0 during a run.
+// The factor for the minimum edge strength. It falls from 1 to 0 during a run.
 double edgeFloorAt(float ratio);
 
 // The field file that a run writes and the next one starts from.

@@ -8,11 +8,8 @@
 OptionLines searchOptions(RunSettings &s) {
   const std::string andMoves = s.ConfidenceUpdates ? "; implies -U" : "";
   return {
-      {'R', "step size: fraction of each displacement found that is applied, 0 to 1",
-       &s.Deform_RATE},
-      {'r',
-       "initial search range, in subsampled voxels: half of it to each side; shrinks during the "
-       "run",
+      {'R', "step size: how much of each displacement found is applied, 0 to 1", &s.Deform_RATE},
+      {'r', "initial search range, in subsampled voxels: half on each side; shrinks during the run",
        &s.search_resolution,
        [&] {
          if (s.search_resolution > 10000)
@@ -40,9 +37,9 @@ OptionLines searchOptions(RunSettings &s) {
          if (s.ConfidenceUpdates) s.InitialUpdate = true;
        }},
       {'U',
-       "with -F: also start the driving voxels (the distinctive voxels that are matched) where "
-       "that "
-       "result puts them; otherwise the first iteration can repeat its displacements",
+       "with -F: also move the driving voxels (the distinctive voxels that are matched) by the "
+       "earlier result before the first iteration; otherwise its displacements may be applied "
+       "twice",
        &s.InitialUpdate},
       Option('a', &s.Affine_Degree),
   };
@@ -52,11 +49,11 @@ OptionLines volumeOptions(RunSettings &s) {
   return joined(
       {searchOptions(s),
        {{'d',
-         "correct the positions of the matched voxels by a model of typical shapes: "
+         "correct the positions of the driving voxels with a statistical shape model: "
          "TraningResults.3D and MDL.ver.norm.nbr in the model's folder",
          &s.StatisticsEmployedOrNot},
-        {'b', "strength of the correction by -d, 0 to 1", &s.statistics.Statistical_factor},
-        {'O', "grey-level volume of the subject to warp as well", &s.originalObject},
+        {'b', "with -d: strength of the correction, 0 to 1", &s.statistics.Statistical_factor},
+        {'O', "also warp this grey-level volume of the subject", &s.originalObject},
         {'h', "maximum number of neighbours per vertex in the mesh file", &s.statistics.max_nbr},
         ignoredOption('l', true),
         Option('t', &s.AddMthdOfAvoidingContraction)}});
@@ -66,10 +63,11 @@ OptionLines basicOptions(RunSettings &s) {
   return joined(
       {volumeOptions(s),
        {{'e',
-         "first scale the model along each axis to fit the subject, by 0.85 to 1.35; "
+         "first scale the model to fit the subject, by a factor of 0.85 to 1.35 along each axis; "
          "don't combine with -F",
          &s.EstimateTransformOrNot},
-        {'S', "mesh vertex file of the model to move as well; only with -s 1", &s.surface}}});
+        {'S', "also deform the model's surface in this mesh vertex file; only with -s 1",
+         &s.surface}}});
 }
 
 OptionLine forcesOption(MatchingSettings &s) {
@@ -79,39 +77,41 @@ OptionLine forcesOption(MatchingSettings &s) {
 
 OptionLine temporaryOption(char letter, RunSettings &s) {
   return {letter,
-          "write warped volumes only for the starting field, if there is one, and after the last "
-          "iteration",
+          "write warped volumes only after the last iteration and, if there is one, for the "
+          "starting field",
           &s.OutputTemporayResults, false};
 }
 
 OptionLines brainOptions(RunSettings &s) {
   return {{'B',
-           "for large ventricles: let voxels match that look different, if their neighbourhoods "
-           "agree (-m)",
+           "for large ventricles: also match voxels that look different, as long as their "
+           "neighbourhoods agree (-m)",
            &s.BigVN},
           {'Y',
-           "for young brains with little fluid: away from edges, treat an agreement below 0.6 as "
-           "none",
+           "for young brains with little fluid: away from edges, an agreement below 0.6 counts as "
+           "0",
            &s.YoungBrain}};
 }
 
 OptionLine edgeSmoothingOption(SmoothingSettings &s) {
-  return {'E',
-          "extra smoothing passes per iteration, inside the brain; above 3, grey and white matter "
-          "are treated alike next to ventricles, and -F always rescales half of each displacement",
-          &s.SmoothingTimes, [&s] {
-            constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
-            if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;
-            printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n",
-                   s.SmoothingTimes, OverSmoothTimes, s.GMVN_EDGE, 180);
-          }};
+  return {
+      'E',
+      "extra smoothing passes per iteration, inside the brain; with 4 or more, grey matter next "
+      "to ventricles is treated like white matter there, and -F always rescales half of each "
+      "displacement",
+      &s.SmoothingTimes, [&s] {
+        constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
+        if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;
+        printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n",
+               s.SmoothingTimes, OverSmoothTimes, s.GMVN_EDGE, 180);
+      }};
 }
 
 OptionLine hierarchicalOption(char letter, int &AdditionalSmth) {
   return {
       letter,
-      "extra smoothing passes per iteration: this number times -s at the start, half of that at "
-      "the end",
+      "extra smoothing passes per iteration: this number times -s at the start, falling to half "
+      "as many at the end",
       &AdditionalSmth};
 }
 
@@ -125,7 +125,7 @@ OptionLines smoothingOptions(SeriesSmoothing &s) {
 }
 
 OptionLine adaptiveOption(char letter, SeriesSmoothing &s) {
-  return {letter, "with -E 2 or more: smooth less at edges", &s.AdaptiveSmoothing};
+  return {letter, "with -E 2 or more: smooth edges less", &s.AdaptiveSmoothing};
 }
 
 OptionLines edgeOptions(EdgeSettings &s) {
@@ -138,12 +138,12 @@ OptionLines edgeOptions(EdgeSettings &s) {
       {'G', "sigma of the Gaussian for edge detection, in subsampled voxels", &s.CannyGuassianSigma,
        [&s] { requireEdgeSigma('G', s.CannyGuassianSigma); }},
       {'M',
-       "fraction of the edge voxels, the weakest ones, that are not matched as edges at the start; "
-       "other features may still select them",
+       "fraction of the edge voxels that are too weak to be matched at the start, unless other "
+       "features select them",
        &s.PercentOfLowCannyEdge},
       {'A',
-       "upper limit for the fraction of matched voxels, which grows from -P on in the second half "
-       "of the run",
+       "upper limit for the fraction of matched voxels, which starts at -P and grows in the second "
+       "half of the run",
        &s.MaxPercentOfAllowedDrivingVoxels},
   };
 }

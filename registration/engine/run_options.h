@@ -7,18 +7,18 @@
 
 // The options point into the settings, which must outlive them.
 
-// For all registrations.
+// Options of all registrations.
 OptionLines searchOptions(RunSettings &settings);
-// For pairs and sequences of volumes: searchOptions and more.
+// Options of pair and sequence registrations: searchOptions and more.
 OptionLines volumeOptions(RunSettings &settings);
-// For pairs of volumes: volumeOptions and more.
+// Options of pair registrations: volumeOptions and more.
 OptionLines basicOptions(RunSettings &settings);
 OptionLine forcesOption(MatchingSettings &settings);
 OptionLine temporaryOption(char letter, RunSettings &settings);
-// -B for large ventricles and -Y for young brains.
+// Options -B for large ventricles and -Y for young brains.
 OptionLines brainOptions(RunSettings &settings);
-// -E. With more than OverSmoothTimes passes, grey matter next to ventricles gets the same edge code
-// as white matter there.
+// Option -E. With more than OverSmoothTimes passes, grey matter next to ventricles gets the same
+// edge code as white matter there.
 OptionLine edgeSmoothingOption(SmoothingSettings &settings);
 // For programs that call hierarchicalSmoothing.
 OptionLine hierarchicalOption(char letter, int &AdditionalSmth);

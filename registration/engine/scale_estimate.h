@@ -1,5 +1,5 @@
-// Estimates, before the first iteration, how much larger or smaller than the model the subject is
-// along each axis.
+// Estimates the size of the subject relative to the model along each axis, before the first
+// iteration.
 #pragma once
 
 #include <cstdio>
@@ -15,9 +15,9 @@ std::vector<float> scalingsTried();
 void scaleField(Volume<Fvector3d> &field, const Fvector3d &centre, const Fvector3d &scaling,
                 const Ivector3d &limit);
 
-// The fraction of the model's driving voxels for which, after this scaling, the subject has a voxel
-// with the same edge code in the ball around them. Only every third driving voxel is tested, but
-// the result is divided by the number of all, so it is at most about 1/3.
+// Scales the positions of the model's driving voxels. Returns the fraction of them that then have a
+// subject voxel with the same edge code in the ball around them. Only every third driving voxel is
+// tested, but the result is divided by the number of all, so it is at most about 1/3.
 template <class Attribute>
 float shareNearSameEdge(const Registration<Attribute> &run, const Fvector3d &centre,
                         const Fvector3d &scaling, const std::vector<Fvector3d> &ball) {

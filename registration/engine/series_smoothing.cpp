@@ -9,7 +9,7 @@
 
 namespace {
 
-// The factor for the smoothing of edges. With 1 they are smoothed like other voxels.
+// How strongly edges are smoothed, relative to other voxels.
 float adaptiveFactor(const SeriesSmoothing &smoothing) {
   const double times = smoothing.SmoothingTimes;
   if (!smoothing.AdaptiveSmoothing || times <= 1) return 1;

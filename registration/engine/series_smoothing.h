@@ -13,6 +13,6 @@ void SmoothDeformationField(const FieldFrames &fields, const AttributeFrames<Att
                             float ratio, const SeriesSmoothing &smoothing,
                             const std::vector<Volume<Fvector3d>> &residuals = {});
 
-// Prints the log lines with which every smoothing of a series starts. Returns the offsets of a
-// voxel itself and of its 26 neighbours.
+// Prints the log lines with which every smoothing of a series starts. Returns the offsets of the
+// voxel itself and its 26 neighbours.
 std::vector<Ivector3d> beginSmoothing(const GuassianSmooth &filter, bool printsWeights);

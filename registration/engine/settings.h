@@ -1,4 +1,4 @@
-// The settings of a run. Pairs, sequences and series share one record; programs change the defaults
+// The settings of a run. All registrations share this structure, and programs change the defaults
 // in their constructors.
 #pragma once
 
@@ -8,17 +8,17 @@
 
 // The settings of the search for displacements.
 struct MatchingSettings {
-  float Deform_RATE = 0.025f;                 // fraction of each displacement that is applied
+  float Deform_RATE = 0.025f;                 // how much of each displacement found is applied
   float smoothFactor = 0.01f;                 // pull towards the mean of the neighbours
   float MatchingDegreeOfMdlOnImgEdge = 0.1f;  // minimum agreement of the neighbourhoods
-  bool UsingForcesFromObject = true;          // the subject's driving voxels search as well
+  bool UsingForcesFromObject = true;          // let the subject's driving voxels search as well
 };
 
 // For smoothing that preserves the model's ventricle edges.
 struct SmoothingSettings {
   float DfmSmthCoeff = 0.5f;
   int DfmSmthTimes = 1;
-  int SmoothingTimes = 0;  // edge-preserving passes; from 2 on, ventricle edges hardly move
+  int SmoothingTimes = 0;  // edge-preserving passes; with 2 or more, ventricle edges hardly move
   static constexpr int OverSmoothTimes = 3;
   unsigned char GMVN_EDGE = 100;  // edge code of grey matter next to ventricles
 };
@@ -38,19 +38,20 @@ struct SeriesSmoothing {
   bool withinSlices = false;  // keep displacements across slices at 0
 };
 
-// For the correction by a statistical shape model.
+// For the correction with a statistical shape model.
 struct ShapeSettings {
   std::string MdlDirtory = "./";    // folder of the model's mesh and shape model, ending in /
   int max_nbr = 13;                 // maximum number of neighbours per vertex in the mesh file
   float Statistical_factor = 0.1f;  // strength of the correction
 };
 
-// For registrations driven by edges of intensities or tensors.
+// For registrations driven by intensity or tensor edges.
 struct EdgeSettings {
   double CannyGuassianSigma = 1.5;
   // Fraction of the edge voxels that are too weak to be selected as edges at the start.
   float PercentOfLowCannyEdge = 0.25f;
-  // Fraction of the voxels to select as driving voxels: at the start, and its limit later on.
+  // Fraction of the voxels to select as driving voxels: at the start of a run, and the upper limit
+  // for later on.
   float StartPercent = 0.1f, MaxPercentOfAllowedDrivingVoxels = 0.65f;
   float leastStartPercent = 0.1f;  // lower limit for -P
 };
@@ -66,11 +67,11 @@ struct RunSettings : MatchingSettings {
   int Img_XY = 256;  // number of rows and of columns in the input's slices
   int t_size = 1;    // number of frames
   int iterations = 25;
-  int search_resolution = 6;  // width of the first search, half of it to each side
+  int search_resolution = 6;  // width of the initial search range, half on each side
 
   bool EstimateTransformOrNot = false;
   bool readsPreviousField = false;
-  // How much of the previous field's displacements is rescaled to the new grid, 0 to 1.
+  // How much of each displacement in the previous field is rescaled to the new grid, 0 to 1.
   float ConfidenceOnLastDeformation = 0;
   bool ConfidenceUpdates = false;  // whether -C also sets InitialUpdate
   bool InitialUpdate = false;      // start with the driving voxels moved by the previous field

@@ -1,4 +1,4 @@
-// Corrects the positions of points by a statistical shape model.
+// Corrects the positions of points with a statistical shape model.
 #pragma once
 
 #include "lib/mesh/shape_model.h"
@@ -6,8 +6,8 @@
 
 class ShapeCorrection {
  public:
-  // Reads the model's mesh and the shape model. The mesh must exist. If the file of the shape model
-  // is missing, all its numbers are 0.
+  // Reads the model's mesh and the shape model. The mesh must exist. If the shape model's file is
+  // missing, all values of the shape model are 0.
   explicit ShapeCorrection(const ShapeSettings &settings);
 
   // Corrects the first n points, where n is the number of vertices in the mesh. If there are fewer

@@ -12,7 +12,7 @@ inline constexpr std::array<double, 511> byteAgreement = [] {
   return table;
 }();
 
-// The same values, computed as (255 - |d|) / 255, which rounds differently.
+// The values of byteAgreement, but computed as (255 - |d|) / 255, which rounds differently.
 inline constexpr std::array<double, 511> byteLikeness = [] {
   std::array<double, 511> table{};
   for (int d = -255; d <= 255; d++) table[d + 255] = (255 - (d < 0 ? -d : d)) / 255.0;
@@ -43,8 +43,8 @@ inline float similarity(const HeadImgAttribute &a, const HeadImgAttribute &b) {
                              a.Tiss - b.Tiss);
 }
 
-// The limit for the difference in edge strength between matching driving voxels, given their
-// minimum similarity.
+// How much the edge strengths of two matching driving voxels may differ. `threshold` is the minimum
+// similarity for driving voxels to match.
 inline float edgeDifference(float threshold) {
   return 255 * (1.0 - threshold);
 }

@@ -1,5 +1,5 @@
-// The subject's part of a deformation step: its driving voxels search for matching driving voxels
-// of the model near them and pull these towards themselves.
+// The subject's part of a deformation step: its driving voxels search nearby for matching driving
+// voxels of the model and pull these towards themselves.
 #pragma once
 
 #include <cstdio>
@@ -20,13 +20,13 @@ int averagePulls(const std::vector<std::vector<Pull>> &pulls, std::vector<Fvecto
 // the driving voxels.
 void printPulls(int matches, int subjectVoxels, int pulled, int modelVoxels);
 
-// Returns evenly spaced numbers of the subject's n driving voxels. Their count is limited to `most`
-// and to half the number of the model's driving voxels.
+// Selects evenly spaced driving voxels from the subject's n and returns their numbers: at most
+// `most`, and at most half as many as the model has.
 std::vector<int> spreadSample(int n, int modelVoxels, int most = 20000);
 
 // How well the neighbourhood of model voxel p, moved by the field and by a further displacement,
-// agrees with the subject. `reach` is the reach of the neighbourhood. `needed` and `bound` are
-// passed to compare().
+// agrees with the subject. `reach` is the radius of the neighbourhood in voxels. `needed` and
+// `bound` are passed to compare().
 template <class Attribute, class Rules>
 Agreement agreementAfter(const Fvector3d &displacement, const Ivector3d &p,
                          const Frame<Attribute> &frame, const Rules &rules,
@@ -48,8 +48,8 @@ Agreement agreementAfter(const Fvector3d &displacement, const Ivector3d &p,
   return compare<Attribute>(around, rules, bound, needed, sample);
 }
 
-// Returns the pulls by the given driving voxels of the subject, which search independently of each
-// other. `visited` holds their numbers.
+// Returns the pulls exerted by the subject's driving voxels whose numbers are in `visited`. Each of
+// them searches independently of the others.
 template <class Attribute, class Rules>
 std::vector<std::vector<Pull>> pullsOfSubject(const Frame<Attribute> &frame, const Rules &rules,
                                               const Surroundings &around,

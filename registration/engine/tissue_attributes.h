@@ -10,8 +10,8 @@
 #include "lib/volume/volume.h"
 #include "registration/engine/attribute_volumes.h"
 
-// Sets Edge to the boundary code that `classify` computes from the label of a voxel and those of
-// its face neighbours.
+// Sets Edge to the boundary code that `classify` computes from the labels of a voxel and its face
+// neighbours.
 template <class Attribute, class Classify>
 void markEdges(Volume<Attribute> &attributes, Classify classify) {
   setByte(attributes, &Attribute::Edge,
@@ -26,7 +26,7 @@ void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<ImgAttribute> &attributes,
 // Up to four counts, which are added and subtracted together.
 typedef uint32_t Counts __attribute__((vector_size(16)));
 
-// Counts the voxels of a ball around any voxel that have certain properties.
+// Counts the voxels with certain properties in a ball around any voxel.
 class BallCounts {
  public:
   // count(voxel) returns the numbers that a voxel adds to the counts. Positions outside the volume
@@ -57,8 +57,8 @@ class BallCounts {
  private:
   BallCounts(int rows, int columns, int slices, const std::vector<Fvector3d> &ball);
 
-  // `running_` holds cumulative counts along each row. The count of a run of neighbouring voxels in
-  // a row is the difference of two of them, so each row of the ball takes one subtraction.
+  // `running_` holds cumulative counts along each row. The count for a run of adjacent voxels is
+  // the difference of two cumulative counts, so each row of the ball takes one subtraction.
   Ivector3d reach_;  // radius of the ball along each axis; also the margin of `running_`
   Volume<Counts> running_;
   std::vector<ptrdiff_t> starts_, ends_;
@@ -115,9 +115,9 @@ constexpr SelectionThresholds subjectThresholds = {229, 102, 63, 255, 63};
 constexpr SelectionThresholds firstThresholds = {229, 102, 21, 255, 63};
 SelectionThresholds relaxedThresholds(float ratio);
 
-// Sets the attributes that describe the ball around every boundary voxel: Geom to the share of all
-// tissues except white matter, VNvlm to that of ventricles, CSFBG to that of fluid and background.
-// Voxels in the margins are not changed.
+// Sets the attributes that describe the ball around every boundary voxel: Geom to the fraction that
+// is not white matter, VNvlm to the fraction of ventricles, CSFBG to the fraction of fluid and
+// background. Voxels in the margins are not changed.
 void Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius,
                                const VoxelProportions &proportions);
 void describeTissue(Volume<ImgAttribute> &attributes, const std::vector<Fvector3d> &ball,

@@ -9,8 +9,8 @@
 void SmoothDeformationField(Volume<Fvector3d> &field, const Volume<ImgAttribute> &model,
                             const SmoothingSettings &settings);
 
-// Smooths the field inside the brain in SmoothingTimes passes. They become weaker during a run, as
-// `ratio`, the fraction of the iterations done, grows.
+// Smooths the field inside the brain in SmoothingTimes passes. The passes become weaker during a
+// run. `ratio` is the fraction of the iterations done.
 void SmoothDeformationFieldWithEdgePreserving(Volume<Fvector3d> &field,
                                               const Volume<ImgAttribute> &model, float ratio,
                                               const SmoothingSettings &settings);

@@ -1,6 +1,5 @@
-// Common base of the pair registrations that are driven by edges of intensities or tensors. They
-// use the older search with stricter thresholds, and select more and more driving voxels during a
-// run.
+// Common base of the pair registrations that are driven by intensity or tensor edges. They use the
+// older search with stricter thresholds, and select more and more driving voxels during a run.
 #pragma once
 
 #include "lib/field/field_smoothing.h"
@@ -8,7 +7,7 @@
 #include "registration/engine/pair_registration.h"
 #include "registration/engine/similarity.h"
 
-// `Thresholds` is a function object that returns whether a voxel with certain attributes is a
+// `Thresholds` is a function object that takes a voxel's attributes and returns whether it is a
 // driving voxel.
 template <class Attribute, class Thresholds, class Voxel = unsigned char>
 struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
@@ -58,7 +57,7 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
     Select3DEdgePointsInObjectTO1D(run, ObjThreshold);
     printUnusedSearchArea();
   }
-  // No search uses this area; only its line in the log is needed.
+  // Only prints a line for the log.
   virtual void printUnusedSearchArea() const {
     printSearchArea(settings.search_resolution, this->proportions);
   }
@@ -71,7 +70,7 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   }
 
   // Lowers the model's thresholds until the fraction CurrentRequirePercent of the voxels is
-  // selected. The minimum edge strengths are those of the start, multiplied by `share`.
+  // selected. The minimum edge strengths are those of `atStart`, multiplied by `share`.
   virtual void lowerThresholds(const Volume<Attribute> &model, const Thresholds &atStart,
                                double share) = 0;
   void relaxSelection(const Run &run) override {
@@ -89,8 +88,8 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   }
 
   void smoothField(Run &run) const override { SmoothDeformationField(run.field); }
-  // Smooths the field once, and then in the extra passes of -E. The extra passes apply `rule`, and
-  // become weaker during a run.
+  // Smooths the field once, and then as many times again as -E asks for. These extra passes apply
+  // `rule` and become weaker during a run.
   template <class Rule>
   void smoothWithEdgePreserving(Run &run, Rule rule) const {
     smoothField(run);

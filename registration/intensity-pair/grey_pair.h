@@ -9,14 +9,14 @@ inline float greySimilarity(const IntensityAttribute &a, const IntensityAttribut
   return likeness(a.deviation, b.deviation) * likeness(a.grey, b.grey) * likeness(a.mean, b.mean) *
          likeness(a.contrast, b.contrast) * likeness(a.edge, b.edge);
 }
-// The same for two driving voxels, but 0 if their edge strengths differ too much. `threshold` is
-// the minimum similarity of two driving voxels that match.
+// Like greySimilarity, but for two driving voxels: 0 if their edge strengths differ too much.
+// `threshold` is the minimum similarity for them to match.
 inline float drivingSimilarity(const IntensityAttribute &a, const IntensityAttribute &b,
                                float threshold) {
   return similarEdges(a, b, threshold) ? greySimilarity(a, b) : 0;
 }
 
-// Smooths the field at all voxels except the background.
+// Smooths the field everywhere except in the background.
 struct GreyVoxels : PlainSmoothing {
   const Volume<IntensityAttribute> &model;
 
@@ -55,7 +55,7 @@ struct GreyPair : EdgeDrivenPair<IntensityAttribute, IntensityThresholds> {
     return sameEdgeClass(model, subject) &&
            drivingSimilarity(model, subject, threshold) > threshold;
   }
-  // If the ventricles are large, voxels with any contrast around them match even if they are not
+  // With BigVN, voxels with any contrast in their neighbourhoods match even if they are not
   // similar.
   bool matches(const IntensityAttribute &model, const IntensityAttribute &subject, float threshold,
                float &similarity) const override {
@@ -77,8 +77,8 @@ struct GreyPair : EdgeDrivenPair<IntensityAttribute, IntensityThresholds> {
   // Whether fractions of driving voxels refer to all voxels or to those outside the background.
   Background backgroundInShares_ = Background::leftOut;
 
-  // The maxima by which the attributes of both volumes are normalised. They are those of the model,
-  // which is described first.
+  // Returns the maxima by which the attributes of both volumes are normalised. They are computed
+  // from the model, for which this function is called first.
   const IntensityAttribute &greatestOfModel(const Volume<IntensityAttribute> &attributes,
                                             const Margins &margins, Role role) {
     if (role == Role::model) MaxAttribute_ = greatestAttributes({&attributes}, margins);

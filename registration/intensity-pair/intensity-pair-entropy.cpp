@@ -29,8 +29,8 @@ struct EntropyPair final : GreyPair {
   EntropyPair() {
     files =
         "<model.original.image> <obj.original.image> -i 0\n"
-        "Measures how symmetric the subject is around each voxel: writes Img_fea0 and Img_fea1, in "
-        "which 254 is most symmetric.\n"
+        "Measures how symmetric the subject is around each voxel. Writes Img_fea0 and Img_fea1, in "
+        "which 254 means fully symmetric.\n"
         "Always use -i 0: the registration that would follow finds no voxels to match.";
     expectedInput = "; this program never finds any: run it with -i 0";
   }

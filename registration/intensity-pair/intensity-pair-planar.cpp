@@ -1,5 +1,5 @@
-// Registers a single grey-level slice to another one. Uses the registration of volumes, with
-// volumes of one slice and without displacements across it.
+// Registers one grey-level slice to another. Treats them as volumes with a single slice, without
+// displacements across slices.
 #include "lib/volume/plane_edges.h"
 #include "registration/intensity-pair/grey_pair.h"
 
@@ -23,7 +23,7 @@ float planarSimilarity(const IntensityAttribute &a, const IntensityAttribute &b)
 struct Range {
   int min, max;
 };
-// The 1st and 99th percentile of the differences between two images. shares[d + 255] is the
+// The 1st and 99th percentiles of the differences between two images. shares[d + 255] is the
 // fraction of the pixels with the difference d.
 Range middleOf(const std::vector<float> &shares) {
   int d = -255;
@@ -222,7 +222,7 @@ struct PlanarPair final : GreyPair {
     puts("End");
   }
 
-  // Clears all attributes except the intensity in the padding, so that no pixels are selected
+  // In the padding, clears all attributes except the intensity, so that no pixels are selected
   // there.
   void clearBorder(Volume<IntensityAttribute> &attributes) const {
     const int n = attributes.rows(), band = Pad / wholeRate_ + 1;

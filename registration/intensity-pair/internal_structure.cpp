@@ -20,9 +20,9 @@ Volume<short> withMargin(const Volume<unsigned char> &volume, int margin) {
   return wide;
 }
 
-// Computes the correlation between a window and its mirror image for each voxel. For n voxels q
-// with the sum S it is (n sum(q q') - S^2) / (n sum(q^2) - S^2), where q' is the voxel opposite to
-// q. Both terms are integers.
+// Computes the correlation between a window and its mirror image for each voxel. With n voxels q in
+// the window and their sum S, it is (n sum(q q') - S^2) / (n sum(q^2) - S^2), where q' is the voxel
+// opposite q. Numerator and denominator are integers.
 void reflectionDegree(const Volume<unsigned char> &volume, int radius, int spacing,
                       Volume<unsigned char> &feature) {
   const Volume<short> wide = withMargin(volume, radius * spacing);

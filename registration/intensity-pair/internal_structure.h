@@ -1,10 +1,9 @@
 // Measures how symmetric a grey-level volume is around each voxel: compares a window of samples
 // with its mirror image about the voxel.
 //
-// Windows reach `radius` samples to each side. Samples outside the volume are replaced by the
-// nearest voxel inside. The result is one feature volume for each sample spacing: 1, step, step^2
-// and so on. There is one volume fewer than the pyramid has levels. They are written to Img_fea0,
-// Img_fea1 and so on.
+// Windows extend `radius` samples to each side. Samples outside the volume are replaced by the
+// nearest voxel inside. There is one feature volume per sample spacing (1, step, step^2 and so on),
+// one fewer than the pyramid has levels. They are written to Img_fea0, Img_fea1 and so on.
 #pragma once
 
 #include <string>
@@ -13,7 +12,7 @@
 #include "lib/volume/volume.h"
 
 // Level 0 is the volume itself. The grid of each further level is `factor` times coarser. All
-// levels have the same size, so that coarser ones fill only a corner of it.
+// levels are stored in volumes of the same size, so coarser levels fill only a corner.
 using Pyramid = std::vector<Volume<unsigned char>>;
 enum class Coarser { everyFewVoxels, blockMeans };
 Pyramid DownSampleImg(const Volume<unsigned char> &volume, int levels, Coarser how, int factor);
@@ -22,7 +21,7 @@ Pyramid DownSampleImg(const Volume<unsigned char> &volume, int levels, Coarser h
 // it has no correlation with its mirror image, and 0 that it is antisymmetric or background.
 void InverseFeatures(const Pyramid &pyramid, int radius, int step);
 
-// The steps of this computation.
+// Steps of InverseFeatures that other features share.
 int power(int base, int exponent);
 void printGlobalMeans(const Pyramid &pyramid);
 Pyramid emptyFeatures(const Pyramid &pyramid);

@@ -7,8 +7,8 @@ namespace {
 // Edges above this strength have a higher weight in comparisons.
 constexpr unsigned char StrongLevel = 66;
 
-// The tenth root of the agreement of two bytes, for the nine eigenvalue attributes. It gives them
-// about as much weight together as each of the other attributes has.
+// The tenth root of the agreement of two bytes, used for the nine eigenvalue attributes. Together
+// they then have about as much weight as any one of the other attributes.
 const std::array<double, 511> tenthRoots = [] {
   std::array<double, 511> table;
   for (int d = 0; d < 511; d++) table[d] = std::pow(byteLikeness[d], 0.1);
@@ -31,8 +31,8 @@ float drivingSimilarity(const DTIattribute &a, const DTIattribute &b, float thre
              : 0;
 }
 
-// Two driving voxels match only if both or neither are on an edge. It is enough if that is true for
-// tensor edges or for anisotropy edges.
+// Two driving voxels match only if both or neither are on a tensor edge, or if both or neither are
+// on an anisotropy edge.
 bool sameEdgeClass(const DTIattribute &a, const DTIattribute &b) {
   return (a.Edge == 0) == (b.Edge == 0) || (a.FAedge == 0) == (b.FAedge == 0);
 }
@@ -62,7 +62,7 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
     return joined({searchOptions(settings),
                    without("A", edgePairOptions()),
                    {{'S',
-                     "minimum similarity of two voxels that match: this + 0.2 at the start, "
+                     "minimum similarity for two voxels to match: this value + 0.2 at the start, "
                      "falling to 0.2 at the end",
                      &RequiredSMRonDrivingVxl}}});
   }
@@ -150,7 +150,7 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
     return model.Edge > StrongLevel || model.FAedge > StrongLevel;
   }
   // Self[0] is the largest eigenvalue. A model voxel without a tensor is compared only with weak
-  // tensors, and a strong tensor is not compared with a subject voxel without one.
+  // tensors. A strong model tensor is not compared with a subject voxel without a tensor.
   bool comparable(const DTIattribute &model, const DTIattribute &subject) const override {
     const int m = model.Self[0], s = subject.Self[0];
     return !(m == 0 && (s == 0 || s > 128)) && !(m > 128 && s == 0);

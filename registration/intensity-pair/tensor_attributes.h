@@ -1,5 +1,5 @@
 // The attributes of diffusion tensor volumes: the eigenvalues of each tensor and of its
-// neighbourhood, the anisotropy, and the edges of tensors and anisotropy.
+// neighbourhood, the anisotropy, and the strengths of tensor and anisotropy edges.
 #pragma once
 
 #include <string>
@@ -33,9 +33,8 @@ struct TensorDescription {
   float drivingShare;  // fraction of the voxels to select as driving voxels
 };
 
-// The eigenvalues of all tensors, and a scale for them. The scale is half of the value that the
-// largest eigenvalue exceeds in only a thousandth of all voxels. It is 0 if there are hardly any
-// tensors.
+// The eigenvalues of all tensors, and a scale for them: half of the 99.9th percentile of the
+// largest eigenvalue over all voxels. The scale is 0 if there are hardly any tensors.
 struct Eigenvalues {
   Volume<Fvector3d> values;
   float scale;
@@ -49,7 +48,7 @@ Volume<DTIattribute> Compute_RotationInvariantStatisticalFeatures(
     const Volume<DTItensor> &tensors, const TensorDescription &description,
     TensorThresholds &thresholds);
 
-// The fractional anisotropy for three eigenvalues, which are given as bytes.
+// The fractional anisotropy as a byte, from three eigenvalues that are bytes as well.
 unsigned char anisotropyByte(const unsigned char (&self)[3]);
 Volume<unsigned char> GetFAfromAttribute(const Volume<DTIattribute> &attributes);
 

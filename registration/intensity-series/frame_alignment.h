@@ -21,7 +21,8 @@ struct FrameAlignment : SeriesProgram {
   }
 };
 
-// For breast and brain. Edge voxels are only matched to edge voxels, and others only to others.
+// For breast and brain. Edge voxels only match edge voxels, and non-edge voxels only match non-edge
+// voxels.
 struct TissueAlignment : FrameAlignment {
   bool Oversmooth = false;
 
@@ -30,8 +31,8 @@ struct TissueAlignment : FrameAlignment {
     return joined(
         {FrameAlignment::options(),
          {{'O',
-           "limit the smoothing of -c to the length of the displacement during the whole run, not "
-           "only in its last fifth",
+           "never let the pull of -c exceed the displacement found; by default, this limit only "
+           "holds in the last fifth of the run",
            &Oversmooth}}});
   }
   void printLastSettings() const override { printf(" Oversmooth=%d\n", Oversmooth); }
@@ -53,8 +54,8 @@ struct TissueAlignment : FrameAlignment {
   }
 };
 
-// One step of such a program. moveFrames(move) calls move(frame, sources) for each frame to align,
-// where `sources` are the frames to compare it with.
+// One step of a program that aligns frames. moveFrames(move) calls move(frame, sources) for each
+// frame to align, where `sources` are the frames to compare it with.
 template <class Rules, class MoveFrames>
 void alignFrames(const Rules &rules, Series &series, int resolution, MoveFrames moveFrames) {
   if (series.ratio_iteration < 0.5) rules.smoothFields(series);

@@ -1,5 +1,6 @@
-// Aligns one frame of a series to others. The voxels of a lattice search for the displacement after
-// which their neighbourhoods agree, and the field of the moved frame follows.
+// Aligns one frame of a series to other frames. For each voxel of a lattice, searches for the
+// displacement after which the neighbourhoods agree, and applies it to the field of the moved
+// frame.
 #pragma once
 
 #include "lib/numeric/vector_geometry.h"
@@ -107,8 +108,8 @@ class FrameMatcher {
     const Volume<IntensityAttribute> &model = series_.attributes[source],
                                      &subject = series_.attributes[moved_];
     const IntensityAttribute &driving = model[from];
-    // For voxels of the first frame, the field contains their positions in the moved frame. For
-    // another frame, assume that the neighbours have the same offsets in both frames.
+    // The field maps the voxels of the first frame to the moved frame. There is no such field for
+    // other source frames, so assume that the neighbours have the same offsets in both frames.
     if (source == 0) {
       const Fvector3d *field = &series_.fields[moved_][from];
       const Fvector3d centre = toFloat(from);
@@ -128,10 +129,10 @@ class FrameMatcher {
 };
 
 // Visits the voxels of a lattice: every second row and column, and every slice or every second one.
-// Works in parallel, with the same result as one visit after the other.
+// Works in parallel, with the same result as visiting them one by one.
 //
-// Each thread calls makeVisitor() for its own function visit(voxel, visits). Visits in rows that
-// are more than `lag` apart must not affect each other.
+// Each thread calls makeVisitor() to create its own function visit(voxel, visits). Visits in rows
+// that are more than `lag` apart must not affect each other.
 template <class MakeVisitor>
 std::vector<Visit> visitLattice(const Series &series, bool everySlice, int lag,
                                 MakeVisitor makeVisitor) {
@@ -160,7 +161,8 @@ std::vector<Visit> visitLattice(const Series &series, bool everySlice, int lag,
 template <class Rules>
 std::vector<Visit> moveFrame(Series &series, const StepPlan<Rules> &plan, int moved,
                              const std::vector<Source> &sources) {
-  // A visit changes vectors up to side / 2 voxels away and reads them up to one voxel further.
+  // A visit changes vectors up to side / 2 voxels away, and reads vectors up to one voxel beyond
+  // those.
   const int lag = plan.around.side / 2 * 2 + 1;
   return visitLattice(series, plan.search.rules.visitsEverySlice, lag, [&] {
     return [&, matcher = FrameMatcher<Rules>(series, plan.search, moved)](

@@ -23,12 +23,12 @@ struct JointMatching : SeriesProgram {
   }
 };
 
-// For each voxel of a frame: the driving voxel of the first frame that the field moves there.
+// Maps each voxel of a frame back to the first frame's driving voxel that the field moves onto it.
 class InverseMap {
  public:
   InverseMap(const Series &series, int frame);
 
-  // Returns null if there is no such driving voxel.
+  // Returns null if the field moves no driving voxel onto this voxel.
   const Ivector3d *operator()(const Ivector3d &voxel) const {
     if (!VerticesImg_.contains(voxel)) return nullptr;
     const Ivector3d &found = VerticesImg_[voxel];
@@ -110,7 +110,7 @@ class BackwardMatcher {
 void pullTowardsAffineMap(Series &series, int frame, const Volume<Fvector3d> &startField);
 
 // One pass over all frames. move(plan, frame) changes the field of a frame and returns its visits.
-// With `affine`, the field is then pulled towards an affine map.
+// If `affine` is set, the field is then pulled towards an affine map.
 template <class Rules, class Move>
 void jointPass(const Rules &rules, Series &series, int resolution, const char *name, Move move,
                bool affine = true) {

@@ -1,4 +1,4 @@
-// Registers the frames of a grey-level series of the brain to the first one.
+// Registers the frames of a grey-level brain series to the first frame.
 #include "registration/intensity-series/frame_alignment.h"
 
 struct SeriesAlignCerebrum final : TissueAlignment {

@@ -1,4 +1,4 @@
-// Registers the frames of a grey-level series of the breast to the first one. Voxels stay in their
+// Registers the frames of a grey-level breast series to the first frame. Voxels stay in their
 // slices.
 #include "registration/intensity-series/frame_alignment.h"
 

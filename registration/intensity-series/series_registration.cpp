@@ -35,8 +35,9 @@ OptionLines SeriesProgram::options() {
        {{'f', "number of frames; their files are the given name followed by 1, 2 and so on",
          &s.t_size, 1},
         adaptiveOption('a', s.series),
-        edgesAcrossSlices ? OptionLine(allPlanes, "also detect edges in planes of constant column")
-                          : OptionLine(allPlanes),
+        edgesAcrossSlices
+            ? OptionLine(allPlanes, "also detect edges in planes of constant column index")
+            : OptionLine(allPlanes),
         Option('D', &s.statistics.MdlDirtory),
         Option('b', &s.statistics.Statistical_factor),
         Option('d', &s.StatisticsEmployedOrNot),

@@ -17,8 +17,8 @@
 #include "registration/engine/run_options.h"
 #include "registration/engine/series_smoothing.h"
 
-// The state of the run. The field of a frame maps voxels of the first frame to that frame; that of
-// the first frame itself is 0.
+// The state of the run. The field of a frame maps voxels of the first frame to that frame. The
+// first frame's own field is 0.
 struct Series {
   std::vector<Volume<IntensityAttribute>> attributes;
   std::vector<Volume<Fvector3d>> fields;
@@ -31,7 +31,7 @@ struct Series {
   IntensityFrames allAttributes() const;
 };
 
-// How well attributes agree, from 0 to 1.
+// How well the attributes other than the intensity agree, from 0 to 1.
 inline double likenessWithoutGrey(const IntensityAttribute &a, const IntensityAttribute &b) {
   return likeness(a.deviation, b.deviation) * likeness(a.mean, b.mean) *
          likeness(a.contrast, b.contrast) * likeness(a.edge, b.edge);
@@ -42,15 +42,15 @@ inline float seriesSimilarity(const IntensityAttribute &a, const IntensityAttrib
 
 struct SeriesProgram : RasterSearch<MatchingRules<IntensityAttribute>> {
   RunSettings settings;
-  IntensityThresholds MdlThreshold;  // select the driving voxels
+  IntensityThresholds MdlThreshold;  // for selecting the driving voxels
 
   // Differences between programs.
   float sliceProportion = 1.5f;       // slice spacing / voxel width, for the balls around voxels
   bool edgesAcrossSlices = true;      // detect edges in planes across slices as well
-  bool measuredByFirstFrame = false;  // normalise attributes by the first frame, not by all
+  bool measuredByFirstFrame = false;  // normalise attributes by the first frame only
   const char *sideInLog = "Img_XY", *slicesInLog = "Img_Z";
 
-  bool FullDirectionEdge = false;  // also detect edges in planes of constant column
+  bool FullDirectionEdge = false;  // also detect edges in planes of constant column index
 
   SeriesProgram();
   virtual OptionLines options();
@@ -70,15 +70,15 @@ struct SeriesProgram : RasterSearch<MatchingRules<IntensityAttribute>> {
   virtual bool capsSmoothing(float ratio) const { return ratio > 0.8; }
   bool visitsEverySlice = true;
 
-  // Shifts the lattice of visited voxels by one, back and forth.
+  // Shifts the lattice of visited voxels by one voxel, alternating between two positions.
   void advance(Series &series) const;
   void smoothFields(Series &series) const;
-  // All smoothing at the end of a step.
+  // Does all the smoothing at the end of a step.
   void smoothAfterStep(Series &series) const;
 };
 
-// A whole run, except for the deformation step. That is passed as a function and gets the search
-// width as `resolution`.
+// A whole run, except for the deformation step, which is passed as a function. Its argument
+// `resolution` is the width of the search range.
 class SeriesRun {
  public:
   using Step = std::function<void(Series &, int resolution)>;
@@ -104,7 +104,7 @@ class SeriesRun {
   unsigned char leastEdgeAtStart_ = 0;
 };
 
-// Runs a program. `step` is called with the program, the series and the search width.
+// Runs a program. `step` is called with the program, the series and the width of the search range.
 template <class Program, class Step>
 void registerSeries(int argc, char **argv, Step step) {
   static_assert(std::is_final_v<Program>,

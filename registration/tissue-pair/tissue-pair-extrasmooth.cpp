@@ -1,5 +1,5 @@
-// Registers a segmented subject volume to a segmented model volume. Smooths more early in a run,
-// and moves voxels by the mean of all matching displacements instead of the best one.
+// Registers a segmented subject volume to a segmented model volume. Smooths more strongly early in
+// a run, and moves voxels by the mean of all matching displacements instead of the best one.
 #include "registration/engine/earlier_searches.h"
 #include "registration/tissue-pair/tissue_pair.h"
 
@@ -38,7 +38,7 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
     thresholds.ventricle = 21;
     thresholds.ventricleMost = 250;
     Select3DEdgePointsInObjectTO1D(run, thresholds);
-    // No search uses this area, but the log has its line.
+    // The result is not used. The call only prints a line for the log.
     printSearchArea(settings.search_resolution);
   }
 

@@ -16,7 +16,7 @@ struct Trial final : RasterSearch<TissuePair> {
 
  private:
   // Writes a histogram of Geom, VNvlm and CSFBG, with 64 bins each, over the boundary voxels of one
-  // kind. Counts end at 255.
+  // kind. Counts are capped at 255.
   void writeHistogram(const char *path, const Volume<ImgAttribute> &attributes,
                       tissue::Edge edge) const {
     const Margins margins = marginsOf(ballRadius(tissueBallRadius), {1, 1, 1.5});

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Codes of boundary voxels: their own tissue and the one next to them.
+// Codes for boundary voxels. Each name gives the voxel's own tissue and the one next to it.
 enum Edge : unsigned char {
   whiteNextToGrey = 255,
   whiteNextToBackground = 220,
@@ -16,8 +16,8 @@ enum Edge : unsigned char {
   greyNextToFluid = 140
 };
 
-// The boundary code of a voxel. Of the labels that can form a boundary with it, the one that most
-// of its neighbours have decides. In a tie the voxel is not on a boundary.
+// The boundary code of a voxel. It depends on the most frequent label among the neighbours, not
+// counting labels that form no boundary with the voxel. In a tie, the voxel is not on a boundary.
 unsigned char edgeType(unsigned char label, const FaceNeighbours &neighbours) {
   const int grey = neighbours.count(tissue::greyMatter), fluid = neighbours.count(tissue::fluid),
             background = neighbours.count(tissue::background);

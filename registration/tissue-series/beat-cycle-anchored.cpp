@@ -25,8 +25,8 @@ struct AnchoredCycle final : HeartCycle {
     return frameFile(prefix, t + 1);
   }
 
-  // Removes boundaries on the faces of the content's bounding box. The content may be cut off
-  // there.
+  // Removes boundaries on the faces of the content's bounding box, where the content may be cut
+  // off.
   void limitEdges(Volume<ImgAttribute> &attributes) const override {
     const Extent box = extentWhere(attributes, 10000000, -10000000,
                                    [](const ImgAttribute &a) { return a.Tiss != 0; });
@@ -40,7 +40,7 @@ struct AnchoredCycle final : HeartCycle {
               isFace(j, box.min.y, box.max.y))
             attributes[k][i][j].Edge = 0;
   }
-  // If the frames contain no white matter, Geom carries no information. Sets it to 127 at all
+  // If the frames contain no white matter, Geom carries no information and is set to 127 at all
   // boundaries.
   void completeDescription(const std::vector<Volume<ImgAttribute> *> &frames,
                            const Margins &margins) const override {
@@ -62,7 +62,7 @@ struct AnchoredCycle final : HeartCycle {
 
   void beforeIterations(Sequence &sequence) override {
     if (!settings.readsPreviousField) {
-      // The fields are 0, so there are no differences. Called only for the line that it prints.
+      // The fields are 0, so there are no differences. The call only prints a line for the log.
       calculate_hood_byIncreasingRadius(3);
       return;
     }

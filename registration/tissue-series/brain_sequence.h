@@ -1,4 +1,5 @@
-// Common base of the programs that register the sequence of one brain to that of another.
+// Common base of the programs that register a sequence of scans of one brain to a sequence of
+// another.
 #pragma once
 
 #include "registration/tissue-series/sequence_registration.h"
@@ -12,8 +13,8 @@ struct BrainSequence : SequenceProgram {
     return joined(
         {sequenceOptions(settings),
          {{'M',
-           "prefix of mask files for the model's frames, PREFIX1, PREFIX2 and so on; late in the "
-           "run, tissue boundaries inside the masks have six times the weight",
+           "prefix of the mask files for the model's frames: PREFIX1, PREFIX2 and so on; late in "
+           "the run, tissue boundaries inside the masks have six times the weight",
            &MdlMaskRegionsFile},
           {'S', "strength of the smoothing, within each frame and over time, 0 (none) to 1",
            &smoothing.Laplacian_SmoothCoeff},

@@ -26,7 +26,7 @@ struct HeartCycle : SequenceProgram {
     printf(" ConfidenceOnLastDeformation=%f\n", settings.ConfidenceOnLastDeformation);
   }
 
-  // Frames of the cycle are numbered from 1, also in the log.
+  // Frames of the cycle are numbered from 1, both in file names and in the log.
   static FrameFile frameFile(const std::string &prefix, int number) {
     return {prefix + std::to_string(number), number};
   }

@@ -29,13 +29,13 @@ void FrameFiles::print() const {
 OptionLines sequenceOptions(RunSettings &s) {
   return joined(
       {without("O", volumeOptions(s)),
-       {{'O', "prefix of the subject's grey-level volumes, to warp them as well",
+       {{'O', "prefix of grey-level volumes of the subject, which are warped as well",
          &s.originalObject},
         {'T', "number of frames; their files are the given names followed by 1, 2 and so on",
          &s.t_size, 1},
         {'Y',
-         "write warped volumes after every iteration, not only after the last one, and "
-         "for the starting field of -F",
+         "write warped volumes for the starting field (-F) and after every iteration, not only "
+         "after the last one",
          &s.OutputTemporayResults},
         Option('V', &s.SigmaT_Initial)}});
 }

@@ -37,10 +37,11 @@ struct Sequence {
 
 struct FrameFile {
   std::string path;
-  int number;  // in the log
+  int number;  // the frame's number in the log
 };
 
-// The files of all frames of one kind, such as those of the model, and their names in the log.
+// The files of one kind for all frames, such as those of the model. `kind` and `content` are their
+// names in the log.
 struct FrameFiles {
   const char *kind, *content;
   std::vector<FrameFile> frames;
@@ -72,13 +73,13 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
   virtual std::vector<Volume<unsigned char>> readMasks(const WorkingGrid &) const { return {}; }
   virtual void readMore(const WorkingGrid &) {}
 
-  // Programs can change the tissue boundaries of a frame, and afterwards the attributes of all
-  // frames.
+  // Programs can override limitEdges to change the tissue boundaries of a frame, and
+  // completeDescription to change the attributes of all frames afterwards.
   virtual void limitEdges(Volume<ImgAttribute> &) const {}
   virtual void completeDescription(const std::vector<Volume<ImgAttribute> *> &,
                                    const Margins &) const {}
 
-  // How much of the previous fields' displacements is rescaled to the new grid, 0 to 1.
+  // How much of each displacement in the previous fields is rescaled to the new grid, 0 to 1.
   virtual float confidence() const { return settings.ConfidenceOnLastDeformation; }
   virtual void beforeIterations(Sequence &) {}
   virtual int searchRadius(float ratio) const {
@@ -118,12 +119,13 @@ OptionLines sequenceOptions(RunSettings &settings);
 void printSequenceSettings(const RunSettings &settings, int SmoothingTimes, bool folder = true);
 
 int countSlices(const std::string &path, const RunSettings &settings);
-// Reads a frame and subsamples it to the run's grid. Slices that the file lacks are 0.
+// Reads a frame and subsamples it to the run's grid. Slices missing from the file are filled with
+// 0.
 Volume<unsigned char> readFrame(const std::string &path, const RunSettings &settings,
                                 const WorkingGrid &grid, int slices);
 
-// A whole run, except for the deformation step. That is passed as a function and gets the search
-// width as `resolution`.
+// A whole run, except for the deformation step, which is passed as a function. Its argument
+// `resolution` is the width of the search range.
 class SequenceRun {
  public:
   using Step = std::function<void(Sequence &, const SearchArea &, int resolution)>;
@@ -150,18 +152,19 @@ class SequenceRun {
   FrameFiles model_{"model image", "Segmented modle image", {}},
       subject_{"subject image", "Segmented subject image", {}},
       original_{"Original subject image", "original subject image", {}};
-  // The keys are paths, because several frames can have the same file.
+  // The keys are paths, because several frames can share a file.
   std::map<std::string, Volume<unsigned char>> volumes_;
   std::map<std::string, Volume<ImgAttribute>> described_;
   std::unique_ptr<SequenceFieldFile> previous_;
 };
 
-// Returns the affine map that best fits the movement of each frame's driving voxels. For a frame
-// without driving voxels, that is the identity. Also prints the fit for all frames together.
+// Returns, for each frame, the affine map that best fits the movement of its driving voxels, or the
+// identity if it has none. Also prints the fit for all frames together.
 std::vector<DenseMatrix> fitAffineMovements(const Frames<ImgAttribute> &frames,
                                             const std::vector<std::vector<Fvector3d>> &before);
 
-// Corrects the positions of the first driving voxels, counted across all frames.
+// Corrects the positions of the first driving voxels, counted across all frames, if there is a
+// shape model.
 void correctPositions(const Frames<ImgAttribute> &frames,
                       const std::optional<ShapeCorrection> &shape);
 

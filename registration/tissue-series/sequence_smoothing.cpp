@@ -15,7 +15,7 @@ Correspondences::Correspondences(int frames, int side, int slices) : side_(side)
     for (size_t start = 0; start < size; start++) {
       const size_t from = t == 1 ? start : voxels_.back()[start];
       const int slice = from / inSlice, row = from % inSlice / side, column = from % side;
-      // In slices that the file lacks, the displacement is 0.
+      // In slices missing from the file, the displacement is 0.
       const Fvector3d d = slice < field.slices() ? field[slice][row][column] : Fvector3d{};
       const int toRow = nearestOf(row + d.x, side);
       voxels[start] = nearestOf(slice + d.z, slices) * inSlice + size_t(toRow) * side +

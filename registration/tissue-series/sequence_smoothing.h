@@ -24,7 +24,7 @@ class Correspondences {
 
  private:
   int side_, reach_ = 0;
-  std::vector<int> storedSlices_;  // of each file
+  std::vector<int> storedSlices_;  // number of slices in each file
   std::vector<std::vector<uint32_t>> voxels_;
 };
 
@@ -33,7 +33,7 @@ struct SequenceSmoothing {
   float Hippo_Weight = 1 / 0.9;              // factor inside the masks, in the second half of a run
   float T_weig = 1;                          // printed, but otherwise unused
   bool UsePredictMdlAsSmoothFilter = false;  // leaves the weights out of the log; no other effect
-  bool NoCorrespondence = false;  // smooth each voxel over time by itself, at every subsampling
+  bool NoCorrespondence = false;  // smooth over time at fixed voxel positions, with any subsampling
 };
 
 // The data for a smoothing pass.
@@ -42,10 +42,10 @@ struct SmoothedSequence {
   AttributeFrames<ImgAttribute> models;
   const std::vector<Volume<unsigned char>> &masks;  // one per frame of the model, or none
   float ratio;                                      // fraction of the iterations done
-  const Correspondences *correspondences;           // null: unknown
+  const Correspondences *correspondences;           // null if there are none
 };
 
-// The rule for smoothing within a frame. Inside the mask there is another factor.
+// The rule for smoothing within a frame. Inside the mask, the factor is `inMask`.
 struct WithMask : PlainSmoothing {
   float inMask;
   const unsigned char *mask;  // null: no mask, or too early in the run

@@ -7,9 +7,9 @@ struct SequenceWarp final : BrainSequence {
         {without("C", BrainSequence::options()),
          {edgeSmoothingOption(settings.smoothing),
           {'C',
-           "smooth each voxel over time by itself, at every -s; without -C, only -s 1 smooths over "
-           "time, and requires fields from each frame to the next, Field.1.img.RigSubj1ToNext and "
-           "so on",
+           "smooth over time at fixed voxel positions; without -C, smoothing over time follows the "
+           "subject's motion, is only done with -s 1, and requires a field from each frame to the "
+           "next: Field.1.img.RigSubj1ToNext and so on",
            &smoothing.NoCorrespondence}}});
   }
   void printFurtherSettings() const override {

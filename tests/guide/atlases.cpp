@@ -1,4 +1,4 @@
-// Tests guide/atlases.md: atlases for several ages from the scans of a study.
+// Tests guide/atlases.md: makes atlases for several ages from the scans of a study.
 #include <sstream>
 
 #include "tests/guide/pages.h"

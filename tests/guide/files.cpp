@@ -26,8 +26,9 @@ void runPython(const std::string &lines) {
   EXPECT_EQ(outcome.err, "");
 }
 
-// Writes a volume around a ball of radius 12 with its centre at row 100, column 120, slice 20.
-// `value` receives the distance from the ball's surface (negative inside) and the row.
+// Writes a volume whose voxels depend on their position relative to a ball of radius 12 with its
+// centre at row 100, column 120, slice 20. `value` receives the distance from the ball's surface
+// (negative inside) and the row.
 template <class Value>
 void writeAroundBall(const std::string &path, Value value) {
   writeFile(path, makeVolume<unsigned char>(side, side, 40, [&](int k, int i, int j) {
@@ -109,7 +110,8 @@ shape = np.fromfile('sample.ver.norm.nbr1', '<f4', 3 * n)
 same(A @ (B @ shape) + m, shape, 0.01)
 )");
 
-  // The Python code has written a tensor with a single direction, and the same surface again.
+  // The Python code has written a volume with one tensor, which has a single direction, and a copy
+  // of the surface.
   const std::string mesh = readText("MDL.ver.norm.nbr");
   runAll({"tensor-anisotropy-image tensors anisotropy", "rm MDL.ver.norm.nbr",
           "contour-mesh-import surface.txt -u"});
@@ -120,8 +122,8 @@ same(A @ (B @ shape) + m, shape, 0.01)
   EXPECT_EQ(readText("MDL.ver.norm.nbr"), mesh);
 }
 
-// Vectors point left, back and up in NIfTI files as well, although their coordinates increase to
-// the right and to the front.
+// In NIfTI files, too, the components of vectors point left, back and up, although NIfTI
+// coordinates increase to the right and to the front.
 TEST(Guide, DescribesFieldImages) {
   const WorkingFolder folder;
   for (const bool moves : {false, true}) {

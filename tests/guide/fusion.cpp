@@ -24,10 +24,10 @@ TEST(Guide, LabelsANewBrainByFusion) {
   expectFigures("methods.txt", {0.91, 0.92, 0.93, 0.93, 0.94}, 0.005);
   EXPECT_EQ(readText("fusion.png").substr(1, 3), "PNG");
 
-  // The final result, for which the brain's own labels were not used.
+  // The final result was computed without the brain's own labels.
   EXPECT_GT(shareRight("new-labels.img"), 0.9);  // a single atlas reaches 0.85
 
-  // An atlas imported from NIfTI files keeps its brain and its labels.
+  // An atlas imported from NIfTI files keeps the size of each label.
   const auto atlas = readFile<unsigned char>("labels1.img"),
              taken = readFile<unsigned char>("labels6.img");
   for (const int label : {250, 150, 50})
@@ -42,7 +42,8 @@ TEST(Guide, LabelsANewBrainByFusion) {
   EXPECT_EQ(registering.status, 0) << registering.err;
   EXPECT_GT(shareRight("one.img"), 0.75);  // 0.68 without the deformation
 
-  // An atlas that cannot be read must not be imported, least of all with the previous one's voxels.
+  // An atlas that cannot be read must not be imported, and certainly not with the voxels of the
+  // previous atlas.
   const std::string commands = commandsOf("guide/fusion.md", "sh"),
                     take = commands.substr(commands.find("take() {"));
   const Outcome outcome =

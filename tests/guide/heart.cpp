@@ -1,4 +1,4 @@
-// The measured motion of a synthetic heart, compared with its known motion.
+// Tests guide/heart.md: compares the measured motion of a synthetic heart with its known motion.
 #include "guide/data/heart.h"
 
 #include <cmath>
@@ -41,8 +41,8 @@ double meanErrorInMuscle() {
   return sum / count;
 }
 
-// The volume of the left ventricle, in ml. Counts points between voxel centres, as its base lies on
-// voxel centres.
+// The true volume of the left ventricle, in ml. Counts points between voxel centres, because the
+// ventricle's base lies exactly on voxel centres.
 double trueVolume(int frame) {
   const double contraction = heartContraction(frame - 1, frames);
   int points = 0;
@@ -68,7 +68,7 @@ TEST(Guide, MeasuresABeatingHeart) {
     EXPECT_LT(errorOf(displacement, {0, 16, 0}, frame), 1) << "frame " << frame;
   }
 
-  // The table of the page.
+  // The table on the page.
   expectFigures("volumes.txt", {13.6, 11.0, 6.9, 5.5, 6.9, 11.0}, 0.05);
   const double trueVolumes[frames] = {13.5, 10.8, 6.9, 5.4, 6.9, 10.8};
   for (int frame = 1; frame <= frames; frame++)

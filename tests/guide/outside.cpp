@@ -1,5 +1,5 @@
-// Tests the replacements for external programs in guide/outside that are not covered by the tests
-// of the pages.
+// Tests the replacements for external programs in guide/outside that the pages' own tests do not
+// cover.
 #include <cstdlib>
 
 #include "guide/data/phantom.h"
@@ -45,7 +45,7 @@ TEST(OutsideScripts, RegisterAnAtlasForTheFusion) {
   EXPECT_GT(overlap("yes"), 0.83);
 }
 
-// Such images result, for example, from a threshold for bone in scans with other units.
+// For example, a scan in other units can become uniform when a threshold for bone is applied.
 TEST(OutsideScripts, RefuseToAlignAUniformImage) {
   WorkingFolder folder;
   writeText("scan.img", "0123456789ab");

@@ -5,7 +5,8 @@
 
 // Runs all commands of a page ("GUIDE.md", "guide/fusion.md") in the project's folder, as its
 // readers would, and expects them to succeed with an empty error stream. Afterwards, the current
-// folder is the one in which the last command ran. It is deleted with the object.
+// folder is the one in which the last command ran. All files of the run are deleted with the
+// object.
 class Page {
  public:
   explicit Page(const std::string &name);

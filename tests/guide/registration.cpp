@@ -72,7 +72,8 @@ void expectSameIntensitiesForOtherAir() {
 }
 
 // If the subject's T1 is half as bright and has a few very bright voxels, the field must be nearly
-// the same. It may differ by fractions of a voxel, because the rigid alignment does.
+// the same. It may differ by fractions of a voxel, because the rigid alignment is not exactly the
+// same.
 void expectSimilarFieldForOtherIntensities() {
   using Field = itk::Image<itk::Vector<float, 3>, 3>;
   const auto field = readImage<Field>("field.mha");

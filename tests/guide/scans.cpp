@@ -120,7 +120,8 @@ TEST(Scans, HaveNoIntensitiesBelowAir) {
   EXPECT_EQ(*std::max_element(greys.begin(), greys.end()), 300);
 }
 
-// Scans go to the grid of their labels, whether that is centred on the head or on the scan.
+// Scans are resampled to the grid of their labels, whether that grid is centred on the head or on
+// the scan.
 TEST(Scans, LieOnTheirLabels) {
   const WorkingFolder folder;
   ImageGrid<3> grid;

@@ -23,7 +23,8 @@ TEST(Guide, FitsASurfaceAndMeasuresIt) {
   EXPECT_LT(Fvector3dmag(ventricleCentre("../found") - ventricleCentre("../subject")), 0.1);
   EXPECT_EQ(readText("../surfaces.png").substr(1, 3), "PNG");
 
-  // The fit that starts at the model's own position. -h 10 is the value of `room` on the page.
+  // Checks the fit that started at the model's own position. -h 10 is the value of `room` on the
+  // page.
   const Outcome any = run("mesh-distance-stats", {"../model.mesh", "Tulv.ver.norm.nbr24",
                                                   "../truth", "-h", "10", "-p", "1,1"});
   EXPECT_LT(printed(any, "boundary distance="), 0.1);

@@ -33,7 +33,8 @@ TEST(Guide, OpensTheFiveWindows) {
     }
     const Picture picture = viewer.picture();
     if (program != "displacement-arrow-viewer") continue;
-    // The grid fills the box. Near its first corner, the deformation moves it beyond the first row.
+    // The grid fills the box. Near the box's first corner, the deformation moves the grid beyond
+    // the first row.
     const PixelArea grid = picture.area(isGrid);
     const double half = 127 * 512 / 600.0;
     EXPECT_NEAR(grid.left, 256 - half, 2);

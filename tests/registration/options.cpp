@@ -15,7 +15,8 @@ using Options = std::vector<std::string>;
 
 enum class Kind { tissue, grey, planar, tensors };
 
-// Writes a model and a subject, sequences of three frames of both, masks, a mesh and a shape model.
+// Writes a model and a subject, a sequence of three frames for each, masks, a mesh and a shape
+// model.
 void writeInput(Kind kind) {
   const int side = 32, slices = kind == Kind::planar ? 1 : 16;
   const auto write = [=](const std::string &path, double shift) {

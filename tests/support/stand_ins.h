@@ -1,4 +1,5 @@
-// Replaces external programs in a test by stand-ins, in a folder at the start of the search path.
+// Replaces external programs in a test with stand-ins, from a folder at the start of the search
+// path.
 #pragma once
 
 #include <cstdlib>
@@ -25,9 +26,9 @@ class StandIns {
     logTo(file);
     setenv("STAND_IN_WORKS", "yes", 1);
   }
-  // Commands that contain this text fail.
+  // From now on, stand-ins fail if their command contains this text.
   void failOn(const char *text) { setenv("STAND_IN_FAILS", text, 1); }
-  // Puts a shell script in the place of a stand-in.
+  // Replaces a stand-in with a shell script.
   void replace(const std::string &name, const std::string &script) const {
     const std::string file = folder_.path() + "/stand-ins/" + name;
     std::filesystem::remove(file);

@@ -86,17 +86,17 @@ bool isChild = false;
 
 }  // namespace
 
-// The leak sanitizer calls this function at exit. It is turned off in child processes: it cannot
-// check a forked copy of a process with threads, and its warning would appear on the error stream,
-// which the tests compare.
+// The leak sanitizer calls this function at exit. The sanitizer is turned off in child processes:
+// it cannot check a forked copy of a process with threads, and its warning would appear on the
+// error stream, which the tests compare.
 extern "C" int __lsan_is_turned_off() {
   return isChild;
 }
 
 namespace {
 
-// Runs `body` in a child process. Its streams are files, not pipes, so that a lot of output cannot
-// block it.
+// Runs `body` in a child process. The child's streams are files, not pipes, so that a lot of output
+// cannot block it.
 Outcome runChild(const std::string &input, const std::function<void()> &body) {
   FILE *streams[3] = {tmpfile(), tmpfile(), tmpfile()};
   fwrite(input.data(), 1, input.size(), streams[0]);

@@ -38,8 +38,8 @@ double printed(const Outcome &outcome, const std::string &label, int which = 0);
 std::vector<std::string> with(std::vector<std::string> arguments,
                               const std::vector<std::string> &more);
 
-// Expects a run to end with status 1 and an error message or, with `usage`, the usage text on
-// standard output instead. The run must not leave a file named "out".
+// Expects a run to end with status 1 and an error message. If `usage` is set, expects the usage
+// text on standard output instead of the message. The run must not leave a file named "out".
 void expectRefusal(const std::string &program, const std::vector<std::string> &arguments,
                    bool usage = false);
 

@@ -55,8 +55,8 @@ inline Surface dividedSolid(const Surface &solid, int parts, const BallShape &sh
   return ball;
 }
 
-// An octahedron whose faces are divided into four, repeated `times` times. It has 4^(times + 1) + 2
-// vertices with at most 6 neighbours each.
+// A ball made from an octahedron by dividing each face into four, `times` times over. It has
+// 4^(times + 1) + 2 vertices with at most 6 neighbours each.
 inline Surface octahedronBall(int times, const BallShape &shape = {}) {
   const Surface octahedron = {
       {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}},
@@ -109,7 +109,8 @@ inline Surface joined(Surface first, const Surface &second) {
   return first;
 }
 
-// Writes a text isosurface: positions as (column, row, slice), corners counted from `firstVertex`.
+// Writes a text isosurface, with positions as (column, row, slice). Vertices are numbered from
+// `firstVertex`.
 inline void writeTextSurface(const std::string &path, const Surface &surface, int firstVertex = 1) {
   OutputFile text(path);
   text.print("%d\n", int(surface.positions.size()));

@@ -140,7 +140,7 @@ TEST(Fields, ResolutionLevelsEqualThoseOfItk) {
 
 // The derivative along an axis of the grid, by central differences. At a border it is 0 for the
 // fixed image and one-sided for the moving image. In the moving image, neighbours that came from
-// outside are treated like a border.
+// outside the image are treated like a border.
 static double derivative(const Image &image, itk::Index<3> index, unsigned axis, bool moving) {
   const double spacing = image.GetSpacing()[axis], centre = image.GetPixel(index);
   double value[2] = {};

@@ -14,8 +14,8 @@ using Image = itk::Image<float, D>;
 template <unsigned D>
 using Field = itk::Image<itk::Vector<float, D>, D>;
 
-// Creates an image with the values value(index). With `turned`, it has spacing 2, an origin other
-// than 0 and a flipped axis.
+// Creates an image with the values value(index). If `turned` is set, it has spacing 2, an origin
+// other than 0 and a flipped axis.
 template <class Result, class Value>
 static typename Result::Pointer makeImage(typename Result::SizeType size, Value value,
                                           bool turned = false) {
@@ -60,7 +60,7 @@ static std::string channelList(const std::string &base, int channels) {
   return list;
 }
 
-// Computes the histogram field of an image and writes its list file, as a user would do.
+// Computes the histogram field of an image and writes its list file, as a user would.
 static void makeHistograms(const std::string &image, const std::string &base) {
   writeText(base + "-images", image);
   const Outcome outcome =
@@ -196,7 +196,7 @@ static void expectIdentity() {
   typename Image<D>::SizeType size;
   size.Fill(20);
   if (D == 3)
-    size[2] = 1;  // also test that a single slice works, which has no derivative across it
+    size[2] = 1;  // a single slice must also work, although there is no derivative across it
   const auto image = makeImage<Image<D>>(size, blob<D>(9), true);
   for (const char *name : {"f.mha", "m.mha", "h0000.mha"}) writeImage(name, image);
   writeImage("h0001.mha", makeImage<Image<D>>(size, blob<D>(5), true));
@@ -241,7 +241,8 @@ TEST(DistributionWarp, WarpsByTheInitialFieldIfThereAreNoIterations) {
   writeImage("h0000.mha", moving);
   writeText("fh", "h0000.mha");
   writeText("mh", "h0000.mha");
-  // In voxels of 2 mm: +2 along the first axis, which is flipped, and -1 along the third.
+  // Voxels are 2 mm wide, so this field shifts by +2 voxels along the first axis, which is flipped,
+  // and by -1 along the third.
   writeImage("b.mha", makeImage<Field<3>>(
                           size,
                           [](auto) {
@@ -253,7 +254,7 @@ TEST(DistributionWarp, WarpsByTheInitialFieldIfThereAreNoIterations) {
       "t.txt",
       "#Insight Transform File V1.0\n#Transform 0\nTransform: TranslationTransform_double_3_3\n"
       "Parameters: -4 0 -2\nFixedParameters:\n");
-  // With -b, the transform of -p is not read. Otherwise the second run would fail.
+  // With -b, the transform given with -p is not read. Otherwise the second run would fail.
   for (const char *options : {"-p t.txt", "-b b.mha -p missing"}) {
     const Outcome outcome = registerImages(std::string("-i 0 ") + options);
     ASSERT_EQ(outcome.status, 0) << outcome.out << outcome.err;
@@ -418,6 +419,6 @@ TEST(DistributionWarp, ErrorsNameTheirCauseAndNothingIsWritten) {
     EXPECT_TRUE(contains(outcome.out + outcome.err, c.message)) << c.message << outcome.out;
     EXPECT_FALSE(exists("output.mha"));
   }
-  // Without -d, the file of -r is not read.
+  // Without -d, the file given with -r is not read.
   EXPECT_EQ(registerImages("-i 1 -r missing", "distribution-warp-alt", "-F two -M two").status, 0);
 }

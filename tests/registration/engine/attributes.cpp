@@ -95,7 +95,7 @@ TEST(Similarity, IsTheProductOfTheAgreementsOfAllBytes) {
   EXPECT_EQ(similarity(grey, a), similarity(a, grey));
   EXPECT_EQ(similarity(a, far), float(1 - 30 / 255.0));
   EXPECT_EQ(similarity(ImgAttribute{0, 0, 255, 0, 0}, ImgAttribute{}), 0);
-  // The last byte, the share of ventricles, is not compared.
+  // The last byte, the fraction of ventricles, is not compared.
   EXPECT_EQ(similarity(HeadImgAttribute{1, 2, 3, 4, 5, 6}, HeadImgAttribute{1, 2, 3, 4, 5, 200}),
             1);
 }

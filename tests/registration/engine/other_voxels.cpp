@@ -1,4 +1,4 @@
-// Defines a registration of floating-point volumes, as a new program would do it.
+// Defines a registration of floating-point volumes, as a new program would.
 #include "lib/field/field_smoothing.h"
 #include "registration/engine/pair_registration.h"
 #include "tests/support/support.h"

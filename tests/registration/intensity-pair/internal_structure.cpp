@@ -24,7 +24,7 @@ TEST(InternalStructure, CoarserLevelsIgnorePartialBlocks) {
   const auto taken = DownSampleImg(volume, 3, Coarser::everyFewVoxels, 2),
              means = DownSampleImg(volume, 3, Coarser::blockMeans, 2);
   EXPECT_EQ(taken[1][1][0][1], 64);
-  EXPECT_EQ(means[1][1][0][1], 83);  // the mean of 60 and 90, plus that of 0 and 4, and of 4 and 9
+  EXPECT_EQ(means[1][1][0][1], 83);  // 75 + 2 + 6.5: means over slices, rows and columns
   EXPECT_EQ(means[2][0][0][0], 54);
   EXPECT_EQ(means[1][1][1][2], 0);
   EXPECT_EQ(means[1][2][0][0], 0);

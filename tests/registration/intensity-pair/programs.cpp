@@ -13,7 +13,7 @@ namespace {
 using Bytes = std::vector<unsigned char>;
 constexpr char fieldFile[] = "DeformationField.float.img";
 
-// Tensors whose elements are waves of two lengths.
+// Tensors whose elements are waves with two different wavelengths.
 std::vector<DTItensor> tensorWaves(int side, int slices, const WaveShift &shift) {
   const Bytes a = waves(side, slices, shift), b = waves(side, slices, shift, 1.3);
   std::vector<DTItensor> tensors;
@@ -96,7 +96,7 @@ TEST(IntensityPair, UndoesAShift) {
     c.program.writeInput(c.shift);
     const Outcome outcome = c.program(with({"-i", "10"}, c.options));
     ASSERT_EQ(outcome.status, 0) << outcome.err;
-    // Only tensor-pair-elastic prints matrices in full. Their rows end in two blanks.
+    // Only tensor-pair-elastic prints matrices in full, with two blanks at the end of each row.
     EXPECT_EQ(outcome.out.find("  \n") != std::string::npos, c.program.attribute == "FA");
     const Fvector3d mean = c.program.meanDisplacement();
     EXPECT_GT(mean.x, c.least) << c.program.name;
@@ -136,7 +136,7 @@ TEST(IntensityPair, ACoarseRunFirstHelpsWithLargeShifts) {
   EXPECT_GT(together, alone + 2);
 }
 
-// Compares sums over the fields with recorded ones, to detect any change of the results.
+// Compares sums over the fields with recorded ones, to detect any change in the results.
 TEST(IntensityPair, FieldsEqualTheRecordedOnes) {
   const struct {
     Program program;
@@ -222,7 +222,8 @@ TEST(IntensityPair, EntropyWritesTheSymmetryOfTheSubject) {
     for (const char *file : {"Img_fea0", "Img_fea1"})
       EXPECT_EQ(readFile<unsigned char>(file)[voxel], feature);
   }
-  // The expected numbers were computed by a plain implementation. The subject has fewer slices.
+  // The expected numbers were computed by a plain implementation. The subject has fewer slices than
+  // the model.
   writeFile("waves", waves(32, 11, {2, 1}));
   const Outcome probe = run("intensity-pair-entropy", {"ramp", "waves", "-X", "32", "-i", "0"});
   EXPECT_NE(probe.out.find("GlobalMean[2]=135.818182\n"), std::string::npos);
@@ -230,7 +231,8 @@ TEST(IntensityPair, EntropyWritesTheSymmetryOfTheSubject) {
     const Bytes features = readFile<unsigned char>(file);
     EXPECT_EQ(std::accumulate(features.begin(), features.end(), 0), sum) << file;
   }
-  // The cube for hist.txt is in the middle of a full-size head, so this volume does not reach it.
+  // hist.txt describes a cube in the middle of a full-size head. This volume is too small to
+  // contain it.
   EXPECT_EQ(readText("hist.txt").substr(0, 6), "0\n0\n0\n");
   const auto head = makeVolume<unsigned char>(172, 172, 70, [](int, int i, int) {
     // The cube has 4 rows of 90, 2 rows of 91 and 9 rows of 255, which is not counted.
@@ -274,8 +276,8 @@ TEST(IntensityPair, WritesTensorAttributes) {
 TEST(IntensityPair, DifferencesOfSlicesUseTheWholeIntensityRange) {
   WorkingFolder folder;
   writeFile("model", makeVolume<unsigned char>(32, 32, 1, [](int, int, int) { return 150; }));
-  // The range excludes 4 extreme pixels at each end, which are fewer than 1 %, but includes a whole
-  // row.
+  // The intensity range leaves out the 4 extreme pixels at each end, because they are fewer than 1
+  // % of all pixels, but it includes a whole row.
   writeFile("subject", makeVolume<unsigned char>(32, 32, 1, [](int, int i, int j) {
               if (j < 4 && (i == 0 || i == 31)) return i == 0 ? 250 : 0;
               return i == 1 ? 170 : i < 16 ? 150 : i == 30 ? 30 : 50;

@@ -168,12 +168,12 @@ TEST(TissuePair, SnapshotsWriteTheFieldOfEveryIteration) {
   EXPECT_NE(readText("DeformationField.float.img2.1"), readText("DeformationField.float.img"));
 }
 
-// Interpolation produces values between the labels. The input contains all 256 values, to check to
-// which label each one is mapped.
+// Interpolation produces values between the labels. The input contains all 256 values, to check
+// which label each of them becomes.
 TEST(TissuePair, ResultsContainOnlyLabels) {
   const struct {
     std::string program;
-    std::vector<std::pair<int, int>> labels;  // each with the first value that is not mapped to it
+    std::vector<std::pair<int, int>> labels;  // each with the first value above its range
   } cases[] = {{"tissue-pair-standard", {{0, 5}, {10, 30}, {50, 101}, {150, 201}, {250, 256}}},
                {"tissue-pair-ventricle", {{0, 6}, {10, 54}, {150, 201}, {250, 253}, {255, 256}}}};
   for (const auto &[program, labels] : cases) {

@@ -144,7 +144,7 @@ struct Series {
 
 const auto stay = [](int, const Place &p) { return p; };
 
-// Applies both to equal series and compares the results.
+// Applies `smooth` and `plain` to equal series and compares the results.
 template <class Smooth, class Plain>
 void expectSame(const char *name, Smooth smooth, Plain plain) {
   Series series, expected;

@@ -18,7 +18,7 @@ const char *const fieldFile = "DeformationField.float.img";
 
 struct Program {
   const char *name;
-  bool cycle = false;  // reads the frames of one heart instead of a model's and a subject's
+  bool cycle = false;  // reads the frames of one heart, not those of a model and a subject
 
   Outcome operator()(const std::vector<std::string> &options) const {
     const auto names =
@@ -73,7 +73,7 @@ TEST(Sequence, ProgramsUndoAMotion) {
       before += differences(*from, *to, Volume<Fvector3d>(side, side, slices));
       const auto field = fields.frame(t);
       after += differences(*from, *to, field);
-      // The shift is along rows only.
+      // The subject is shifted by rows, not by columns.
       EXPECT_NEAR(meanDisplacement(field).y, 0, 0.03) << c.program.name;
     }
     EXPECT_LT(after, before * c.rest) << c.program.name;
@@ -158,8 +158,8 @@ TEST(Sequence, DrivingVoxelsCanStartFromThePreviousFields) {
   }
 }
 
-// beat-cycle-anchored keeps the differences between neighbouring voxels in the previous fields, in
-// spite of the smoothing.
+// beat-cycle-anchored preserves the differences between neighbouring vectors of the previous
+// fields, despite the smoothing.
 TEST(Sequence, AnAnchoredCycleKeepsTheDetailOfItsFields) {
   WorkingFolder folder;
   writeInput();
@@ -236,14 +236,14 @@ TEST(Sequence, AllEdgesInsideMasksAreSelectedLateInARun) {
   ASSERT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_TRUE(readText("MdlImg_FocuedEdges0") == readText("MdlImg_Edge0"));
   EXPECT_FALSE(readText("MdlImg_FocuedEdges1") == readText("MdlImg_Edge1"));
-  // Each of them is selected six times.
+  // Each edge voxel inside the mask is selected six times.
   int edges = 0, driving = 0;
   for (char voxel : readText("MdlImg_Edge0")) edges += voxel != 0;
   for (char voxel : readText("MdlImg_FocuedEdges1")) driving += voxel != 0;
   EXPECT_NE(outcome.out.find("There are " + std::to_string(6 * edges + 2 * driving) +
                              " focused edge points in model image!"),
             std::string::npos);
-  // In this run, the last selection is made before the last quarter.
+  // In a run of four iterations, the last selection is made too early to use the masks.
   warp({"-M", "mask", "-C", "-T", "3", "-i", "4", "-s", "2"});
   EXPECT_FALSE(readText("MdlImg_FocuedEdges0") == readText("MdlImg_Edge0"));
 
@@ -265,7 +265,7 @@ TEST(Sequence, FilesAndOutputDoNotDependOnTheNumberOfThreads) {
   }
 }
 
-// Counts the steps of a run by its log.
+// Counts the steps of a run in its log.
 TEST(Sequence, StepsFollowTheirSchedule) {
   const struct {
     Program program;
@@ -315,8 +315,8 @@ TEST(Sequence, AnAnchoredCycleIgnoresTheShareOfWhiteMatterIfThereIsNone) {
   }
 }
 
-// In an anchored cycle, the content may be cut off at the faces of its bounding box. These are not
-// treated as boundaries between tissues.
+// In an anchored cycle, the content may be cut off at the faces of its bounding box. These faces
+// are not treated as boundaries between tissues.
 TEST(Sequence, AnAnchoredCycleHasNoEdgesOnTheFacesOfItsContent) {
   for (const Program &program : {anchored, chained}) {
     WorkingFolder folder;

@@ -6,7 +6,7 @@ using namespace plain;
 
 TEST(SequenceSmoothing, EqualsThePlainImplementation) {
   WorkingFolder folder;
-  // The motion between the frames. The second file lacks slices.
+  // The motion between the frames. Some slices are missing from the second file.
   std::vector<Volume<Fvector3d>> motion;
   for (int t = 1; t < frames; t++) {
     Series other;
