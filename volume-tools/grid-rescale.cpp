@@ -81,6 +81,10 @@ int main(int argc, char **argv) {
     printf("sum=(%f,%f,%f) total=%f\n", double(centroid.sum.x), double(centroid.sum.y),
            double(centroid.sum.z), double(centroid.weight));
     // If there is no content, the mean and all positions are NaN, and the output is zero-filled.
+    if (centroid.empty() &&
+        std::any_of(volume.begin(), volume.end(), [](VOXEL v) { return v != 0; }))
+      fprintf(stderr, "%s: no voxel is above 10, so the output contains only zeros. Use -c\n",
+              input);
     const Fvector3d mean = centroid.mean();
     center = {std::trunc(mean.x), std::trunc(mean.y), std::trunc(mean.z)};
   }

@@ -81,7 +81,9 @@ TEST(GridRescale, CentresTheContentAndResamplesAnotherVolume) {
 
   // No voxel is above 10, so there is no centre and the output is zero-filled.
   writeFile("dark", Bytes(4 * 4 * 5, 10));
-  EXPECT_EQ(run("grid-rescale-byte", {"dark", "out", "-d", "4,4", "-D", "3,3,5"}).status, 0);
+  const Outcome dark = run("grid-rescale-byte", {"dark", "out", "-d", "4,4", "-D", "3,3,5"});
+  EXPECT_EQ(dark.status, 0);
+  EXPECT_EQ(dark.err, "dark: no voxel is above 10, so the output contains only zeros. Use -c\n");
   EXPECT_EQ(readFile<unsigned char>("out"), Bytes(45, 0));
 
   // If the other volume cannot be read, the program fails, but the main output is written.
