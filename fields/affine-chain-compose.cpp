@@ -1,4 +1,4 @@
-// Composes two affine files. The result maps a position by A first, then by B.
+// Composes two affine files. The result applies A first, then B.
 #include "lib/field/affine_file.h"
 #include "lib/program/option_lines.h"
 

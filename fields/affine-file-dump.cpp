@@ -4,7 +4,7 @@
 
 namespace {
 
-// Returns the factor by which the matrix enlarges a volume: the product of its singular values.
+// Returns the product of the matrix's singular values, the factor by which it scales volumes.
 float Determinant(const DenseMatrix &matrix) {
   DenseMatrix vectors(3, 3);
   float values[3];

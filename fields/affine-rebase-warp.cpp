@@ -5,7 +5,7 @@
 
 namespace {
 
-// Replaces each displacement, so that it leads from the voxel to target(voxel, old displacement).
+// Changes the displacement of each voxel so that it ends at target(voxel, old displacement).
 template <class Target>
 void redirect(Volume<Fvector3d> &field, Target target) {
 #pragma omp parallel for
@@ -24,18 +24,20 @@ int main(int argc, char **argv) {
   bool modelSide = false, WriteHeadInField = false;
   readOptionLines(argc, argv, 2,
                   "<VectorField> <transformed VectorField>\n"
-                  "\tConverts a field that leads to an aligned subject: the result leads to the "
-                  "subject as it was before the alignment.\n"
+                  "\tConverts a field that maps the model to an aligned subject. The result maps "
+                  "the model to the subject as it was before the alignment.\n"
                   "\tReads the alignment from GlobalTransformation.Affine in the current folder.",
                   {{Option('v', &bareSide),
                     "width and height of the slices, in voxels; required if the field file does "
                     "not start with its size",
                     {"<int>", ""}},
                    {'I',
-                    "the model was aligned, not the subject: the result starts from the model as "
-                    "it was before the alignment",
+                    "for a model that was aligned instead of the subject: the result maps the "
+                    "model as it was before the alignment",
                     &modelSide},
-                   {'H', "with -v: start the result with its size; without -v, this is always done",
+                   {'H',
+                    "with -v: write the field's size at the start of the result; without -v, it "
+                    "is always written",
                     &WriteHeadInField}});
   puts(bareSide ? "No head in vector field file!"
                 : "There is size information in vector field file!");

@@ -1,4 +1,4 @@
-// Resamples a volume by an affine file.
+// Resamples a volume by the map in an affine file.
 #include "lib/field/affine_file.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"

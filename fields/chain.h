@@ -28,8 +28,9 @@ inline void tellUnknownOption() {
   puts("option error");
 }
 
-// Composes the fields in place: applies `field`, then `next`. Adds to each displacement that of
-// `next` at the displaced position, or nothing if `next` has no value there. The grids may differ.
+// Changes `field` to the composition of both fields, which applies `field` first, then `next`. Each
+// displacement is extended by the displacement that `next` has at the displaced position, if any.
+// The grids may differ.
 inline void chain(Volume<Fvector3d> &field, const Volume<Fvector3d> &next, CellRules rules) {
 #pragma omp parallel for schedule(dynamic)
   for (int k = 0; k < field.slices(); k++)
@@ -41,7 +42,7 @@ inline void chain(Volume<Fvector3d> &field, const Volume<Fvector3d> &next, CellR
       }
 }
 
-// Also prints the length of the largest displacement.
+// Writes the field and prints the length of its largest displacement.
 inline void writeChain(const std::string &path, const Volume<Fvector3d> &field) {
   announceOpenFailure(path, "a", "file open failed in write_deformationfield()\n");
   WriteImg(path, field);

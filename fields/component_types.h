@@ -9,7 +9,8 @@ using GreyImage = itk::Image<T, 3>;
 template <class T>
 using VectorsImage = itk::VectorImage<T, 3>;
 
-// Fractions are cut off. Values outside the range of the new type become its minimum or maximum.
+// Converts the components to those of the image type `To`. Fractions are cut off, and values are
+// limited to the range of the new type.
 template <class To, class From>
 typename To::Pointer convertComponents(const From &from) {
   const auto to = To::New();

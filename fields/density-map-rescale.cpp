@@ -11,8 +11,8 @@ int main(int argc, char **argv) {
   const std::string usage =
       readOptionLines(argc, argv, 2, "<input_file> <output_file>",
                       {{Option('V', &rate),
-                        "factor for all values, required; fractions are cut off, which makes the "
-                        "total a few per cent too small if the factor is near 1",
+                        "required: multiply all values by this factor; fractions are cut off, "
+                        "which makes the total a few per cent too small if the factor is near 1",
                         {"<float>", ""}},
                        {'X', "number of rows and columns in each slice", &rows, &columns}});
   if (argc < 4) showUsage(usage.c_str());

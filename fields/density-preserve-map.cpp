@@ -77,8 +77,8 @@ int main(int argc, char **argv) {
                 &settings.Factor4Scaling},
                {'S', "write 16-bit integers instead of bytes", &settings.OutputShortImg},
                {Option('c', &settings.CompareAxis),
-                "column of the midline, above 0: also append the tissue's volume on each side to "
-                "TessalMap_Results.txt, in cubic mm for voxels of 0.9375 x 0.9375 x 1 mm",
+                "column of the midline, above 0: also append the tissue's volume on each side of "
+                "it to TessalMap_Results.txt, in cubic mm if voxels are 0.9375 x 0.9375 x 1 mm",
                 {"<float>", ""}}}}));
   if (settings.label < 0) fail("option -v is required: the label of the tissue");
   printf("CompareAxis=%f\nFactor4Scaling=%d\nOutputShortImg=%d\n", settings.CompareAxis,

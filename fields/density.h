@@ -43,7 +43,7 @@ inline void DistributingVolume_HardCase(Volume<float> &map, const Pieces &pieces
 }
 
 // Returns a map of the subject's content after the field has moved it, in (2s + 1)^3 pieces per
-// voxel. content(voxel) returns the content of a voxel.
+// voxel. content(value) returns the content of a voxel with this value.
 template <class T, class Content>
 Volume<float> carryContent(const Volume<T> &subject, const Volume<Fvector3d> &field,
                            const Carrying &carrying, Content content) {
@@ -68,7 +68,7 @@ Volume<float> carryContent(const Volume<T> &subject, const Volume<Fvector3d> &fi
   return map;
 }
 
-// Prints the map's maximum, but at least 0, and its minimum, but at most 10000.
+// Prints the map's maximum (at least 0) and its minimum (at most 10000).
 inline void printExtremes(const Volume<float> &map) {
   float largest = 0, smallest = 10000;
   for (float density : map) {

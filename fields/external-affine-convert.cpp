@@ -1,4 +1,4 @@
-// Converts a matrix of flirt, in millimetres, to an affine file, in voxels.
+// Converts a flirt matrix, which is in millimetres, to an affine file, which is in voxels.
 #include "lib/field/affine_file.h"
 #include "lib/program/files.h"
 #include "lib/program/option_lines.h"
@@ -30,7 +30,8 @@ void exchangeFirstAxes(DenseMatrix &matrix) {
   for (int i = 0; i < 4; i++) std::swap(matrix[i][0], matrix[i][1]);
 }
 
-// Converts a map from the reference image to the moved image from millimetres to voxels.
+// Changes the units of `matrix` from millimetres to voxels. The matrix maps positions in the
+// reference image to the moved image.
 void useVoxels(DenseMatrix &matrix, const VoxelSize &floating, const VoxelSize &reference) {
   for (int i = 0; i < 3; i++) {
     for (int j = 0; j < 4; j++) matrix[i][j] /= floating.along[i];

@@ -1,4 +1,4 @@
-// Warps an image file onto the grid of a field image, by nearest neighbour.
+// Warps an image file onto the grid of a field image, with nearest-neighbour interpolation.
 #include "fields/field_resample.h"
 
 int main(int argc, char **argv) {

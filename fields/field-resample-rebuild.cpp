@@ -1,4 +1,4 @@
-// Warps an image file onto the grid of a field image, by cubic splines.
+// Warps an image file onto the grid of a field image, with cubic spline interpolation.
 #include "fields/field_resample.h"
 
 int main(int argc, char **argv) {

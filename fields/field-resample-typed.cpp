@@ -33,8 +33,8 @@ struct Settings {
   int interpolator = 1;
 };
 
-// The arguments start with the name of the field, after which the options follow. getopt takes it
-// for the program's name and prints it before its messages.
+// `argv` starts with the name of the field file, followed by the options. getopt treats this name
+// as the program's, and prints it before its messages.
 Settings readOptions(int argc, char **argv) {
   const option longOptions[] = {
       {"vormex", no_argument, nullptr, 'H'}, {"interpolator", required_argument, nullptr, 'I'}, {}};
@@ -106,8 +106,8 @@ void run(const char *input, const char *output, const char *fieldName, const Set
   else
     turnOntoGrid(*field);
 
-  // Each voxel uses the vector with the same index, even if the headers give it another position.
-  // So the field gets the image's geometry.
+  // Each voxel uses the vector with the same index, whatever positions the headers give. So the
+  // field gets the image's geometry.
   const Image::DirectionType direction = image->GetDirection();
   Image::DirectionType identity;
   identity.SetIdentity();

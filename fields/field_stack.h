@@ -1,5 +1,5 @@
-// Finds the fields in a file that contains several: bare ones, sized ones as written by
-// registrations, or those of a sequence field file.
+// Finds the fields in a file that contains several: bare fields, sized fields as written by
+// registrations, or the frames of a sequence field file.
 #pragma once
 
 #include <vector>
@@ -7,7 +7,7 @@
 #include "lib/field/field_files.h"
 
 // Returns the position of each field's first vector, in bytes. Ends the program if the file
-// contains no whole field, or one of another size. Left-over slices cause a warning.
+// contains no whole field, or a field of another size. Left-over slices cause a warning.
 inline std::vector<long long> fieldsInStack(InputFile &stack, int side, int slices) {
   const auto checkSlices = [&](int held) {
     if (held != slices)
@@ -24,7 +24,7 @@ inline std::vector<long long> fieldsInStack(InputFile &stack, int side, int slic
   for (long long at = sizes; (stack.length() - at) / sliceBytes >= slices;
        at += slices * sliceBytes) {
     stack.seek(at);
-    // Only a header can start with this integer. As a float in a vector, it would be below 1e-40.
+    // This integer must be the start of a header. In a vector, it would be a float below 1e-40.
     if (stack.value<int>() == side) {
       checkSlices(stack.value<int>());
       sizes += sizedFieldHeader;
@@ -37,7 +37,8 @@ inline std::vector<long long> fieldsInStack(InputFile &stack, int side, int slic
   if (fields.empty())
     fail("%s: has only %d slices, but a field has %d", stack.path().c_str(), stored, slices);
   if (rest > 0)
-    fprintf(stderr, "%s: the last %d slices are ignored, since a field has %d\n",
+    fprintf(stderr,
+            "%s: the last %d slices are ignored, as they are not a whole field of %d slices\n",
             stack.path().c_str(), rest, slices);
   return fields;
 }

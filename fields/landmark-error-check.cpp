@@ -1,4 +1,4 @@
-// Measures how far a field maps landmarks from their targets.
+// Moves landmarks by a field and measures how far they are from their targets.
 #include <algorithm>
 #include <cmath>
 
@@ -49,7 +49,7 @@ Volume<float> measureErrors(const Volume<Fvector3d> &field, const std::vector<Fv
   return errors;
 }
 
-// Converts the distances to bytes. Ten voxels or more become 255.
+// Converts the distances to bytes. Distances of ten voxels or more become 255.
 Volume<unsigned char> Normalized(const Volume<float> &errors) {
   auto map = Volume<unsigned char>::like(errors);
   float largest = 0;
@@ -73,8 +73,8 @@ int main(int argc, char **argv) {
                     "not start with its size",
                     {"<int>", ""}},
                    {'O',
-                    "also write the distances to this file, a byte volume, at the landmarks' "
-                    "voxels; 255 = ten voxels or more",
+                    "also write a byte volume with the distances at the landmarks' voxels to this "
+                    "file; 255 = ten voxels or more",
                     &OutPfilename}});
   const Volume<Fvector3d> field = readField(argv[1], bareSide);
   printf("\nfile name=%s\n", argv[3]);

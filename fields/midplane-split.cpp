@@ -47,8 +47,8 @@ struct Measures {
   }
 };
 
-// Returns the column of the midplane, which is that of the content's centroid. The principal axes
-// are only printed.
+// Returns the column of the midplane, which passes through the content's centroid. The principal
+// axes are only printed.
 float findMidplane(const Image &image, const char *name) {
   MomentRules rules;
   rules.threshold = 9;
@@ -129,7 +129,7 @@ int main(int argc, char **argv) {
       {{Option('T', &settings.TissueType), "use only the voxels with this label", {"<int>", ""}},
        {'s',
         "with -T: measure the label on both sides and compare it with an estimate in this file, a "
-        "volume that is above 210 inside the tissue and at most 100 outside",
+        "volume whose values are above 210 inside the tissue and at most 100 outside",
         &settings.EstimImgFile},
        {'O', "write the halves to PREFIX.left and PREFIX.right", &settings.outputHalves},
        {'R', "the voxel size is 0.9375 x 0.9375 x 1 mm, not 0.9375 x 0.9375 x 1.5 mm",
@@ -137,7 +137,7 @@ int main(int argc, char **argv) {
        {'V', "also write the measurements to a file whose name contains the label's volume",
         &settings.SortByVolume},
        {'D',
-        "the same, but the name contains the relative difference between the sides; overrides -V",
+        "like -V, but the name contains the relative difference between the sides; overrides -V",
         &settings.SortByDiff},
        Option('g', &settings.generalCase),
        Option('t', &settings.Threshold4EstimImg)});

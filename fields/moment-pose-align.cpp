@@ -4,7 +4,7 @@
 int main(int argc, char **argv) {
   PoseSettings settings;
   readPoseOptions(argc, argv, settings,
-                  {'t', "only voxels brighter than this are used", &settings.rules.threshold},
+                  {'t', "use only voxels brighter than this", &settings.rules.threshold},
                   slicesOf256);
   printf("threshold=%d\n", settings.rules.threshold);
   return alignByMoments<float>(argv + 1, settings);

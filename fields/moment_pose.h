@@ -36,16 +36,15 @@ inline void readPoseOptions(int argc, char **argv, PoseSettings &settings, const
                     "with -R, if both heads face roughly the same way: make sure that A is not "
                     "turned by 180 degrees",
                     &settings.BrainCaseWhereOrientDiffLT90degree},
-                   {'T',
-                    "also move this image in the same way as A, and write it to a file with .rig "
-                    "added to its name",
+                   {'T', "also move this image in the same way as A, and write it as NAME.rig",
                     &settings.OtherImgFile},
                    own,
                    ignoredOption('F', false)});
 }
 
 // The columns are eigenvectors, whose signs are arbitrary. reverse() changes the sign of column i,
-// and agreement() is positive if it points in the same direction as that of `target`.
+// and agreement() is positive if the columns i of both matrices point in roughly the same
+// direction.
 inline void reverse(DenseMatrix &vectors, int i) {
   printf("******* reversed on the %dth eigenvector!\n", i);
   for (int j = 0; j < 3; j++) vectors[j][i] = -vectors[j][i];
@@ -70,7 +69,7 @@ inline bool isRightHanded(const DenseMatrix &v) {
          0;
 }
 
-// Reverses one vector if the map would otherwise turn the head into its mirror image.
+// Reverses one vector if the map would otherwise mirror the head.
 inline void alignHandedness(DenseMatrix &vectors, const DenseMatrix &target) {
   if (isRightHanded(vectors) == isRightHanded(target)) return;
   int least = 0;
@@ -114,7 +113,8 @@ inline DenseMatrix mapPrincipalAxes(const DenseMatrix &momentsA, const DenseMatr
   return combineAxes(axesA, scaleA, scaleB, axesB);
 }
 
-// Returns the matrix that scales rows, columns and slices of B to the spread of A.
+// Returns the matrix that scales B along rows, columns and slices, so that its content is spread as
+// widely as A's.
 inline DenseMatrix scaleAxes(const DenseMatrix &momentsA, const DenseMatrix &momentsB) {
   DenseMatrix scale(3, 3);
   float ratios[3];
@@ -127,7 +127,7 @@ inline DenseMatrix scaleAxes(const DenseMatrix &momentsA, const DenseMatrix &mom
   return scale;
 }
 
-// Returns an affine file whose inverse map leads from B to A.
+// Returns an affine file whose inverse maps positions in B to A.
 template <class Sum>
 AffineFile findPose(const Volume<unsigned char> &a, const Volume<unsigned char> &b, char **names,
                     const PoseSettings &settings) {

@@ -29,7 +29,8 @@ void forEachWeight(const Volume<unsigned char> &volume, const MomentRules &rules
           use(Ivector3d{i, j, k}, rules.weight(volume[k][i][j]));
 }
 
-// Ends the program if no voxel is above the threshold. The message names the file, `name`.
+// Returns the centroid of the voxels above the threshold. If there are none, ends the program with
+// a message that names the file, `name`.
 inline Fvector3d CenterOf3DImage(const Volume<unsigned char> &volume, const MomentRules &rules,
                                  const char *name) {
   Centroid centroid;
@@ -41,7 +42,7 @@ inline Fvector3d CenterOf3DImage(const Volume<unsigned char> &volume, const Mome
 }
 
 // Returns the second moments about the centre, in the order row, column, slice, and prints them.
-// `Sum` is the type of the sums, `Product` that of the products for each voxel.
+// `Sum` is the type of the sums, `Product` the type of the products that are added up.
 template <class Sum, class Product>
 DenseMatrix MomentsOf3DImage(const Volume<unsigned char> &volume, const Fvector3d &center,
                              const MomentRules &rules) {

@@ -20,8 +20,8 @@ inline int nearestInside(float coordinate) {
   return whole + (coordinate - whole >= 0.5f);
 }
 
-// For each piece of a voxel, the voxel that it has reached after part of its displacement. The last
-// row, column and slice are treated as outside.
+// Finds the voxel that each piece has reached after part of its displacement. The last row, column
+// and slice are treated as outside.
 class Targets {
  public:
   Targets(const PieceWalk &walk, const Image &grid)
@@ -41,8 +41,8 @@ class Targets {
       find(pieces, part, nearestIndex);
   }
 
-  // Whether no piece leaves the grid on its way. Displacements are straight, so only their ends are
-  // tested.
+  // Whether all pieces stay inside the grid during the whole displacement. As displacements are
+  // straight, it is enough to test both ends.
   bool allInside(const Pieces &pieces) const {
     const auto between = [](float start, float way, int n) {
       return (start >= 0) & (start < n - 0.5f) & (start + way >= 0) & (start + way < n - 0.5f);
@@ -81,15 +81,15 @@ float shareOfB(int frame, int last) {
   return last == 0 ? 0 : float(frame) / last;
 }
 
-// Blends the values of both images for each piece. `a` has the values of image A; `b` is the value
-// of image B, already multiplied by its weight.
+// Blends the values of both images for each piece. `a` contains the values of image A; `b` is the
+// value of image B, already multiplied by its weight.
 void blend(const std::vector<float> &a, float shareA, float b, std::vector<int> &blended) {
 #pragma omp simd
   for (size_t p = 0; p < a.size(); p++) blended[p] = int(shareA * a[p] + b);
 }
 
-// Computes all images in `frames`, whose numbers start at `first`. `last` is the number of the very
-// last frame.
+// Computes the images in `frames`, which are numbered from `first`. `last` is the number of the
+// last frame that the program writes.
 void buildFrames(const Image &a, const Image &b, const Volume<Fvector3d> &field, int s, int first,
                  int last, std::vector<Image> &frames) {
   PieceWalk walk(field, s);
@@ -122,8 +122,8 @@ int main(int argc, char **argv) {
   int last = 10, side = 256, s = 1;
   readOptionLines(argc, argv, 4, "<img A> <img B> <Deformation B to A> <output img base name>",
                   {{'m',
-                    "number N of steps from A to B: writes the images NAME.interp0, which shows A, "
-                    "to NAME.interpN, which shows B",
+                    "number N of steps from A to B: writes N + 1 images, from NAME.interp0 (A) to "
+                    "NAME.interpN (B)",
                     &last, 0},
                    {'s', "width and height of the slices, in voxels", &side},
                    {'r', "split each voxel into 2 r + 1 pieces along each axis", &s}});

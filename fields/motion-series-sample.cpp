@@ -28,7 +28,7 @@ class FrameReader {
   explicit FrameReader(const Settings &settings)
       : settings_(settings), middle_(settings.side, settings.side, 1) {}
 
-  // If a file is too short, the values of the frame before are kept.
+  // If a file is too short, the values of the previous frame are kept.
   void read(const std::string &path) {
     InputFile file(path);
     const Settings &s = settings_;
@@ -77,11 +77,11 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<prefix> <output 3D vector field>\n"
-      "\tReads the fields PREFIX2, PREFIX3 and so on, which lead to the frames with these numbers. "
-      "Registrations count from 0: the name of their field to frame 2 ends in .t1.\n"
-      "\tEach slice of the result has the column components of the displacements in the middle "
-      "slice of one frame.",
-      {{'s', "width of the slices, in voxels, and their number", &s.side, &s.slices},
+      "\tReads the fields PREFIX2, PREFIX3 and so on, one for each frame after the first. "
+      "Registrations number the frames from 0: their field for frame 2 is NAME.t1.\n"
+      "\tEach slice of the result contains the column components of the displacements in the "
+      "middle slice of one field.",
+      {{'s', "width (= height) of the slices, in voxels, and number of slices", &s.side, &s.slices},
        {'t', "number of frames; with 5, the last field is PREFIX5", &s.frames, 1},
        {'m', "use every n-th row and column; must divide the width of the slices", &s.scale, 1},
        {Option('c', &s.row, &s.column, &s.slice),

@@ -1,4 +1,4 @@
-// Moves single voxels from the points of one list to those of another.
+// Moves single voxels from the points in one list to the points in another.
 #include "fields/landmarks.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/trilinear.h"

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int side = 256, slices = 124;
 
-// Returns the strength of the push at a voxel, from 1 at its centre to 0 far away.
+// Returns the strength of the push at a voxel, from 1 at the centre of the push to 0 far away.
 float weight(int slice, int row, int column, double size) {
   // Between slices 64 and 128, the first product is negative. If the sum is negative as well, the
   // strength is 1.

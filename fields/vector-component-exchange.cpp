@@ -33,7 +33,7 @@ void exchangeFirstComponents(VectorsImage<double> &image) {
   for (; v < end; v += components) std::swap(v[0], v[1]);
 }
 
-// `type` is the component type of the output. UNKNOWNCOMPONENTTYPE keeps that of the input.
+// `type` is the component type of the output. UNKNOWNCOMPONENTTYPE keeps the input's type.
 void run(const char *input, const char *output, Type type) {
   std::cout << "Reading input file: " << input << std::endl;
   const auto image = readImage<VectorsImage<double>>(input);

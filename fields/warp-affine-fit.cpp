@@ -87,8 +87,8 @@ DenseMatrix covariance(const Points &points, const Centers &centers, double divi
   return sums;
 }
 
-// Returns the variance of the voxels' positions, summed over the axes. Also prints that of the
-// targets.
+// Returns the variance of the voxels' positions, summed over the axes. Prints the variances of
+// voxels and targets along each axis.
 float variance(const Points &points, const Centers &centers) {
   float voxel[3] = {}, target[3] = {};
   points.forEach([&](const float *v, const float *t) {
@@ -191,7 +191,8 @@ int main(int argc, char **argv) {
   auto brain = ReadImg<unsigned char>(argv[2], field.rows(), field.columns(), field.slices());
   puts("\n\n^^^^ Brain image input!");
 
-  // With both -R and -r, both fits use the same voxels, and the second one overwrites the file.
+  // With both -R and -r, both fits use the same voxels, and the result of the second fit overwrites
+  // that of the first.
   bool classify = settings.UseEdgeCorrespondences;
   const auto fit = [&](const char *title, AffineFile (*compute)(const Points &)) {
     puts(title);

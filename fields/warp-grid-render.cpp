@@ -1,4 +1,4 @@
-// Draws a grid as deformed by a field.
+// Draws a grid deformed by a field.
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/trilinear.h"
@@ -7,14 +7,15 @@ namespace {
 
 constexpr int side = 256, slices = 124;
 
-// Draws the lines of a grid at their displaced positions. Each line is sampled around every
-// crossing, at n points to each side.
+// Draws the lines of a grid at their displaced positions. Around every crossing, each line is
+// sampled at n points on each side.
 Volume<unsigned char> CarveDeformationFieldIntoVolume(const Volume<Fvector3d> &field, int n,
                                                       int lineDistance) {
   const float interval = float(lineDistance) / (2 * n + 1);
   printf("interval=%f SampleNum=%d\n", interval, n);
   Volume<unsigned char> grid(side, side, slices);
-  Fvector3d displacement = {};  // the last one found is used where the field has no value
+  // Not reset for each point: where the field has no value, the previous displacement is used.
+  Fvector3d displacement = {};
   const auto draw = [&](float row, float column, float slice) {
     InterpolatedDisplacement(displacement, field, row, column, slice);
     const int i = truncatedIndex(double(displacement.x) + row + 0.5, side - 1);
@@ -42,7 +43,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2, "<VectorField_subj2Mdl> <output DeformedGrid img, 256 x 256 x 124>",
       {{switchWithValue('h', &header), "the field file starts with its size"},
-       {'s', "number of points drawn from each crossing half-way to the next one", &n, 0},
+       {'s', "number of points drawn on each side of a crossing, up to half-way to the next one",
+        &n, 0},
        {'d', "distance between the grid lines, in voxels", &lineDistance, 1}});
   if (n > 1000) fail("option -s: %d points are too many; the limit is 1000", n);
   printf("LineDistance=%d\n", lineDistance);

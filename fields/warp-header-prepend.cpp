@@ -1,4 +1,4 @@
-// Adds the size to a bare field file.
+// Converts a bare field file to a sized one.
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Marks voxels without an inverse, to which no part of the volume is moved.
+// Displacement of voxels without an inverse: the field moves nothing to them.
 constexpr float noInverse = 100000;
 
 const auto everyVoxel = [](int, int) { return true; };
@@ -57,7 +57,7 @@ class Landings {
 template <class Chosen>
 void invertInto(Volume<Fvector3d> &inverse, int first, int end, const Volume<Fvector3d> &field,
                 int s, Progress &progress, Chosen chosen) {
-  // Pieces that end up just outside the grid still contribute to voxels at its border, so the grid
+  // Pieces that end up just outside the grid still contribute to voxels at its border, so `sums`
   // has a margin. The fourth lane sums the weights.
   constexpr int margin = 2;
   Volume<Lanes> sums(field.rows() + 2 * margin, field.columns() + 2 * margin,
@@ -103,7 +103,7 @@ Volume<Fvector3d> EstimateInverseDeformationField(const Volume<Fvector3d> &field
   for (int t = 0; t < threads; t++) {
     const int first = (long long)slices * t / threads, end = (long long)slices * (t + 1) / threads;
     invertInto(inverse, first, end, field, s, progress, [&](int slice, int row) {
-      // In the last slice, a piece can get the displacement of the piece before it, even from
+      // In the last slice, a piece can get the displacement of the previous piece, even from
       // another row. So no row may be left out.
       return slice == field.slices() - 1 || landings.touch(slice, row, first, end);
     });

@@ -20,8 +20,8 @@ const char usage[] =
     "default as (column, row, slice)\n"
     "Questions and bug reports: see the project's README\n";
 
-// In files without -S, vectors are (column, row, slice). In memory, they are always (row, column,
-// slice).
+// Without -S, files store vectors as (column, row, slice). In memory, vectors are always (row,
+// column, slice).
 void exchangeFirstComponents(Volume<Fvector3d> &field) {
   for (Fvector3d &v : field) std::swap(v.x, v.y);
 }
@@ -29,7 +29,7 @@ void exchangeFirstComponents(Volume<Fvector3d> &field) {
 Volume<Fvector3d> readVectors(const char *path, const FieldSize &size) {
   if (size.z > 1) return ReadOblongField(path, size.y, size.x, size.z);
   // In the field of a single slice, vectors have no slice component. Registrations write the width
-  // of the slice before them.
+  // of the slice before the vectors.
   const long long side = sizeof(int), vectors = sizeof(Fvector2d) * size.x * size.y;
   const bool hasSide = InputFile(path).length() == side + vectors;
   const auto plane = ReadImg<Fvector2d>(path, size.y, size.x, size.z, hasSide ? side : 0);

@@ -1,4 +1,4 @@
-// Resamples a deformation field to another slice size.
+// Resamples a deformation field to another grid.
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/voxel_value.h"
@@ -8,7 +8,9 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2, "<input VectorField> <output VectorField>",
       {{'v', "width and height of the slices of the input, in voxels", &oldSide},
-       {'o', "the same for the output; the number of slices changes in proportion", &side, 1}});
+       {'o',
+        "width and height of the slices of the output; the number of slices changes in proportion",
+        &side, 1}});
   printf("Orig_image_size=%d, Output_image_size=%d\n", oldSide, side);
   const auto old = ReadField(argv[1], oldSide);
   printf("given: Orig_image_size=%d Orig_z_size=%d\n", oldSide, old.slices());
@@ -17,7 +19,7 @@ int main(int argc, char **argv) {
   const int slices = limitToVoxel<int>(old.slices() * (float(side) / oldSide));
   printf("output: Output_image_size=%d Output_z_size=%d\n", side, slices);
   if (slices == 0)
-    fail("option -o: too small, as none of the %d slices would be left", old.slices());
+    fail("option -o: too small; the %d slices of the field would be reduced to none", old.slices());
   Volume<Fvector3d> field(side, side, slices);
   carryField(old, ratio, 1 / ratio, field);
   puts("done");

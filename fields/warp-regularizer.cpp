@@ -17,8 +17,8 @@ int main(int argc, char **argv) {
       {{'s', "width and height of the slices, in voxels", &side},
        {'t', "number of smoothing passes", &settings.passes},
        {'C',
-        "how strongly the original field is kept, 0 to 1: first at tissue boundaries, then "
-        "elsewhere",
+        "how strongly the original field is kept, 0 to 1: one number for tissue boundaries, one "
+        "for all other voxels",
         &settings.BoundaryConfd, &settings.NonBndConfd},
        {'a', "how far each pass moves a vector towards the mean of its neighbours, 0 to 1",
         &settings.DeformationStep},

@@ -1,4 +1,4 @@
-// Writes a field as a sequence field file with equal frames.
+// Writes a sequence field file in which all frames are the same field.
 #include "fields/repeat_series.h"
 
 int main(int argc, char **argv) {

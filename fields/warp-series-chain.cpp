@@ -1,9 +1,10 @@
-// Writes a field as a sequence field file with equal frames, like warp-repeat-series.
+// Writes a sequence field file in which all frames are the same field, like warp-repeat-series.
 #include "fields/repeat_series.h"
 
 namespace {
 
-// Reads the fields between consecutive frames. They must exist, but do not affect the result.
+// Reads the fields between consecutive frames. These files must exist, but do not affect the
+// result.
 void readCorrespondences(const Volume<Fvector3d> &field, int frames) {
   auto correspondence = Volume<Fvector3d>::like(field);
   for (int t = 1; t < frames; t++) {

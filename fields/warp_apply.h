@@ -11,8 +11,8 @@ int applyWarp(int argc, char **argv) {
   bool interpolate = true;
   readOptionLines(argc, argv, 3,
                   "<VectorField> <input img> <output img>\n"
-                  "\tEach voxel of the output gets the value of the input at the position to which "
-                  "its vector leads.",
+                  "\tEach voxel of the output gets the value that the input has at the voxel's "
+                  "displaced position.",
                   {{'v', "width and height of the slices in the field, in voxels", &fieldSide},
                    {'s', "width and height of the slices in the image, in voxels", &side},
                    {'I',

@@ -115,7 +115,7 @@ void requireDimensions(const std::string &name, const itk::ImageIOBase &form) {
   if (!dynamic_cast<const itk::MetaImageIO *>(&form)) return;
   const long long dimensions = MetaHeader(name).number("NDims");
   if (dimensions < 1 || dimensions > 10)
-    itkGenericExceptionMacro(<< name << ": " << dimensions << " dimensions are not possible");
+    itkGenericExceptionMacro(<< name << ": an image cannot have " << dimensions << " dimensions");
 }
 
 // Whether a file has at least `count` bytes, after decompression if it is compressed.
@@ -150,7 +150,7 @@ void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigne
   bool fits = true;
   for (unsigned d = 0; d < form.GetNumberOfDimensions(); d++)
     fits = fits && !__builtin_mul_overflow(bytes, size_t(form.GetDimensions(d)), &bytes);
-  if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": impossible sizes");
+  if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": invalid image size");
 }
 
 // Throws an exception if the file is too short for its voxels. Returns the path of the voxel file
@@ -164,7 +164,7 @@ fs::path requireComplete(const std::string &name, const itk::ImageIOBase &form,
                                : VoxelsEnd();
   if ((isNew || fs::is_regular_file(file) || fs::is_directory(file)) && end > 0 &&
       !hasBytes(file, end))
-    itkGenericExceptionMacro(<< name << ": the file ends too early");
+    itkGenericExceptionMacro(<< name << ": the file is too short");
   return end > 0 ? file : "";
 }
 
@@ -265,7 +265,7 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   }
   // ITK fault: it treats a % as a pattern for file names, and writes one file per slice.
   if (fs::path(name).extension() == ".mhd" && name.find('%') != name.npos)
-    itkGenericExceptionMacro(<< name << ": ITK would take the % for a pattern");
+    itkGenericExceptionMacro(<< name << ": ITK cannot write .mhd files with a % in their names");
   // The files already have their final names in this folder, since headers name their voxel file.
   PartFolder part(name);
   writer->SetFileName(part.newFile());

@@ -38,7 +38,9 @@ void writeVertexColours(const std::vector<Fvector3d> &colours) {
 std::vector<float> readVertexValues(int vertices) {
   InputFile file(vertexColourFile);
   if (file.length() == (long long)sizeof(Fvector3d) * vertices)
-    fprintf(stderr, "%s: contains red, green and blue; they are read as single values\n",
+    fprintf(stderr,
+            "%s: contains three values per vertex (red, green and blue), but is read as if it had "
+            "one\n",
             vertexColourFile);
   else
     warnOfAnotherMesh(file, vertices, 1);

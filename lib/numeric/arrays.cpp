@@ -68,7 +68,7 @@ void *allocateArray(int dimensions, const int *sizes, size_t elementSize) {
   if (!array) {
     double megabytes = elementSize / 1e6;
     for (int i = 0; i < dimensions; i++) megabytes *= sizes[i];
-    fail("out of memory for an array of %.0f MB", megabytes);
+    fail("not enough memory for an array of %.0f MB", megabytes);
   }
   return array;
 }

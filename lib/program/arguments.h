@@ -12,30 +12,34 @@
 void requireArguments(int argc, char **argv, int count, const char *usage, int status = 1,
                       FILE *stream = stderr);
 
-// Prints a note before the usage text, with --help only: scripts may rely on the usage text itself.
+// With --help, prints a note to be shown before the usage text. The usage text itself must not
+// change, as scripts may rely on it.
 void printForHelp(const char *note);
 
-// The whole number at the start of the argument. Ends the program if there is none.
+// Returns the whole number at the start of the argument. Ends the program if there is none.
 int toInteger(const char *argument);
 
-// An argument and where its value goes. Without a target the value is not stored.
+// An argument and the variable that receives its value. If there is no target, the value is not
+// stored.
 struct Argument {
   const char *name;
   std::variant<std::monostate, std::string *, int *, float *, double *> target = {};
-  int atLeast = INT_MIN;  // minimum for integers, also for those kept as text
+  int atLeast = INT_MIN;  // minimum for whole numbers, even if stored as text
 };
 
 std::vector<Argument> joined(std::vector<Argument> first, const std::vector<Argument> &more);
 
-// Prints the arguments' names and ends the program if one is missing. Surplus arguments are
-// ignored.
+// Reads the arguments and ignores surplus ones. If one is missing, prints the names of all
+// arguments and ends the program.
 void readArguments(int argc, char **argv, const std::vector<Argument> &arguments);
 
-// The same, but prints the complaint and one name per line on standard output.
+// The same, but if an argument is missing, prints `complaint` and one name per line on standard
+// output.
 void readLabelledArguments(int argc, char **argv, const char *complaint,
                            const std::vector<Argument> &arguments);
 
-// The last of `arguments` is the number of arguments that follow, at least one. Returns those.
+// Reads `arguments`, the last of which is the number of further arguments, at least one. Returns
+// the further arguments.
 std::vector<std::string> readCountedArguments(int argc, char **argv, const char *complaint,
                                               const std::vector<Argument> &arguments,
                                               const char *moreName);

@@ -26,14 +26,14 @@
 
 [[noreturn]] void failForOption(char letter, const char *value);
 
-// Helper of readNumbers: parses a `char`, `long long`, `float` or `double` at the start of the text
-// and moves the text past it.
+// Helper of readNumbers: parses a `char`, `long long`, `float` or `double` at the start of the
+// text, and moves `text` past it.
 template <class Target>
 bool readNext(const char *&text, Target *target);
 
-// Reads separated numbers, each as the type of its target; a `char` takes any character. Returns
-// how many it has read, or -1 if one is out of range, "nan" or "inf". Missing numbers leave their
-// targets unchanged.
+// Reads numbers with a separator between them, each as the type of its target; a `char` takes any
+// character. Returns how many were read, or -1 if one is out of range, "nan" or "inf". Missing
+// numbers leave their targets unchanged.
 template <char separator = ',', class... Target>
 int readNumbers(const char *text, Target *...targets) {
   int given = 0;
@@ -100,14 +100,15 @@ struct Option {
       : Option(letter, numbersFor(letter, sizeof...(targets), targets...)) {}
 
   char letter;
-  const char *value;  // getopt's mark: "" no value, ":" a value, "::" an optional, attached one
+  // As for getopt: "" no value, ":" a value, "::" an optional value without a blank before it.
+  const char *value;
   std::function<void(const char *value)> apply;
 };
 
 // An option that is accepted, with its value if it takes one, and ignored.
 Option ignoredOption(char letter, bool takesValue);
 
-// A switch that ignores a value attached to it, as in -I1.
+// A switch that ignores a value after it, as in -I1 or -I 1.
 Option switchWithValue(char letter, bool *target);
 
 // An option with several numbers, of which only the first is required.
@@ -131,10 +132,10 @@ Option followedBy(Option option, std::function<void()> action);
 // Prints the usage text on standard output and ends the program with status 1.
 [[noreturn]] void showUsage(const char *usage);
 
-// Prints the usage text and ends the program if there are fewer than `names` names, or with --help.
-// Applies the options after the last name in their order. Unknown letters and missing values are
-// reported and skipped; then `unknown` is called. A value that does not start with the number
-// required ends the program.
+// Checks that there are at least `names` names, then applies the options that follow them, in their
+// order. If names are missing, or with --help, prints the usage text and ends the program. Unknown
+// letters and missing values are reported and skipped; then `unknown` is called. If an option needs
+// a number and its value does not start with one, the program ends.
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, const std::function<void()> &unknown = {});
 

@@ -9,7 +9,7 @@
 // The texts that replace <name> in templates.
 using Values = std::map<std::string, std::string>;
 
-// The number of passes, and the values for each pass, counted from 0.
+// The number of passes, and a function that returns the values for each pass, counted from 0.
 struct Loop {
   long passes;
   std::function<Values(long pass)> values;

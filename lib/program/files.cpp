@@ -21,7 +21,7 @@ namespace {
 }
 
 // Programs need the length of a file, seek in it and may open it twice. Pipes allow none of this,
-// so their whole content is kept in memory, by name.
+// so the whole content of each pipe is kept in memory, under its name.
 FILE *openPipeToRead(const std::string &path, const char *mode) {
   static std::mutex mutex;
   static std::map<std::string, std::string> kept;
@@ -40,7 +40,7 @@ FILE *openPipeToRead(const std::string &path, const char *mode) {
 }
 
 // Returns null and sets errno if the file cannot be opened. Folders are refused: fopen accepts
-// them, but they cannot be read, and their length exceeds all memory.
+// them, but they cannot be read, and they seem to be larger than any memory.
 FILE *openFile(const std::string &path, const char *mode) {
   std::error_code none;
   if (mode[0] == 'r' && std::filesystem::is_fifo(path, none)) return openPipeToRead(path, mode);
@@ -141,7 +141,7 @@ void OutputFile::print(const char *format, ...) {
 
 void OutputFile::close() {
   const bool hasFailed = ferror(stream_);
-  errno = EIO;  // the errno of an earlier write is lost
+  errno = EIO;  // for a write that failed earlier, whose errno is lost
   if (fclose(std::exchange(stream_, nullptr)) != 0 || hasFailed) abandon();
   try {
     if (part_) part_->handOver();
@@ -157,7 +157,7 @@ void OutputFile::drop() {
 
 void OutputFile::abandon(std::string reason) {
   if (reason.empty()) reason = path_ + ": " + strerror(errno);
-  // Flush the buffer now, not at exit: the file is cut back below.
+  // Flush the buffer now, not at exit: the file is truncated below.
   if (stream_) fclose(std::exchange(stream_, nullptr));
   struct stat status;
   if (!part_ && stat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode)) {

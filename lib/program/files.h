@@ -20,7 +20,8 @@ bool canOpen(const std::string &path, const char *mode = "r");
 // Ends the program if the result could not be written, so that long runs fail at the start.
 void requireWritable(const std::string &path);
 
-// Prints the notice if the file cannot be opened. Opening it afterwards reports the reason.
+// Prints the notice if the file cannot be opened. The caller then tries to open it, which reports
+// the reason and ends the program.
 void announceOpenFailure(const std::string &path, const char *mode, const std::string &notice);
 
 // Ends the program if a result is the same file as an input, even under another name.
@@ -38,14 +39,14 @@ class InputFile {
   FILE *stream() { return stream_; }
   void seek(long long offset);
 
-  // Reads up to this many bytes and returns how many it got.
+  // Reads up to `bytes` bytes and returns how many were read.
   size_t read(void *data, size_t bytes);
 
   // Reads exactly `count` items. Ends the program if fewer are left in the file.
   template <class T>
   void readAll(T *items, size_t count) {
     if (read(items, count * sizeof(T)) != count * sizeof(T))
-      fail("%s: the file ends too early", path_.c_str());
+      fail("%s: the file is too short", path_.c_str());
   }
   template <class T>
   T value() {
@@ -69,7 +70,8 @@ std::vector<T> readItems(const std::string &path) {
   return items;
 }
 
-// Create it only after all input has been read: the same file may be input and output.
+// A file to be written. Create the object only after all input has been read, since the same file
+// may be input and output.
 class OutputFile {
  public:
   // If writing fails, `complaint` is printed on standard output before the system's message.
@@ -88,7 +90,7 @@ class OutputFile {
   }
   void print(const char *format, ...) __attribute__((format(printf, 2, 3)));
   void close();
-  void drop();  // keeps the old file
+  void drop();  // discards the new content and keeps the old file
   int number() const { return fileno(stream_); }
 
  private:

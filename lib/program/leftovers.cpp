@@ -20,7 +20,7 @@ std::atomic<Leftover *> newest{nullptr};
 
 // Async-signal-safe.
 void removeTree(const char *path) {
-  // Programs that still write into it are being stopped as well, but may need a moment.
+  // Programs that still write into this folder are being stopped as well, but may need a moment.
   for (int tries = 0; tries < 20 && access(path, F_OK) == 0; tries++) {
     usleep(tries * 10'000);
     const pid_t child = vfork();
@@ -42,13 +42,16 @@ std::atomic<pid_t> self{0}, atWork[256];
 std::atomic<int> waits{0}, received{0};
 thread_local int depth = 0;
 
-// After cleaning up, the program dies of the signal itself: otherwise shells would continue their
-// loops after Ctrl-C.
+// After cleaning up, the handler lets the signal end the program: otherwise shells would continue
+// their loops after Ctrl-C.
 void stop(int signal, siginfo_t *sender, void *) {
   if (getpid() != self) _exit(128 + signal);  // a child that has not started its program yet
-  received = signal;  // before reading `waits`: a new SignalsWait sees it, or is counted there
+  // Set `received` before reading `waits`: a SignalsWait that is created at this moment then either
+  // finds the signal or is counted.
+  received = signal;
   if (waits > 0 && signal != SIGABRT) {
-    // Send SIGTERM, as shell scripts defer SIGINT. Signals from the keyboard reach them anyway.
+    // Send SIGTERM, as shell scripts defer SIGINT. Signals from the keyboard (SI_KERNEL) reach the
+    // started programs anyway.
     for (const pid_t program : atWork)
       if (program > 0 && sender->si_code != SI_KERNEL) kill(program, SIGTERM);
     return;
@@ -61,7 +64,7 @@ void stop(int signal, siginfo_t *sender, void *) {
 
 struct End {
   ~End() {
-    if (received) raise(received);  // later failures are only a result of the signal
+    if (received) raise(received);  // report the signal, not the failures it caused
     removeLeftovers();
   }
 } end;
@@ -108,5 +111,5 @@ bool SignalsWait::isStopped() {
 
 void SignalsWait::handOnTo(pid_t program) {
   atWork[omp_get_thread_num() % std::size(atWork)] = program;
-  if (program > 0 && received) kill(program, SIGTERM);  // it came before the program was registered
+  if (program > 0 && received) kill(program, SIGTERM);  // sent before the program was registered
 }

@@ -7,12 +7,12 @@
 #include <string>
 
 void handleSignals();  // called before main in every program
-// The path need not exist any more by then. To keep a file, rename it.
+// Removes the file or folder when the program ends, if it still exists. To keep it, rename it.
 void removeAtEnd(const std::string &path);
 
 // Defers signals while an object exists, so that finished files can be moved into place, or a
-// started program can end and its half-written files be removed. Then the program ends by the same
-// signal.
+// started program can end and its half-written files be removed. After that, the deferred signal
+// ends the program.
 class SignalsWait {
  public:
   SignalsWait();
@@ -21,6 +21,7 @@ class SignalsWait {
   SignalsWait &operator=(const SignalsWait &) = delete;
 
   static bool isStopped();
-  // The program that this thread waits for, or 0. A signal stops it as well.
+  // Registers the program that this thread is waiting for, so that a signal stops that program as
+  // well. 0 ends the registration.
   static void handOnTo(pid_t program);
 };

@@ -17,7 +17,8 @@ struct ValueText {
   std::string form, initial;
 };
 
-// Both are empty for switches and actions.
+// Returns the value types and defaults of an option's targets. Both are empty for switches and
+// actions.
 template <class... Target>
 ValueText textOf(Target... targets) {
   std::ostringstream form, initial;
@@ -44,11 +45,11 @@ struct OptionLine : Option {
     if (!value.initial.empty()) line += "; default: " + value.initial;
     line += "\n";
   }
-  // The targets are those of an Option.
+  // The targets are the same as for Option.
   template <class... Target>
   OptionLine(char letter, const std::string &meaning, Target... targets)
       : OptionLine(Option(letter, targets...), meaning, textOf(targets...)) {}
-  // With an action after it, such as a check of the value.
+  // `action` is called after the value has been read, for example to check it.
   template <class Setting, class Action, class = std::enable_if_t<std::is_invocable_v<Action>>>
   OptionLine(char letter, const std::string &meaning, Setting *setting, Action action)
       : OptionLine(followedBy({letter, setting}, action), meaning, textOf(setting)) {}

@@ -33,8 +33,8 @@ class RowsDone {
 };
 
 // Calls work(volume, slice, row) for every row of several independent volumes. The result is the
-// same as with a sequential loop over slices and rows, provided that two calls only use the same
-// voxels if their rows are at most `lag` apart. Each thread creates its own `work` with makeWork().
+// same as with a sequential loop over slices and rows, provided that calls whose rows are more than
+// `lag` apart never use the same voxels. Each thread creates its own `work` with makeWork().
 //
 // Each thread works on one slice. A row is started when the thread of the previous slice has
 // finished the row `lag` further on. So calls that use the same voxels run in sequential order.

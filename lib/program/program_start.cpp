@@ -1,4 +1,4 @@
-// Linked into every program: what runs before main and at exit. The header describes the order.
+// Code that every program runs before main and at exit. The header describes the order.
 #include "lib/program/program_start.h"
 
 #include <fcntl.h>
@@ -17,21 +17,22 @@ namespace {
 
 // Runs after the program's own destructors and before those of the libraries.
 void end(int status, void *) {
-  // Many programs print their result: a full disk must not pass as success. If the reader is gone,
-  // for example a closed terminal, there is nobody to tell.
+  // Many programs print their result: a full disk must not pass as success. If nobody can read the
+  // output any more, for example because the terminal is closed, this is not an error.
   pollfd reader = {STDOUT_FILENO, 0, 0};
   if ((fflush(stdout) != 0 || ferror(stdout)) && poll(&reader, 1, 0) == 0) {
     fprintf(stderr, "standard output: %s\n", strerror(errno));
     _exit(1);
   }
   if (isHelpWanted) _exit(0);
-  // After an early failure, threads of the image library may still be starting. They would crash if
-  // the library cleaned up now.
+  // After an early failure, threads of the image library may still be starting. These threads would
+  // crash if the library cleaned up now.
   if (status == 0) status = hasFailed ? 1 : isDoubtful ? doubtfulStatus : 0;
   if (status != 0) _exit(status);
 }
 
-// The priority puts this before the program's constructors, and `end` after its destructors.
+// With this priority, start() runs before the program's constructors, and `end` after its
+// destructors.
 __attribute__((constructor(101))) void start() {
   on_exit(end, nullptr);
   // If one of these streams is closed, the first file opened would take its place and receive the
@@ -47,8 +48,8 @@ __attribute__((constructor(101))) void start() {
 
 }  // namespace
 
-// The linker puts this in place of `main`. `program --help` prints what the program prints without
-// arguments, on standard output and with status 0.
+// The linker replaces `main` by this function. With --help, the program is run without arguments,
+// so that it prints its usage text, but on standard output and with status 0.
 extern "C" int __real_main(int argc, char **argv);
 extern "C" int __wrap_main(int argc, char **argv) {
   isHelpWanted = argc == 2 && strcmp(argv[1], "--help") == 0;

@@ -6,7 +6,7 @@
 //      handler. Signals that the caller ignores, as nohup does, stay ignored.
 //   2. `--help` becomes a call without arguments that ends with status 0.
 //   3. Programs that call letWaitingThreadsSleep() are then started again, once, by execv. The
-//      process stays the same, but all of this happens a second time.
+//      process stays the same, but begins again at step 1.
 //
 // Calling another program (start_program.cpp)
 //   1. A SignalsWait defers signals until step 4 is done.
@@ -17,7 +17,7 @@
 //
 // A signal arrives (leftovers.cpp)
 //   - No thread has a SignalsWait: the handler removes all that removeAtEnd() has listed, and the
-//     program dies of the signal.
+//     signal ends the program.
 //   - Some thread has one: the handler only notes the signal and stops the called programs. No
 //     further ones are started. When the last SignalsWait ends, the signal is raised again, and the
 //     first case applies.
@@ -38,7 +38,8 @@ inline bool isHelpWanted = false;
 // Set when a command started by the program has failed. The program then ends with status 1.
 inline std::atomic<bool> hasFailed{false};
 
-// Set when an external program made all its files, but returned an odd status. Unless something
-// else failed, the program then ends with `doubtfulStatus`: its own files are complete, too.
+// Set when an external program has written all its files, but did not end with status 0. Unless
+// something else fails, this program then ends with `doubtfulStatus`, which means that its own
+// files are complete.
 inline std::atomic<bool> isDoubtful{false};
 constexpr int doubtfulStatus = 4;

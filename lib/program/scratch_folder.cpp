@@ -45,8 +45,8 @@ bool becomeLike(const std::string &old, const std::string &file) {
   return chmod(file.c_str(), status.st_mode & 07777) == 0;
 }
 
-// Writes the part beyond the old length first: if the disk is full, the old content is still
-// intact.
+// Overwrites the file `to`. The part beyond its old length is written first: if the disk is full,
+// the old content is still intact.
 bool copyInto(const std::string &from, const std::string &to) {
   const int create = access(to.c_str(), F_OK) == 0 ? 0 : O_CREAT;
   const int in = open(from.c_str(), O_RDONLY | O_CLOEXEC),
@@ -83,7 +83,7 @@ ScratchFolder::ScratchFolder(const std::string &name, const std::string &told,
                              const std::string &destination)
     : path_(name + "-XXXXXX"), destination_(destination) {
   const SignalsWait wait;
-  path_.insert(path_.rfind('/') + 1, ".");  // hidden from `ls` and globs, in case of a SIGKILL
+  path_.insert(path_.rfind('/') + 1, ".");  // hidden, as it remains after a SIGKILL
   if (!mkdtemp(path_.data())) throwSystemError(told);
   removeAtEnd(path_);
 }
@@ -130,7 +130,7 @@ std::string temporaryFolder() {
 }
 
 // Returns where a PartFolder is created: next to the old file or, if that folder is read-only, in
-// the temporary folder. The old file may still be writable then.
+// the temporary folder. Even in a read-only folder, the old file may be writable.
 static fs::path placeForPart(const std::string &file) {
   const fs::path old = fileBehindLinks(file), folder = old.parent_path();
   if (isReadOnly(old)) throwSystemError(file);

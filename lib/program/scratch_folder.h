@@ -31,9 +31,9 @@ class ScratchFolder {
   std::string path_, destination_;
 };
 
-// A folder for a new version of a file, until it is complete and replaces the old one. Files that
-// belong to it, such as the voxels of a header, can be written there as well. If the disk is full
-// or the program ends early, the old files are intact.
+// Holds the new version of a file until it is complete and replaces the old version. Files that
+// belong to the new one, such as the voxels of a header, can be written there as well. If the disk
+// is full or the program ends early, the old files are intact.
 class PartFolder : public ScratchFolder {
  public:
   // Throws if the file cannot be written.

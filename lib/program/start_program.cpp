@@ -21,8 +21,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Returns the status as a shell does: 127 if the program did not start, 128 + signal if it was
-// killed. `output` is STDOUT_FILENO if nothing is redirected.
+// Runs a program and returns its status as a shell does: 127 if the program did not start, 128 +
+// signal if it was killed. `output` is STDOUT_FILENO if nothing is redirected.
 int startAndWait(const std::vector<std::string> &words, int output, const std::string &folder) {
   std::vector<char *> arguments;
   for (const std::string &word : words) arguments.push_back(const_cast<char *>(word.c_str()));
@@ -52,7 +52,7 @@ int startAndWait(const std::vector<std::string> &words, int output, const std::s
   return error ? 127 : WIFSIGNALED(state) ? 128 + WTERMSIG(state) : WEXITSTATUS(state);
 }
 
-// Tells whether a program has written a file that may exist already. The file's modification time
+// Detects whether a program has written a file that may exist already. The file's modification time
 // is set back by 1 ns, so that any later write, however quick, changes it. If nothing is written,
 // the file gets its own time back.
 class ExpectedFile {
@@ -126,7 +126,8 @@ std::string commandText(const std::vector<std::string> &words) {
 bool CommandSequence::run(const Command &command) {
   const SignalsWait wait;
   Files makes = command.makes, reads(command.words.begin() + 1, command.words.end());
-  // A file named once in the command is only written; named twice, it is also read.
+  // If the command names a result file once, the file is only written. If it is named twice, it is
+  // also read.
   for (const std::string &file : makes) {
     const auto output = std::find(reads.begin(), reads.end(), file);
     if (output != reads.end()) reads.erase(output);
@@ -156,11 +157,11 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
                                        const Files &reads) {
   for (const Files *files : {&reads, &command.reads})
     if (const std::string file = missingOf(*files); !file.empty())
-      return "not started for want of " + file;
+      return "not started because " + file + " was not written";
   const std::string output = command.output.empty() ? "" : pathOf(command.output);
   if (!output.empty() && !canOpen(output, "a")) return output + ": " + strerror(errno);
-  // If no input file exists, a command may end with status 0 and make nothing: so a sequence can be
-  // tried out with stub programs.
+  // If none of its input files exists, a command may succeed without writing anything. This allows
+  // a sequence to be tried out with stub programs.
   const auto isThere = [&](const std::string &file) {
     std::error_code none;
     return fs::is_regular_file(pathOf(file), none) && !fs::is_empty(pathOf(file), none);
@@ -175,7 +176,7 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
   for (size_t i = 0; i < makes.size() && problem.empty(); i++)
     if ((status != 0 || hasInput || results[i].wasThere()) &&
         !(results[i].isNew() && isThere(makes[i])))
-      problem = "this command left no " + makes[i];
+      problem = "this command did not write " + makes[i];
   // A script may return any status after doing its work, even -1. 129 to 254 means killed.
   const bool mayHaveWorked = isOurs(command.words[0])
                                  ? status == doubtfulStatus
@@ -184,7 +185,8 @@ std::string CommandSequence::problemOf(const Command &command, const Files &make
     problem = "this command failed";
   } else if (status != 0) {
     isDoubtful = true;
-    report("this command made its files, but ended with status " + std::to_string(status), command);
+    report("this command wrote its files, but ended with status " + std::to_string(status),
+           command);
   }
   if (problem.empty()) return problem;
   // Remove half-written results, except files that were also inputs.

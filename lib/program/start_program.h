@@ -6,11 +6,12 @@
 #include <string>
 #include <vector>
 
-// Runs the program named by the first word, searched in PATH unless it contains a slash, and
+// Runs the program named by the first word, searched for in PATH unless it contains a slash, and
 // returns whether it ended with status 0. Standard output is flushed first, so that the output of
-// both stays in order. If the program cannot be started or is killed, a message goes to the error
-// stream. `outputFile` receives its standard output, and keeps its old content after a failure.
-// `folder` becomes its current folder. May be called by several threads at a time.
+// both programs stays in order. If the program cannot be started or is killed, a message goes to
+// the error stream. `outputFile` receives the program's standard output, and keeps its old content
+// after a failure. `folder` becomes the program's current folder. May be called by several threads
+// at a time.
 bool startProgram(const std::vector<std::string> &words, const std::string &outputFile = "",
                   const std::string &folder = "");
 
@@ -20,11 +21,11 @@ std::string commandText(const std::vector<std::string> &words);
 struct Command {
   std::vector<std::string> words;
   std::vector<std::string> makes = {};  // all files that later steps or programs need
-  std::vector<std::string> reads = {};  // input files that are not among its words
-  std::string output = {};              // file for its standard output; counts as made
+  std::vector<std::string> reads = {};  // input files that are not named in `words`
+  std::string output = {};              // file for its standard output; not repeated in `makes`
 };
 
-// For programs that run a fixed sequence of commands, which exchange files:
+// Runs a fixed sequence of commands that exchange files:
 //
 //   CommandSequence commands;
 //   commands.run({{"warp-pair-chain", first, second, "Both"}, {"Both"}});
@@ -33,21 +34,21 @@ struct Command {
 // Files of earlier runs are never mistaken for results, and are kept if a command does not write
 // them. After a failure the sequence continues, but skips commands that need a missing file.
 //
-// Programs of this collection have failed if their exit status says so. External programs are often
-// wrapper scripts, which return odd statuses: if they have made all their files, these are used
-// unless the status means that a program was killed (129 to 254).
+// A program of this collection has failed unless its exit status is 0 or `doubtfulStatus`. External
+// programs are often wrapper scripts, which return odd statuses. If such a script has written all
+// its files, they are used, unless the status means that a program was killed (129 to 254).
 class CommandSequence {
  public:
   // File names are relative to `folder`, in which the programs run.
   explicit CommandSequence(const std::string &folder = "") : folder_(folder) {}
 
-  // Returns whether the command worked. If it failed, did not make one of its files or was skipped,
-  // a message on the error stream names it.
+  // Returns whether the command worked. If it failed, did not write one of its files or was
+  // skipped, a message on the error stream names it.
   bool run(const Command &command);
 
   using Files = std::vector<std::string>;
-  // The first of these files that a command should have made but did not, or "". For files that the
-  // calling program reads itself.
+  // Returns the first of `files` that was not written because a command failed, or "" if there is
+  // none. Call this before you read the commands' files yourself.
   std::string missingOf(const Files &files) const;
 
  private:

@@ -12,7 +12,7 @@ enum Label : unsigned char {
   whiteMatter = 250
 };
 constexpr char expectedLabels[] =
-    "; expected are the labels 250 (white matter), 150 (grey matter), 50 (ventricles), 10 (CSF) "
+    "; the labels must be 250 (white matter), 150 (grey matter), 50 (ventricles), 10 (CSF) "
     "and 0 (background). Slices must have 256 x 256 voxels unless -X is given";
 // Codes of boundary voxels. All other voxels are 0.
 enum Edge : unsigned char {

@@ -6,7 +6,7 @@
 
 int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip) {
   if (rows < 1 || columns < 1)
-    fail("%s: a slice of %d x %d voxels is not possible", file.path().c_str(), rows, columns);
+    fail("%s: a slice cannot have %d x %d voxels", file.path().c_str(), rows, columns);
   const long long sliceBytes = (long long)rows * columns * voxelBytes;
   const long long slices = (file.length() - skip) / sliceBytes;
   if (slices > INT_MAX) fail("%s: too many slices", file.path().c_str());
@@ -29,9 +29,9 @@ size_t readVoxels(InputFile &file, void *voxels, size_t bytes) {
 }
 
 void tellWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {
-  const std::string header = skip ? " after a header of " + std::to_string(skip) + " bytes" : "";
-  fprintf(stderr, "%s: %lld bytes%s are less than a slice of %d x %d voxels\n", file.path().c_str(),
-          std::max(0LL, file.length() - skip), header.c_str(), rows, columns);
+  const std::string header = skip ? " after the " + std::to_string(skip) + "-byte header" : "";
+  fprintf(stderr, "%s: has only %lld bytes%s, less than one slice of %d x %d voxels\n",
+          file.path().c_str(), std::max(0LL, file.length() - skip), header.c_str(), rows, columns);
 }
 
 void failWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {

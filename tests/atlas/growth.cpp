@@ -199,9 +199,10 @@ TEST_F(GrowthCommands, NeverUseTheFieldsOfAnotherSubject) {
   standIns.failOn("1to2|Field.1.img.1to3.reverse|TargetField");
   const Outcome outcome = run("growth-template-driver", words);
   EXPECT_EQ(outcome.status, 1);
-  for (const char *message : {"failed: warp-pair-chain Field.1.img.1to2 Field.1.img.1to3.reverse",
-                              "for want of TargetField: displacement-thinning TargetField",
-                              "for want of S2Fi0.mhd: ConvertITKDemonToVORMEX S2Fi0.mhd"})
+  for (const char *message :
+       {"failed: warp-pair-chain Field.1.img.1to2 Field.1.img.1to3.reverse",
+        "because TargetField was not written: displacement-thinning TargetField",
+        "because S2Fi0.mhd was not written: ConvertITKDemonToVORMEX S2Fi0.mhd"})
     EXPECT_NE(outcome.err.find(message), std::string::npos) << message << "\n" << outcome.err;
   const std::string log = logged();
   EXPECT_NE(log.find("DemonsRegistration -f TargetAtlas.img -m ./S1/"), std::string::npos);
@@ -216,7 +217,7 @@ TEST_F(GrowthCommands, KeepOlderAtlasesAfterAFailure) {
   for (const std::string &file : files) writeText(file, "old");
   const Outcome outcome = run("growth-template-driver", arguments());
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_NE(outcome.err.find("left no " + files[1]), std::string::npos) << outcome.err;
+  EXPECT_NE(outcome.err.find("did not write " + files[1]), std::string::npos) << outcome.err;
   standIns.failOn("72RF.txt");
   EXPECT_EQ(run("template-polish-step", {"0", "1", "72"}).status, 1);
   for (const std::string &file : files) EXPECT_EQ(readText(file), "old") << file;
@@ -398,7 +399,8 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
   const Outcome second =
       run("growth-template-driver", {"4", "6", "3", "2", "2", "0.04", "1", "2", "70", "74"});
   EXPECT_EQ(second.status, 1);
-  EXPECT_NE(second.err.find("for want of 70M03.hdr: scaled-8bit-export 4DAtlas001_qmv_float.img"),
+  EXPECT_NE(second.err.find(
+                "because 70M03.hdr was not written: scaled-8bit-export 4DAtlas001_qmv_float.img"),
             std::string::npos)
       << second.err;
   for (const std::string &atlas : atlases) EXPECT_EQ(readText(atlas), "old") << atlas;

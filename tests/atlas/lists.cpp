@@ -149,7 +149,7 @@ TEST_F(AtlasLists, ErrorsAreReportedBeforeAnythingIsWritten) {
       {"kernel-coeff-scaler", {"70", "2"}, "./S2/70S2Num.txt"},
       {"zero-displacement-writer", {"2", "abc", "3"}, "X and Y Dimension Size: abc"},
       {"displacement-thinning", {"missing", "2", "3", "50", "out"}, "File error: missing"},
-      {"displacement-thinning", {"field", "2", "3", "50", "out"}, "field: the file ends too early"},
+      {"displacement-thinning", {"field", "2", "3", "50", "out"}, "field: the file is too short"},
       {"displacement-thinning", {"field", "2", "3", "x", "out"}, "Percentage to sample: x"},
       {"timepoint-mean-t1", {"2", "2", "3", "1", "1"}, "./S2/S2NumImg.txt: no scan"},
   };

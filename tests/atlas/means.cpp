@@ -187,11 +187,11 @@ TEST_F(AtlasMeans, OfAGroupNeverUseOutdatedImages) {
   const struct {
     const char *program, *standIn, *message;
   } cases[] = {
-      {"population-mean-demons", "./flirt", "this command left no Affine_Atlas1_M.img: "},
+      {"population-mean-demons", "./flirt", "this command did not write Affine_Atlas1_M.img: "},
       {"population-mean-demons", "../stand-ins/DemonsRegistrationOld",
-       "this command left no Aligned_Atlas1.img: "},
+       "this command did not write Aligned_Atlas1.img: "},
       {"population-mean-bspline", "../stand-ins/elastix",
-       "not started for want of result.0.img: cat result.0.img > Aligned_Atlas2.img"},
+       "not started because result.0.img was not written: cat result.0.img > Aligned_Atlas2.img"},
   };
   for (const auto &c : cases) {
     SCOPED_TRACE(c.standIn);
@@ -209,7 +209,8 @@ TEST_F(AtlasMeans, OfAGroupNeverUseOutdatedImages) {
   standIns.workAndLogTo("log");
   standIns.failOn("-in|Atlas2_M.img");
   const Outcome outcome = run("population-mean-demons", arguments);
-  EXPECT_NE(outcome.err.find("for want of Affine_Atlas2_M.img: mean-volume-list AffineList.txt"),
+  EXPECT_NE(outcome.err.find(
+                "because Affine_Atlas2_M.img was not written: mean-volume-list AffineList.txt"),
             std::string::npos)
       << outcome.err;
 }

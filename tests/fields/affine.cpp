@@ -177,7 +177,7 @@ unsigned char brain(int k, int i, int j) {
 }
 
 // Writes the field of the map p -> center + shift + matrix (p - center), where `center` is the
-// brain's.
+// centre of the brain.
 void writeLinearField(const float matrix[3][3], const Fvector3d &shift) {
   writeFile("field", makeVolume<Fvector3d>(fitSide, fitSide, fitSlices, [&](int k, int i, int j) {
               const float p[3] = {i - 11.f, j - 12.f, k - 8.f};

@@ -54,7 +54,8 @@ TEST(Density, TheTotalIsKept) {
     }
 }
 
-// Also at the borders between the threads' slices, and at the edges of the field.
+// The maps must not depend on the number of threads, even at the borders between the threads'
+// slices and at the edges of the field.
 TEST(Density, ThreadsChangeNothing) {
   for (const std::vector<std::string> &options :
        std::vector<std::vector<std::string>>{{"-s", "0"}, {"-s", "1"}, {"-s", "1", "-H"}})
@@ -64,7 +65,8 @@ TEST(Density, ThreadsChangeNothing) {
                   return Fvector3d{sinf(i + k), cosf(j), 5 * sinf(i + 0.3f * j + k)};
                 }));
       writeFile("values", makeVolume<float>(side, side, slices, [](int k, int i, int j) {
-                  // In some slices, only the corner has content, and there the field has no value.
+                  // In some slices, only the corner voxel has content. The field has no value
+                  // there.
                   const bool corner = i == side - 1 && j == side - 1;
                   return corner || k % 3 ? 0.1f * i + k + 1 : 0;
                 }));

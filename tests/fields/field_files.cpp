@@ -103,7 +103,7 @@ TEST(FieldFiles, SeveralFieldsAreAveragedAndSliced) {
     expectRefusal(command[0], with(arguments, {"-Z", "25"}));
     EXPECT_EQ(run(command[0], arguments).err, "stack: has only 24 slices, but a field has 124\n");
     EXPECT_EQ(run(command[0], with(arguments, {"-Z", "10"})).err,
-              "stack: the last 4 slices are ignored, since a field has 10\n");
+              "stack: the last 4 slices are ignored, as they are not a whole field of 10 slices\n");
     remove("out");
   }
 }
@@ -114,7 +114,7 @@ TEST(FieldFiles, FieldsAreResampled) {
   ASSERT_EQ(run("warp-regrid", {"field", "fine", "-v", "8", "-o", "16"}).status, 0);
   const Field fine = readFile<Fvector3d>("fine");
   ASSERT_EQ(fine.size(), size_t(16 * 16 * 12));
-  const Fvector3d &v = fine[(4 * 16 + 2) * 16 + 3];  // at slice 2, row 1, column 1.5
+  const Fvector3d &v = fine[(4 * 16 + 2) * 16 + 3];  // slice 2, row 1, column 1.5 of the old grid
   EXPECT_EQ(v.x, 4);
   EXPECT_EQ(v.y, -2.5f);
   EXPECT_EQ(v.z, 4);
@@ -131,7 +131,7 @@ TEST(FieldFiles, FieldsAreResampled) {
 TEST(FieldFiles, MotionIsSampledOverTheFrames) {
   WorkingFolder folder;
   writeStack("frame2", ramp(side, slices));
-  writeStack("frame3", ramp(side, 3, 2));  // no middle slice: that of frame 2 is used again
+  writeStack("frame3", ramp(side, 3, 2));  // no middle slice, so that of frame 2 is used again
   writeStack("frame4", ramp(side, slices, 4));
   const std::vector<std::string> arguments = {"frame", "motion", "-s", "8,6", "-t", "4", "-m", "2"};
   EXPECT_EQ(run("motion-series-sample", arguments).status, 255);

@@ -29,8 +29,8 @@ size_t voxel(int k, int i, int j) {
   return (k * side + i) * side + j;
 }
 
-// Calls check(voxel) for all voxels that are so far from the border that the shifts cannot reach
-// it.
+// Calls check(voxel) for the inner voxels, which the fields of these tests do not move out of the
+// image.
 template <class Check>
 void inside(Check check) {
   for (int k = 2; k < slices - 3; k++)
@@ -44,7 +44,7 @@ Outcome runTyped(std::vector<std::string> options) {
 
 }  // namespace
 
-// A raw field with a header file moves an image in the same way as in warp-apply-byte.
+// field-resample-typed moves an image by a raw field in the same way as warp-apply-byte.
 TEST(FieldResample, TakesRawFields) {
   WorkingFolder folder;
   writeFile("image", makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {

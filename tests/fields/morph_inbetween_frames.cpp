@@ -15,8 +15,8 @@ std::vector<unsigned char> frame(int i) {
 
 }  // namespace
 
-// B is A, shifted by four rows. In the middle frame, all voxels are shifted by two rows and have
-// the same values.
+// B is A, shifted by four rows. In the middle frame, all voxels are shifted by two rows and keep
+// their values.
 TEST(MorphInbetweenFrames, MovesContentAlongTheField) {
   WorkingFolder folder;
   writeFile("a", makeVolume<unsigned char>(side, side, slices, texture));

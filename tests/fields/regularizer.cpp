@@ -22,9 +22,9 @@ Outcome regularize(const std::vector<std::string> &options) {
 
 }  // namespace
 
-// Smoothing does not change a linear field, except that it is shifted by half a voxel at the start.
-// Confidence moves it back towards the original. Each pass extends the influence of the border by
-// one voxel.
+// Smoothing does not change a linear field, except that the field is shifted by half a voxel at the
+// start. A confidence above 0 moves it back towards the original. Each pass extends the influence
+// of the border by one voxel.
 TEST(WarpRegularizer, KeepsALinearField) {
   WorkingFolder folder;
   writeRamp();
@@ -67,12 +67,13 @@ TEST(WarpRegularizer, OnlySmoothsTissueAndTheLayerAroundIt) {
   writeFile("labels", makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
               return k == 8 && i == 10 && j == 10 ? 10 : 0;
             }));
-  // The field at the start: the mean of two voxels along each axis. It is 1 at eight voxels, all in
-  // the layer.
+  // The field at the start: the mean of two voxels along each axis. It is 1 at eight voxels: the
+  // tissue voxel and seven voxels of the layer.
   const auto start = [](int k, int i, int j) {
     return (k == 8 || k == 9) && (i == 10 || i == 11) && (j == 10 || j == 11) ? 1.0 : 0.0;
   };
-  // All these voxels are at the tissue's boundary.
+  // All voxels of the tissue and the layer are boundary voxels, so the second confidence has no
+  // effect.
   for (const double confidence : {0.0, 0.25, 1.0}) {
     ASSERT_EQ(regularize({"-t", "1", "-C", std::to_string(confidence) + ",0.5"}).status, 0);
     EXPECT_EQ(readFile<unsigned char>("cap.img"),

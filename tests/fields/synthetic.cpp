@@ -42,8 +42,8 @@ TEST(SyntheticSqueeze, PushesAroundItsCentre) {
   }
 }
 
-// The grid lines are shifted by two rows, in the slices that the field has. Nothing is drawn in the
-// last row, column and slice.
+// The field shifts the grid lines by two rows, but only covers the first 60 slices. Nothing is
+// drawn in the last row, column and slice.
 TEST(GridRender, DrawsDisplacedLines) {
   WorkingFolder folder;
   writeFile("field", std::vector<Fvector3d>(size_t(side) * side * 60, {2, 0, 0}));

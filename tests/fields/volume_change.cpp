@@ -2,7 +2,7 @@
 #include "tests/support/support.h"
 
 // In linear fields, the volume change is the same everywhere. The last row, column and slice, which
-// have no next neighbour, are 128 - 40.
+// have no next neighbour, get the value 128 - 40.
 TEST(WarpVolumeChange, MapsTheVolumeChangeOfLinearFields) {
   WorkingFolder folder;
   const struct {
@@ -14,7 +14,9 @@ TEST(WarpVolumeChange, MapsTheVolumeChangeOfLinearFields) {
       {{{0.5, 0, 0}, {0, 0.25, 0}, {0, 0, -0.5}}, 125, "max=0.937500  min=0.937500\n"},
       {{{0, 0.5, 0}, {0.5, 0, 0}, {0, 0, 0}}, 118, "max=0.750000  min=0.750000\n"},
       {{{3, 0, 0}, {0, 1, 0}, {0, 0, 0}}, 255, "max=8.000000  min=8.000000\n"},
-      {{{-4, 0, 0}, {0, 0, 0}, {0, 0, 0}}, 0, "max=0.000000  min=-3.000000\n"},  // folded
+      {{{-4, 0, 0}, {0, 0, 0}, {0, 0, 0}},
+       0,
+       "max=0.000000  min=-3.000000\n"},  // folded: negative change
   };
   for (const auto &c : cases)
     for (const bool header : {false, true}) {

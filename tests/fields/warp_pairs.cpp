@@ -50,7 +50,7 @@ TEST(WarpPairChain, AppliesTheSecondFieldThenTheFirst) {
       {2, 3, 1, first(1.75f, 3.5f)},  // inside: interpolation of a linear field is exact
       {2, 5, 1, first(1, 5)},         // in the last row: no interpolation
       {2, 3, 4, first(1, 3)},         // in the last column
-      {2, 5, 4, nothing},             // in both
+      {2, 5, 4, nothing},             // in the last row and column
       {2, 3, 5, nothing},             // outside
       {0, 3, 1, nothing},             // below slice 0
   };

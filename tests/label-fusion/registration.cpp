@@ -133,16 +133,16 @@ TEST_F(Registration, EndsIfAnExternalProgramFailsOrWritesNoResult) {
   const struct {
     const char *step, *message;
   } cases[] = {
-      {"flirt 0", "\nthis command left no Temp"},
+      {"flirt 0", "\nthis command did not write Temp"},
       {"flirt 2687", "img: 2687 bytes instead of 16 x 14 x 12 voxels\n"},
       {"flirt 2689", "img: 2689 bytes instead of 16 x 14 x 12 voxels\n"},
-      {"flirt-again 0", "\nthis command left no Temp"},
+      {"flirt-again 0", "\nthis command did not write Temp"},
       {"flirt-again 3", "\nthis command failed: flirt"},
-      {"DemonsRegistration 0", "\nthis command left no __Intensity-"},
-      {"field-mha-unpack 0", "\nthis command left no __deform-"},
-      {"affine-rebase-warp 0", "\nthis command left no my_deform-"},
-      {"warp-apply-byte 0", "\nthis command left no _DeformRegResult_"},
-      {"warp-apply-byte-again 0", "\nthis command left no _DeformRegResult_"},
+      {"DemonsRegistration 0", "\nthis command did not write __Intensity-"},
+      {"field-mha-unpack 0", "\nthis command did not write __deform-"},
+      {"affine-rebase-warp 0", "\nthis command did not write my_deform-"},
+      {"warp-apply-byte 0", "\nthis command did not write _DeformRegResult_"},
+      {"warp-apply-byte-again 0", "\nthis command did not write _DeformRegResult_"},
   };
   for (const auto &c : cases) {
     setenv("STAND_IN_FAILS", c.step, 1);

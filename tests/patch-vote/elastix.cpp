@@ -62,7 +62,8 @@ TEST(AtlasWarp, AlignsLabelsWithTheImage) {
   writeText("parameters.txt", parameters);
   const Outcome outcome = run("atlas-warp-onestage", {"image.img", "parameters.txt", "1"});
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_NE(outcome.err.find("for want of result.0.img: cp result.0.img Aligned_Atlas1.img"),
-            std::string::npos)
+  EXPECT_NE(
+      outcome.err.find("because result.0.img was not written: cp result.0.img Aligned_Atlas1.img"),
+      std::string::npos)
       << outcome.err;
 }

@@ -131,7 +131,7 @@ TEST_F(Warp, InvalidArgumentsAndInputsAreRefused) {
       {with(names, {"-V", "mask"}), "ERROR: Cannot open file (-V needs"},
       {with(names, {"-f", "-W", "none"}), "Error: Cannot open contour file none\n"},
       {{"short", "from", "to", "out", "target", "-N", "64"},
-       "short: 4032 bytes are less than a slice"},
+       "short: has only 4032 bytes, less than one slice"},
       {{"in", "two", "one", "out", "target", "-N", "64"}, "one: 1 points, but two has 2\n"},
       {with(names, {"-A", "-P"}), "You can only map Tissue volumes or PET counts, not both\n"},
       {with(names, {"-p", "0.8", "-Q"}),

@@ -258,7 +258,7 @@ TEST(TissueClassPartition, RefusesUnusableArguments) {
       {{"empty"}, 255, " <<< ERROR <<< Kmean2D_1echo: zero image.", ""},
       {{"-e", "2", "empty", "head"}, 255, "Kmean3D_2echo: zero image.", ""},
       {{"absent"}, 1, "I/O Error: could not read file 'absent'.\n", ""},
-      {{"small"}, 1, "", "small: 9 bytes are less than a slice of 64 x 64 voxels"},
+      {{"small"}, 1, "", "small: has only 9 bytes, less than one slice of 64 x 64 voxels"},
       {{"-Z", "99999999999", "head"}, 255, "parameter out of range", "-Z #"},
       {{"-z", "5", "6", "absent"}, 255, "Cannot open absent. Enter a new file name: ", ""},
   };

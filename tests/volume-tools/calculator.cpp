@@ -476,8 +476,8 @@ TEST(CalculatorErrors, EndTheProgramWithoutOutput) {
     int status;
     const char *message;
   } cases[] = {
-      {{"-x", "0"}, 1, "first: a slice of 0 x 4 voxels is not possible"},
-      {{"-x", "40"}, 1, "first: 128 bytes are less than a slice of 40 x 4 voxels"},
+      {{"-x", "0"}, 1, "first: a slice cannot have 0 x 4 voxels"},
+      {{"-x", "40"}, 1, "first: has only 128 bytes, less than one slice of 40 x 4 voxels"},
       {{"-T", "5"}, 255, "Error in parsing threshold,exist"},
       {{"-F", "3"}, 1, "ERROR in flipping"},
       {{"-O", "zx"}, 1, "error passing orientation parameters"},

@@ -196,7 +196,7 @@ TEST(OrientedFilterEdges, RejectImpossibleSizes) {
   const struct {
     const char *option, *value, *message;
   } cases[] = {
-      {"-S", "0,4", "in: a slice of 0 x 4 voxels is not possible\n"},
+      {"-S", "0,4", "in: a slice cannot have 0 x 4 voxels\n"},
       {"-e", "x", "option -e: 0 is not above 0\n"},
       {"-C", "1,nan", "option -C: '1,nan' is not a valid value\n"},
       {"-w", "-1", "option -w: the half-width cannot be -1\n"},

@@ -411,7 +411,7 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
     Arguments options;
     const char *message;
   } cases[] = {
-      {{"-x", "0", "-a"}, "in: a slice of 0 x 0 voxels is not possible"},
+      {{"-x", "0", "-a"}, "in: a slice cannot have 0 x 0 voxels"},
       {{"-b", "0"}, "option -b: 0 is not above 0"},
       {{"-b", "40"}, "a Gaussian with a sigma of 40.000000 is too wide for the filter"},
       {{"-p", "-1"}, "option -p: -1 is not above 0"},
@@ -424,7 +424,7 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
       {{"-Z", "z,12,1"}, "option -Z: the volume has no plane 12 along z"},
       {{"-Z", "z,1"}, "option -Z: 'z,1' is not a valid value"},
       {{"-Z", "z,1,0"}, "option -Z: 0 is not above 0"},
-      {{"-S", "1,1,0"}, "in: a slice of 0 x 0 voxels is not possible"},
+      {{"-S", "1,1,0"}, "in: a slice cannot have 0 x 0 voxels"},
       {{"-S", "1,0,16"}, "option -S: 0 is not above 0"},
       {{"-S", "1,0.05,16"}, "option -S: nothing is left of the 16 x 16 x 12 voxels"},
       {{"-P", "5"}, "option -P: '5' is not a valid value"},
@@ -445,7 +445,7 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
   EXPECT_FALSE(exists("out"));
   // A file without a whole slice is an error, and is not overwritten even if it is also the output.
   EXPECT_EQ(run("volume-multitool", {"in", "in", "-a"}).err,
-            "in: 3072 bytes are less than a slice of 256 x 256 voxels\n");
+            "in: has only 3072 bytes, less than one slice of 256 x 256 voxels\n");
   EXPECT_EQ(readText("in").size(), 3072u);
 }
 

@@ -153,7 +153,7 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
     std::vector<int> words;
     const char *message;
   } cases[] = {
-      {{4}, "field: the file ends too early\n"},
+      {{4}, "field: the file is too short\n"},
       {{4, 0, 0},
        "field: the file starts with an impossible field size, 4 x 4 x 0. If it is a bare field "
        "file, add its size with warp-header-prepend\n"},

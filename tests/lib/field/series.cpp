@@ -128,7 +128,7 @@ TEST(SequenceField, RefusesImpossibleSizes) {
        "field: the number of frames in the header, 3, does not match the file's length\n"},
       {{2, 8, 1},
        "field: the file starts with the field size 2 x 2 x 8, but is too short for it\n"},
-      {{2}, "field: the file ends too early\n"},
+      {{2}, "field: the file is too short\n"},
   };
   for (const auto &c : cases) {
     WorkingFolder folder;

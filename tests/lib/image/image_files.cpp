@@ -100,19 +100,21 @@ TEST(ImageFiles, RefusesIncompleteAndUnsuitableImages) {
     std::function<void()> code;
     const char *message;
   } cases[] = {
-      {[] { readImage<Volume3>("count0.mha"); }, "count0.mha: 0 dimensions are not possible"},
-      {[] { readImageHeader("count-1.mha"); }, "count-1.mha: -1 dimensions are not possible"},
-      {[] { readImageHeader("count1000.mha"); }, "count1000.mha: 1000 dimensions"},
+      {[] { readImage<Volume3>("count0.mha"); }, "count0.mha: an image cannot have 0 dimensions"},
+      {[] { readImageHeader("count-1.mha"); }, "count-1.mha: an image cannot have -1 dimensions"},
+      {[] { readImageHeader("count1000.mha"); },
+       "count1000.mha: an image cannot have 1000 dimensions"},
       {[] { readImage<Volume3>("series.mha"); }, "series.mha: 4 dimensions instead of 3"},
       {[] { readImage<Volume3>("missing.mha"); }, "The file doesn't exist"},
       {[] { readImage<Volume3>("text.mha"); }, "text.mha"},
-      {[] { readImage<Volume3>("folder.hdr"); }, "folder.hdr: the file ends too early"},
-      {[] { readImage<Volume3>("0.mha"); }, "0.mha: impossible sizes"},
-      {[] { readImage<Volume3>("4.mha"); }, "4.mha: impossible sizes"},
+      {[] { readImage<Volume3>("folder.hdr"); }, "folder.hdr: the file is too short"},
+      {[] { readImage<Volume3>("0.mha"); }, "0.mha: invalid image size"},
+      {[] { readImage<Volume3>("4.mha"); }, "4.mha: invalid image size"},
       {[] { readImage<Field>("scalar.mha"); }, "scalar.mha: 1 components per voxel instead of 3"},
       {[&] { writeImage("name.unknown", image); }, "name.unknown"},
       {[&] { writeImage("missing/a.mha", image); }, "missing/a.mha: No such file or directory"},
-      {[&] { writeImage("50%.mhd", image); }, "50%.mhd: ITK would take the % for a pattern"},
+      {[&] { writeImage("50%.mhd", image); },
+       "50%.mhd: ITK cannot write .mhd files with a % in their names"},
   };
   for (const auto &c : cases)
     EXPECT_NE(attempt(c.code).out.find(c.message), std::string::npos) << attempt(c.code).out;
@@ -127,9 +129,8 @@ TEST(ImageFiles, RefusesIncompleteAndUnsuitableImages) {
     else
       bytes.resize(bytes.size() - 100);
     writeText(name, bytes);
-    EXPECT_NE(
-        attempt([&] { readImage<Volume3>(name); }).out.find(name + ": the file ends too early"),
-        std::string::npos);
+    EXPECT_NE(attempt([&] { readImage<Volume3>(name); }).out.find(name + ": the file is too short"),
+              std::string::npos);
   }
 }
 
@@ -258,7 +259,7 @@ TEST(ImageFiles, TheVoxelFileMayHaveAHeaderToo) {
             "ObjectType = Image\nNDims = 3\nDimSize = 4 3 2\nHeaderSize = 10\n"
             "ElementType = MET_UCHAR\nElementDataFile = a.raw\n");
   writeText("a.raw", std::string(10 + 23, '\7'));
-  EXPECT_NE(attempt([] { readImage<Volume3>("a.mhd"); }).out.find("the file ends too early"),
+  EXPECT_NE(attempt([] { readImage<Volume3>("a.mhd"); }).out.find("the file is too short"),
             std::string::npos);
   writeText("a.raw", std::string(10, '\7') + std::string(24, '\5'));
   EXPECT_EQ(readImage<Volume3>("a.mhd")->GetPixel({{3, 2, 1}}), 5);

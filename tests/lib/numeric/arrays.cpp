@@ -47,9 +47,9 @@ TEST(Arrays, EndTheProgramIfTheyCannotBeAllocated) {
     const char *out, *err;
   } cases[] = {
       {[] { Dalloc3d(1 << 20, 1 << 20, 1 << 19); }, 1, "",
-       "out of memory for an array of 4611686018427 MB\n"},
+       "not enough memory for an array of 4611686018427 MB\n"},
       {[] { Dalloc4d(1 << 30, 1 << 30, 1 << 30, 1 << 30); }, 1, "",
-       "out of memory for an array of "},
+       "not enough memory for an array of "},
       {[] { UCalloc2d(4, -1); }, 1, "", "an array cannot have -1 elements along an axis\n"},
       {[] { MyAlloc1d(1 << 30, 1 << 30); }, 255, "error in allocate 1d memory\n", ""},
   };

@@ -43,8 +43,9 @@ TEST(Start, CommandsSucceedEvenIfTheCallerIgnoresSIGCHLD) {
   EXPECT_EQ(outcome.status, 0) << outcome.err;
 }
 
-// For example, if the user has logged out and the terminal is closed. A closed standard output is
-// also opened again. Otherwise the next file opened would receive the printed lines.
+// After the terminal has been closed, nobody can read the output, but programs must still succeed.
+// A program that is started without a standard output opens /dev/null instead: otherwise, the next
+// file opened would receive the printed lines.
 TEST(Start, ProgramsSucceedWithoutAReaderOfTheirOutput) {
   WorkingFolder folder;
   writeText("field", std::string(12 * 16, '\0'));

@@ -92,19 +92,19 @@ TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
     const char *what;
     std::vector<Command> commands;
     const char *told;
-    std::string left;  // in a, b and c
+    std::string left;  // content of a, b and c at the end
   } cases[] = {
       {"a command that fails",
        {{{"cp", "missing", "a"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}, {{"cp", "in", "c"}, {"c"}}},
-       "this command failed: cp missing a\nnot started for want of a: cp a b\n",
+       "this command failed: cp missing a\nnot started because a was not written: cp a b\n",
        "old old new "},
       {"a command that does not create its file",
        {{{"test", "-f", "in"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
-       "this command left no a: test -f in\nnot started for want of a: cp a b\n",
+       "this command did not write a: test -f in\nnot started because a was not written: cp a b\n",
        "old old old "},
       {"an input file that is not among the command's words",
        {{{"cp", "missing", "a"}, {"a"}}, {{"cp", "in", "b"}, {"b"}, {"a"}}},
-       "this command failed: cp missing a\nnot started for want of a: cp in b\n",
+       "this command failed: cp missing a\nnot started because a was not written: cp in b\n",
        "old old old "},
       {"a second attempt",
        {{{"cp", "missing", "a"}, {"a"}}, {{"cp", "in", "a"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
@@ -121,21 +121,21 @@ TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
        "old old new "},
       {"a script whose last line fails",
        {{{"sh", "-c", "cp in a; exit 1"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
-       "this command made its files, but ended with status 1: sh -c cp in a; exit 1\n",
+       "this command wrote its files, but ended with status 1: sh -c cp in a; exit 1\n",
        "new new old "},
       {"a script with an unknown command, and one that returns -1",
        {{{"sh", "-c", "cp in a; missing 2>&-"}, {"a"}}, {{"sh", "-c", "cp a b; exit 255"}, {"b"}}},
-       "this command made its files, but ended with status 127: sh -c cp in a; missing 2>&-\n"
-       "this command made its files, but ended with status 255: sh -c cp a b; exit 255\n",
+       "this command wrote its files, but ended with status 127: sh -c cp in a; missing 2>&-\n"
+       "this command wrote its files, but ended with status 255: sh -c cp a b; exit 255\n",
        "new new old "},
       {"a program of the collection that fails",
        {{{"warp-inverter", "1"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
-       "this command failed: warp-inverter 1\nnot started for want of a: cp a b\n",
+       "this command failed: warp-inverter 1\nnot started because a was not written: cp a b\n",
        "- old old "},
       {"a program of the collection that reports an odd status of an external program",
        {{{"warp-inverter", "4"}, {"a"}}, {{"warp-inverter", "4"}}},
-       "this command made its files, but ended with status 4: warp-inverter 4\n"
-       "this command made its files, but ended with status 4: warp-inverter 4\n",
+       "this command wrote its files, but ended with status 4: warp-inverter 4\n"
+       "this command wrote its files, but ended with status 4: warp-inverter 4\n",
        "new old old "},
       {"a program that creates only one of two files",
        {{{"sh", "-c", "cp in a; exit 1"}, {"a", "b"}}},
@@ -164,7 +164,7 @@ TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
        "half\n old old "},
       {"the second file of a failed command",
        {{{"test", "c", "-ef", "a"}, {"c", "b"}}, {{"cp", "b", "x"}, {"x"}}},
-       "this command failed: test c -ef a\nnot started for want of b: cp b x\n",
+       "this command failed: test c -ef a\nnot started because b was not written: cp b x\n",
        "old old old "},
   };
   for (const auto &c : cases) {
@@ -194,7 +194,8 @@ TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
   }
 }
 
-// Others may use the target of a link, so it must be written, not the link replaced.
+// If a result's path is a link, the target of the link must be written, as others may use it. The
+// link must not be replaced by a file.
 TEST(CommandSequence, ResultsAreWrittenThroughLinks) {
   WorkingFolder folder;
   writeText("elsewhere", "old");
@@ -242,7 +243,7 @@ TEST(ScratchFolder, IsDeletedIfTheProgramEndsEarly) {
 }
 
 // A file with a second hard link is not replaced, but overwritten. The limit on file sizes
-// simulates a disk that is full by then.
+// simulates a full disk.
 TEST(ScratchFolder, AFullDiskLosesNeitherOldNorNewContent) {
   WorkingFolder folder;
   const std::string content(200, 'n');
@@ -306,7 +307,7 @@ TEST(Leftovers, AreRemovedAfterASignal) {
   }
 }
 
-// This process survives all signals that it does not handle.
+// The first process of a container survives all signals that it does not handle.
 TEST(Leftovers, SignalsAlsoEndTheFirstProcessOfAContainer) {
   WorkingFolder folder;
   const Outcome outcome = runHere([] {
@@ -327,7 +328,7 @@ TEST(Leftovers, SignalsAlsoEndTheFirstProcessOfAContainer) {
   EXPECT_TRUE(std::filesystem::is_empty("."));
 }
 
-// A signal at any moment leaves either both new files of a pair or none.
+// At whatever moment a signal arrives, both files of a pair must come from the same version.
 TEST(Leftovers, SignalsNeverSeparateAPairOfFiles) {
   for (int run = 0; run < 25; run++) {
     WorkingFolder folder;

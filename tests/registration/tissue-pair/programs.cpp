@@ -297,7 +297,7 @@ TEST(TissuePair, WrongLabelsAreNamedAsTheCause) {
   const Outcome outcome = standard({});
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.err.rfind("model: only 0 driving voxels (distinctive voxels to match); "
-                              "expected are the labels 250 (white",
+                              "the labels must be 250 (white",
                               0),
             0u)
       << outcome.err;
