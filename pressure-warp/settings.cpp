@@ -100,7 +100,10 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 5, "<brain> <brain.points> <target.points> <result> <target>",
       {number('N', "width and height of the slices, in voxels", &s.side),
-       number('d', "spacing of the elastic grid, in voxels; must divide -N", &s.spacing),
+       number('d',
+              "spacing of the elastic grid, in voxels; must divide -N; finer grids need more "
+              "sweeps (-I)",
+              &s.spacing),
        {Option('o', with(readOffset)),
         "number of empty grid slices added above and below the brain", textOf(&s.offset)},
        {Option('I',

@@ -37,8 +37,8 @@ class TextReader {
       while (fscanf(file_.stream(), "%*s") != EOF) corners++;
       if (corners == 3 * double(firstCoordinate))
         fail(
-            "%s: the number of triangles comes before the vertices. Move it after them, or use "
-            "the option for this form if the program has one",
+            "%s: the number of triangles comes before the vertices. It must follow them "
+            "unless the program has an option for this form",
             file_.path().c_str());
     }
     file_.seek(position);

@@ -9,7 +9,7 @@ struct SequenceWarp final : BrainSequence {
           {'C',
            "smooth over time at fixed voxel positions; without -C, smoothing over time follows the "
            "subject's motion, is only done with -s 1, and requires a field from each frame to the "
-           "next: Field.1.img.RigSubj1ToNext and so on",
+           "next: Field.1.img.RigSubj1ToNext, Field.1.img.RigSubj2ToNext and so on",
            &smoothing.NoCorrespondence}}});
   }
   void printFurtherSettings() const override {
