@@ -1,6 +1,6 @@
-// Makes the first atlas of an age: the weighted mean of the scans selected for this age, which are
-// repeatedly registered to it. Built with and without a first step that matches the intensities and
-// positions of the scans.
+// Makes the initial atlas for an age, by repeatedly registering the scans selected for this age to
+// their weighted mean. Built twice, with and without a first step that aligns the scans and matches
+// their intensities.
 #include "atlas/image_sum.h"
 #include "atlas/mean_registration.h"
 #include "atlas/subject_folder.h"

@@ -161,7 +161,7 @@ TEST_F(AtlasLists, ErrorsAreReportedBeforeAnythingIsWritten) {
     EXPECT_EQ(folderContents(), before);
   }
   EXPECT_EQ(run("zero-displacement-writer", {"3", "2", "3"}).err.rfind("./S3/", 0), 0u);
-  // Fewer lines than ages.
+  // These lists have fewer lines than there are ages.
   makeSubject(2, "2", "70 71");
   for (const char *list : {"Growth", "Warped", "Field"})
     writeText(std::string("S2/S2") + list + "List.txt", "one line");
