@@ -5,7 +5,8 @@
 
 struct GrowthSettings {
   std::string subjects, side, slices, bandwidth, cutOff, iterations, years;
-  int lastPass;     // passes 0 ... lastPass are run, one more than the user's number
+  // Passes 0 ... lastPass are run, so there is one more pass than the iterations asked for.
+  int lastPass;
   double timeStep;  // years between two atlases, divided by 100
   std::vector<std::string> ageTexts;
   std::vector<double> ages;

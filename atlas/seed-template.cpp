@@ -41,8 +41,8 @@ FloatImage<3> weightedMean(const std::vector<Scan> &scans, const std::string &na
   return std::move(sum.image());
 }
 
-// Saves the scans as Img0, Img1 and so on and returns their weighted mean. They must have the same
-// size unless they are matched first, which resamples them.
+// Saves the scans as Img0, Img1 and so on and returns their weighted mean. The scans must have the
+// same size, unless they are matched first: matching resamples them.
 FloatImage<3> readScans(const std::vector<Scan> &scans, ImageCommands &commands) {
   const auto copyName = [](int i) { return "Img" + std::to_string(i) + ".hdr"; };
   const int count = int(scans.size());

@@ -30,7 +30,7 @@ class SideBySide {
   std::vector<T> values_;
 };
 
-// For each of the vectors first ... end - 1, compute the sum of its products with `other`, or of
+// For each of the vectors first ... end - 1, compute its inner product with `other`, or the sum of
 // the squared differences between the two. `first` must be the first vector of a group. `sums`
 // needs room for whole groups.
 void sumProducts(const SideBySide<float> &vectors, const float *other, int first, int end,

@@ -18,7 +18,7 @@ struct VoteSettings {
   std::string targetFeatures, atlasFeatures;
   int channels = 0;  // number of feature maps per image
   bool masked = false;
-  std::string mask;  // 0 and 1 are copied to the result; only the other pixels are voted on
+  std::string mask;  // its zeros and ones are copied to the result; only other pixels are voted on
 
   // Every slice is read from a file of its own. If cutsSlices is 1, an external program first cuts
   // these slices from the volumes; otherwise, the files of an earlier run are used.

@@ -94,7 +94,7 @@ TEST_F(AtlasLists, FieldsAreZeroFilledOrScaled) {
     EXPECT_EQ(readFile<float>("field"), expected);
   }
 
-  // Fields written by a registration start with their size.
+  // Fields written by a registration start with their size, which must be skipped.
   writeFile("field", field);
   writeText("sized", std::string("\2\0\0\0\3\0\0\0", 8) + readText("field"));
   ASSERT_EQ(run("displacement-thinning", {"sized", "2", "3", "100", "out"}).status, 0);
