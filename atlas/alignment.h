@@ -1,4 +1,4 @@
-// Matches the intensities and positions of listed images to those of the first one.
+// Aligns the images of a list with the first one, and matches their intensities to it.
 #pragma once
 
 #include "atlas/commands.h"
@@ -13,7 +13,7 @@ struct AlignmentArguments {
 
 struct AlignmentRules {
   const char *flirt;                      // path of flirt, which differs between the programs
-  bool wholeList;                         // also read names beyond the number of images
+  bool wholeList;                         // read the whole list, not just `images` names
   bool announces;                         // print a line for each image
   std::vector<std::string> results = {};  // images that the program writes later, without .img
 };

@@ -13,7 +13,8 @@ inline std::vector<std::string> pairOf(const std::string &image) {
 
 class ImageCommands : public CommandSequence {
  public:
-  // Copies by `cat`, not `cp`: the old file is only replaced once the copy is complete.
+  // Uses `cat`, not `cp`: a command's standard output replaces the old file only once it is
+  // complete.
   void copy(const std::string &from, const std::string &to) { run({{"cat", from}, {}, {}, to}); }
   void copyPair(const std::string &from, const std::string &to) {
     for (const char *ending : {".img", ".hdr"}) copy(from + ending, to + ending);
@@ -25,8 +26,8 @@ inline std::string registeredVolume(const std::string &series, int number) {
   return series + "0" + std::to_string(number) + "_qmv.img.iso_y1";
 }
 
-// Commands for volumes of the same size. Output images are named without .img, and also get a
-// header.
+// Commands for volumes that all have the same size. Output images are named without .img, and a
+// header is written for each of them.
 class VolumeCommands : public ImageCommands {
  public:
   VolumeCommands(const std::string &side, const std::string &slices)

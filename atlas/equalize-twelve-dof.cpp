@@ -1,5 +1,5 @@
-// Matches the intensities and positions of listed images to those of the first one, and saves them
-// as Img0, Img1 and so on.
+// Aligns the images of a list with the first one, matches their intensities to it, and saves the
+// results as Img0, Img1 and so on.
 #include "atlas/alignment.h"
 #include "atlas/subject_folder.h"
 #include "lib/image/float_image.h"

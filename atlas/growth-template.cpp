@@ -53,7 +53,7 @@ class GrowthTemplate {
   const std::vector<Subject> &subjects_;
   VolumeCommands commands_;
   const int atlases_;
-  std::string pass_, series_ = "IniAtlas";    // the current series, at first the initial atlases
+  std::string pass_, series_ = "IniAtlas";    // prefix of the current atlases' file names
   std::vector<std::vector<double>> weights_;  // per atlas: weights of the scans warped in this pass
 };
 
@@ -87,8 +87,7 @@ void GrowthTemplate::run() {
   makeFinalAtlases();
 }
 
-// Registers the subject's mean image to the nearest atlas after warping that atlas to the subject's
-// age.
+// Warps the nearest atlas to the subject's age and registers the subject's mean image to it.
 void GrowthTemplate::estimateField(const Subject &subject) {
   const std::string name = subject.folder.name();
   std::string image = subject.folder.ownFile("MeanT1.img");
@@ -110,7 +109,8 @@ void GrowthTemplate::estimateField(const Subject &subject) {
                  {field}});
 }
 
-// Warps the atlas by a part of the field between the atlases before and after the subject's age.
+// Warps the nearest atlas to the subject's age, by a fraction of the field between the atlases
+// before and after this age.
 void GrowthTemplate::moveAtlas(const Subject &subject, const std::string &atlas) {
   const std::string field =
       fieldBetween(subject.nearest - subject.direction(), subject.nearest, "TargetField");
@@ -133,8 +133,9 @@ std::string GrowthTemplate::fieldBetween(int from, int to, const std::string &sc
   return scratch;
 }
 
-// Warps the scans selected for an atlas into its space. The field for this leads from the atlas to
-// the one nearest to the subject, then to the subject's age, to the reference scan and to the scan.
+// Warps the scans selected for an atlas to match it. Each field is composed in steps: from this
+// atlas to the one nearest to the subject's age, on to that age, to the reference scan, and finally
+// to the selected scan.
 void GrowthTemplate::warpScans(const Subject &subject, int atlas) {
   const std::string name = subject.folder.name(), field = subjectField(subject) + "VORMEX",
                     toScan = name + "CMField";
@@ -210,8 +211,8 @@ void GrowthTemplate::makeFinalAtlases() {
   std::vector<std::string> scans;
   for (int u = 1; u <= atlases_; u++)
     for (const std::string &scan : warpedScans(u)) scans.push_back(scan);
-  // Listed results are removed if the command fails. This program checks the atlas of each age
-  // itself, and good ones must be kept if another one fails, so no results are listed here.
+  // Do not list the results: listed files are removed if the command fails. The called program
+  // itself checks the atlas of each age, and good atlases must be kept even if another one fails.
   commands_.run({command, {}, scans});
 }
 

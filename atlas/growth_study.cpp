@@ -38,8 +38,8 @@ GrowthSettings readGrowthSettings(int argc, char **argv) {
   return s;
 }
 
-// The reference scan is the first one at or after the age of the first atlas, or the last one if
-// all are earlier. To find the nearest atlas, its age is limited to the range of the atlases.
+// Finds the subject's reference scan and the atlas nearest to it in age. The reference scan is the
+// first one at or after the age of the first atlas, or the subject's last scan if all are earlier.
 static Subject placeSubject(const SubjectFolder &folder, const std::vector<double> &atlasAges) {
   constexpr double oldestAtFirstScan = 86;
   const std::vector<double> ages = readNumbersOf(folder.ownFile("AgeList.txt"));

@@ -5,7 +5,8 @@
 
 struct GrowthSettings {
   std::string subjects, side, slices, bandwidth, cutOff, iterations, years;
-  int lastPass;     // the number of iterations; passes are numbered from 0
+  // Passes 0 ... lastPass are run, so there is one more pass than the iterations asked for.
+  int lastPass;
   double timeStep;  // years between two atlases, divided by 100
   std::vector<std::string> ageTexts;
   std::vector<double> ages;
@@ -19,9 +20,11 @@ struct Scan {
 // Scans and atlases are numbered from 1, as in the file names.
 struct Subject {
   SubjectFolder folder;
-  bool takesPart;                 // false if the first scan is too late
-  int referenceScan, nearest;     // `nearest` is the atlas closest in age
-  double referenceAge, distance;  // `distance` is the nearest atlas's age minus the subject's
+  bool takesPart;              // false if the subject was too old at the first scan
+  int referenceScan, nearest;  // `nearest` is the atlas closest in age
+  // `distance` is the age of the nearest atlas minus referenceAge, or 0 if the reference scan is
+  // outside the age range of the atlases.
+  double referenceAge, distance;
   std::vector<std::vector<Scan>> selected = {};  // per atlas
 
   // Sign of `distance`: -1, 0 or 1.

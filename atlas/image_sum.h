@@ -19,7 +19,8 @@ class ImageSum {
       sum_.voxels[i] = rule(image.voxels[i], sum_.voxels[i]);
     return image;
   }
-  // If the weights add up to 1, the sum is the weighted mean.
+  // Adds the image, multiplied by its weight. If the weights add up to 1, the sum is the weighted
+  // mean.
   FloatImage<3> addWeighted(const std::string &name, double weight) {
     return add(name, [=](float image, float sum) { return float(image * weight + sum); });
   }

@@ -8,12 +8,13 @@
 struct MeanRegistration {
   std::string program;
   int firstImage, lastImage, lastPass;  // passes are numbered from 0
-  double smoothing, smoothingStep;      // of the fields; decreases by the step after every pass
+  double smoothing, smoothingStep;      // of the fields; the step is subtracted after every pass
   // Prefixes of the registered images and of the fields. The image's number follows, and for fields
   // the number of the pass.
   std::string results, fields;
 
-  // Returns the program's options for one image, without the fixed image (CurrentMeanImage).
+  // Returns the program's options for one image, except the fixed image (-f) and the field of the
+  // previous pass (-b).
   std::function<std::vector<std::string>(const std::string &image, const std::string &result,
                                          const std::string &smoothing, const std::string &field)>
       options;

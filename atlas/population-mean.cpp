@@ -1,5 +1,5 @@
-// Computes the mean of a group of images while registering them to it. Built with and without a
-// final B-spline registration.
+// Repeatedly registers a group of images to their mean, and computes a new mean from the results.
+// Built twice, with and without a final B-spline registration.
 #include "atlas/alignment.h"
 #include "atlas/mean_registration.h"
 #include "atlas/subject_folder.h"

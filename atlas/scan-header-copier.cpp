@@ -1,4 +1,4 @@
-// Copies every subject's raw scans to images with headers.
+// Copies every subject's raw scans and writes headers for the copies.
 #include "atlas/commands.h"
 #include "atlas/subject_folder.h"
 #include "lib/program/arguments.h"

@@ -1,6 +1,6 @@
-// Makes the first atlas of an age: the weighted mean of the scans selected for this age, which are
-// repeatedly registered to it. Built with and without a first step that matches the intensities and
-// positions of the scans.
+// Makes the initial atlas for an age, by repeatedly registering the scans selected for this age to
+// their weighted mean. Built twice, with and without a first step that aligns the scans and matches
+// their intensities.
 #include "atlas/image_sum.h"
 #include "atlas/mean_registration.h"
 #include "atlas/subject_folder.h"
@@ -41,8 +41,8 @@ FloatImage<3> weightedMean(const std::vector<Scan> &scans, const std::string &na
   return std::move(sum.image());
 }
 
-// Saves the scans as Img0, Img1 and so on and returns their weighted mean. They must have the same
-// size unless they are matched first, which resamples them.
+// Saves the scans as Img0, Img1 and so on and returns their weighted mean. The scans must have the
+// same size, unless they are matched first: matching resamples them.
 FloatImage<3> readScans(const std::vector<Scan> &scans, ImageCommands &commands) {
   const auto copyName = [](int i) { return "Img" + std::to_string(i) + ".hdr"; };
   const int count = int(scans.size());

@@ -12,8 +12,8 @@ int main(int argc, char **argv) {
   for (size_t n = 0; n < subjects.size(); n++) {
     const SubjectFolder &subject = subjects[n];
     const auto scan = [&](int k) { return subject.scanName(k) + ".img"; };
-    // The first scan has special entries. A single entry ends with a line break, unlike the last
-    // entry of a longer list.
+    // `first` is the entry for the first scan, and other(k) the one for scan k. Only lists with a
+    // single entry end with a line break.
     const auto write = [&](const char *list, const std::string &first, auto other) {
       writeNames(subject.ownFile(list), scans[n],
                  [&](int k) { return k > 1 ? other(k) : first + (scans[n] == 1 ? "\n" : ""); });

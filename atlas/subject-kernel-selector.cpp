@@ -1,4 +1,5 @@
-// Selects the scans that are close to an age, with weights from a Gaussian kernel around it.
+// Selects the scans that were taken close to a given age, and weights them by a Gaussian centred on
+// it.
 #include <cmath>
 
 #include "atlas/subject_folder.h"

@@ -11,7 +11,7 @@ std::vector<SubjectFolder> findSubjects(int count, const std::string &parent) {
   return subjects;
 }
 
-// Reads entries with `next`: `count` of them, or all.
+// Reads `count` entries, or all of them (toTheEnd), by calling next(file, entry).
 template <class Entry, class Next>
 static std::vector<Entry> readEntries(const std::string &path, int count, Next next) {
   const auto text = readItems<char>(path);

@@ -1,4 +1,4 @@
-// Subject folders and their lists, through which the atlas programs exchange data.
+// The subject folders and list files through which the atlas programs exchange data.
 #pragma once
 
 #include <functional>
@@ -13,8 +13,8 @@ class SubjectFolder {
 
   const std::string &name() const { return name_; }
   std::string file(const std::string &name) const { return path_ + name; }
-  // A file whose name starts with the subject's name, such as S1/S1AgeList.txt. Lists for an atlas
-  // start with its age: S1/70S1Num.txt.
+  // A file named after the subject, such as S1/S1AgeList.txt. If it belongs to the atlas of an age,
+  // its name starts with that age: S1/70S1Num.txt.
   std::string ownFile(const std::string &name, const std::string &age = "") const {
     return path_ + age + name_ + name;
   }
@@ -51,10 +51,11 @@ struct SelectedScans {
   std::vector<double> weights;
 };
 
-// Reads the selected scans of every subject. Ends the program unless their total number is that in
-// <age>TotalNum.txt.
+// Reads the selected scans of every subject. Ends the program unless the total number of scans
+// matches the one in <age>TotalNum.txt.
 std::vector<SelectedScans> readSelection(const std::vector<SubjectFolder> &subjects,
                                          const std::string &age, const std::string &parent = "./");
 
-// The number as written in lists and command lines: up to six digits, and 5 instead of 5.0.
+// The number as written in lists and command lines: up to six significant digits, without trailing
+// zeros.
 std::string numberText(double number);

@@ -1,4 +1,4 @@
-// Registers the first atlases of all ages as a series.
+// Registers the initial atlases of all ages as a series.
 #include "atlas/commands.h"
 #include "lib/program/arguments.h"
 

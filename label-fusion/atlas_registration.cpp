@@ -20,8 +20,9 @@ std::string headerOf(const std::string &image) {
 
 struct Failure {};  // thrown after the error has been reported
 
-// Runs the external programs for one atlas, from templates of their commands and file names. They
-// run in a scratch folder, which contains only their own files.
+// Runs the external programs for one atlas. Commands and file names are templates, filled in from
+// `values`. The programs run in a scratch folder, so their files cannot overwrite those of the
+// user.
 class AtlasPrograms {
  public:
   AtlasPrograms(const std::string &folder, const Values &values)
@@ -30,7 +31,7 @@ class AtlasPrograms {
       fromFolder_[image] = fs::absolute(values.at(image));
   }
 
-  // Prints the command with the image names that the user has given, followed by `lineEnd`, and
+  // Prints the command, with the image names as the user gave them, followed by `lineEnd`. Then
   // runs it.
   void run(const std::string &words, const std::string &makes, const char *lineEnd = "\n") {
     printf("%s%s", commandText(fillWords(words, values_)).c_str(), lineEnd);
@@ -81,7 +82,8 @@ void forEach(std::vector<Atlas> &atlases, Work work) {
   if (failed) exit(1);
 }
 
-// Also writes the affine files my_mat1, my_mat2 and so on, for registerDeformably().
+// Aligns the atlases' images and labels with the target. Also writes the affine files my_mat1,
+// my_mat2 and so on, which registerDeformably() needs.
 void registerLinearly(const Atlas &target, const std::string &folder, std::vector<Atlas> &atlases) {
   forEach(atlases, [&](Atlas &atlas, const std::string &n) {
     AtlasPrograms programs(folder, {{"n", n},
@@ -121,8 +123,8 @@ void registerDeformably(const FusionSettings &s, const Atlas &target, const std:
     return AtlasPrograms(folder, values);
   };
 
-  // Write all files before starting any program, because a failure to write ends this program at
-  // once.
+  // Write all files before starting any external program: a write error ends this program at once,
+  // and external programs would keep running.
   for (size_t i = 0; i < atlases.size(); i++) {
     const AtlasPrograms programs = programsFor(atlases[i], to_string(i + 1));
     WriteImg(programs.path("SubjectImage-<n>.img"), atlases[i].image);
@@ -141,8 +143,8 @@ void registerDeformably(const FusionSettings &s, const Atlas &target, const std:
     puts("Demons regsitration done.");
     programs.run("field-mha-unpack __deform-<n>.mha __deform-<n>.img", "__deform-<n>.img");
 
-    // Add the affine alignment to the field. It then leads from the target to the atlas's original
-    // files, so these are resampled only once.
+    // Add the affine alignment to the field, so that the field leads from the target to the atlas's
+    // original files. These are then resampled only once.
     programs.run(
         "<programs>affine-rebase-warp __deform-<n>.img my_deform-<n>.img -v <size> -s my_mat<n>",
         "my_deform-<n>.img");

@@ -4,7 +4,8 @@
 #include "label-fusion/patch_search.h"
 #include "label-fusion/sparse_solvers.h"
 
-// exp(-distance / scale). If the scale is 0: 1 for distance 0, otherwise 0.
+// Returns exp(-distance / scale). If the scale is 0, returns 1 for distance 0, and 0 for all
+// others.
 float patchWeight(float distance, float scale);
 
 // Keeps the `count` candidates with the smallest distances, closest first; ties go to the earlier
@@ -19,8 +20,8 @@ Dictionary patchesOf(const PatchSearch &search, const Candidates &candidates);
 bool useCoefficients(const std::vector<double> &x, float fallback, Candidates &candidates);
 
 // Approximates the target's patch by a sparse sum of the candidates' patches, and uses the
-// coefficients as weights. If all are 0, the weights are `fallback`, and the message is logged once
-// per candidate.
+// coefficients as weights. If all coefficients are 0, every weight is `fallback`, and the message
+// is logged once per candidate.
 void weighBySparseSum(const PatchSearch &search, const Ivector3d &point, float lambda,
                       float fallback, const char *message, Candidates &candidates,
                       std::string &log);

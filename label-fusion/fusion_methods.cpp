@@ -51,7 +51,7 @@ Bytes NonLocalLabeling(const FusionRun &run) {
   };
 
   // Each point estimates the labels of all voxels around it, and each voxel gets its most frequent
-  // estimate. Points that are not in the list count as estimates of the background.
+  // estimate. Points that are not in the list count as votes for the background.
   const Points voxels = listPoints(run.mask, run.mask);
   const Volume<int> numbers = numberVoxels(voxels, run.mask);
   const int classes = run.classes.count(), estimates = voting.offsets().size();

@@ -1,12 +1,13 @@
-// Methods that label the target by comparing patches with those of all selected atlases.
+// Methods that label the target by comparing its patches with those of all selected atlases.
 #pragma once
 
 #include "label-fusion/fusion_run.h"
 
-// Votes are weighted by the similarity of the patches at the same position.
+// Each atlas votes for its own label at the same position, weighted by the similarity of the
+// patches there.
 Bytes LocalWeightedVoting(const FusionRun &run);
-// All patches near the position vote, weighted by their similarity.
+// All atlas patches near the position vote, weighted by their similarity to the target's patch.
 Bytes NonLocalLabeling(const FusionRun &run);
-// The target's patch is approximated by a sparse sum of the closest patches, whose coefficients are
-// the weights of their votes.
+// Approximates the target's patch by a sparse sum of the most similar atlas patches. The
+// coefficients are the weights of their votes.
 Bytes SparseLabeling(const FusionRun &run);

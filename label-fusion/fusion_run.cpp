@@ -61,7 +61,7 @@ FusionSettings readFusionSettings(const std::string &path, bool withMethod) {
 void checkSettings(const char *path, FusionSettings &s, const std::vector<std::string> &methods) {
   // Joint fusion needs at least one subset with at least one atlas.
   const int atLeastOne = methods.empty() || s.PBL_Method == "JPBL";
-  constexpr int widest = 600;  // the number of voxels in a larger neighbourhood exceeds an int
+  constexpr int widest = 600;  // the number of voxels in a neighbourhood must fit into an int
   const struct {
     const char *key;
     int value, least, most = INT_MAX;
@@ -138,7 +138,8 @@ GreyShares histogramOf(const Atlas &atlas) {
   return makeHistogram(atlas.image, atlas.imageName, EqualValues::dropped);
 }
 
-// An atlas image that is all zeros has no histogram to match, and is not changed.
+// False if the atlas image is all zeros. Such an image has no histogram to match, so it is left
+// unchanged.
 bool hasGreys(const Atlas &atlas) {
   return std::any_of(atlas.image.begin(), atlas.image.end(), [](int voxel) { return voxel != 0; });
 }
@@ -151,7 +152,7 @@ void requireHistograms(const FusionRun &run) {
     if (hasGreys(atlas)) histogramOf(atlas);
 }
 
-// The titles are printed before the file names.
+// Reads an atlas and prints its two file names, each after its title.
 Atlas readAtlas(const FusionSettings &s, int number, const std::string &imageTitle,
                 const std::string &labelTitle) {
   auto read = [&](const std::string &title, const std::string &name) {
@@ -174,13 +175,15 @@ void readInput(int atlas_id, FusionRun &run) {
   if (run.settings.MatchHistogram) requireHistograms(run);
   run.classes = ClassTables(run.target.labels);
   if (run.classes.count() == 1)
-    fprintf(stderr,
-            "%s: contains no labels. This file determines which labels are looked for: for a new "
-            "image, give the label file of an atlas\n",
-            run.target.labelName.c_str());
+    fprintf(
+        stderr,
+        "%s: contains no labels. The program only looks for labels that occur in this file: for "
+        "a new image, use the label file of an atlas instead\n",
+        run.target.labelName.c_str());
 }
 
-// Ends the program if it would overwrite its input, which may consist of results of an earlier run.
+// Ends the program if it would overwrite its input: users may name results of an earlier run as
+// atlases.
 void keepAtlases(const FusionRun &run, bool iterates) {
   const FusionSettings &s = run.settings;
   std::vector<std::string> inputs = {run.target.imageName, run.target.labelName}, results;

@@ -70,7 +70,8 @@ void printLandmarks(const char *when, const HistogramLandmark &landmarks) {
   printf("%-8s[%d %f %f %d]\n", when, landmarks.min, landmarks.low, landmarks.high, landmarks.max);
 }
 
-// The map is linear on each side of the middle landmark, and continues beyond the outer landmarks.
+// Maps the volume's landmarks to those of the model. The map is linear on each side of the middle
+// landmark, and continues beyond the outer ones.
 void TransformIntensity(Volume<unsigned short> &volume, const HistogramLandmark &landmarks,
                         float middle, const Model &model) {
   const float below = (model.low - model.middle) / (landmarks.low - middle);

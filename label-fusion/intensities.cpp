@@ -12,8 +12,8 @@ using Sums = Volume<int>;
 
 constexpr int reach = 5, windowSize = 11 * 11 * 11;
 
-// Replaces each voxel by the sum of the 11 voxels around it along `axis`, which is the row or the
-// slice axis.
+// Replaces each voxel by the sum of 11 voxels along `axis`, centred on it. `axis` must be the row
+// or the slice axis.
 Sums addRows(const Sums &sums, Ivector3d axis) {
   Sums result = Sums::like(sums);
   for (int k = 0; k < sums.slices(); k++)

@@ -1,5 +1,5 @@
-// Labels one atlas in a list by means of the others, and compares the result with its own labels.
-// Works in several passes, each of which uses the labels found by the previous one.
+// Labels one atlas of a list, using the others, and compares the result with that atlas's own
+// labels. Works in several passes; each one uses the labels found by the previous one.
 #include <cstdlib>
 #include <ctime>
 

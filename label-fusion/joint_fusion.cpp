@@ -24,20 +24,21 @@ std::vector<float> normalisedDifferences(const PatchSearch &search, const Ivecto
   return differences;
 }
 
-// Returns 1 if two candidates differ from the target in the same way, 0 if in opposite ways.
-// `product` is the inner product of their normalised differences.
+// Returns a value from 0 to 1: 1 if two candidates differ from the target in the same way, and 0 if
+// they differ in opposite ways. `product` is the inner product of their normalised differences.
 float ComputePopulationPrior(float product, int length) {
   if (length == 1) return 0.5f;  // patches of one voxel have no correlation
   const float correlation = product / (length - 1.0);
   return (correlation + 1) * 0.5f;
 }
 
-// Fraction of the labels a and b that differ from the previous label.
+// Returns 0, 0.5 or 1 if neither, one or both of the labels a and b differ from the previous label.
 float CalculateIndividualPrior(unsigned char a, unsigned char b, unsigned char previous) {
   return ((a != previous) + (b != previous)) * 0.5f;
 }
 
-// With populationWeight 1, the labels found so far are ignored.
+// How strongly pairs of candidates are penalised. If populationWeight is 1, the labels
+// found so far have no influence.
 struct PairTerm {
   double strength;
   float populationWeight;
@@ -68,7 +69,7 @@ std::vector<double> pairTerms(const PatchVoting &voting, const Ivector3d &point,
   return B;
 }
 
-// Computes the mean of the target's patch and all others, and subtracts it from each of them.
+// Subtracts the mean of all patches, including the target's, from each of them.
 void centre(std::vector<double> &target, Dictionary &patches) {
   std::vector<float> mean(target.begin(), target.end());
   for (int c = 0; c < patches.count; c++)
@@ -102,7 +103,8 @@ Bytes fuseJointly(const FusionRun &run, const std::vector<int> &subset, const Po
                      run.mask);
 }
 
-// Iterates as long as the overlap with the target's own labels increases.
+// Labels the target with one subset of the atlases. Repeats this as long as the overlap with the
+// target's own labels increases.
 Bytes fuseSubset(const FusionRun &run, const std::vector<int> &subset, Points points) {
   const FusionSettings &s = run.settings;
   Bytes best = Bytes::like(run.mask);

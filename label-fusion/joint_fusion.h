@@ -5,7 +5,7 @@
 
 #include "label-fusion/fusion_run.h"
 
-// Does this for random subsets of the atlases and returns the majority vote of the results. The
-// fusion of each subset is repeated until the overlap with the target's own labels no longer
-// increases.
+// Labels the target with several random subsets of the atlases, and returns the majority vote of
+// the results. For each subset, the fusion is repeated until the overlap with the target's own
+// labels no longer increases.
 Bytes EnsampleJointPBL(const FusionRun &run);

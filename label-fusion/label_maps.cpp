@@ -72,8 +72,8 @@ namespace {
 
 constexpr float infinite = std::numeric_limits<float>::infinity();
 
-// Extends squared distances to the object by one more axis: returns the minimum of distance + d^2
-// over all voxels up to `radius` away along this axis.
+// Extends squared distances to an object by one more axis. For each voxel, returns the minimum of
+// distance + d^2 over the voxels that are d = 0 ... radius steps away along this axis.
 Volume<float> addAxis(const Volume<float> &distances, Ivector3d axis, int radius) {
   auto result = Volume<float>::like(distances);
   const int columns = distances.columns();

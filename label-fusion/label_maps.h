@@ -25,7 +25,7 @@ struct ClassTables {
 std::vector<float> ComputeDiceRatio(const Bytes &truth, const Bytes &map,
                                     const ClassTables &classes);
 float sumOf(const std::vector<float> &ratios);
-// NaN if there are no ratios.
+// Returns NaN if `ratios` is empty.
 float meanOf(const std::vector<float> &ratios);
 
 // Indices of the `count` highest scores; ties go to the lower index. If there are fewer scores, the
@@ -40,6 +40,5 @@ Bytes EnlargeMask(const Bytes &map, int radius);
 // The same for voxels that are non-zero in any of the maps.
 Bytes GetEnlargedMask(const std::vector<const Bytes *> &maps, int radius);
 
-// Applies a morphological closing to one label after the other. Later labels overwrite earlier
-// ones.
+// Applies a morphological closing to each label in turn. Later labels overwrite earlier ones.
 void LabelClosing(Bytes &map, int radius, const ClassTables &classes);

@@ -2,7 +2,8 @@
 // in the same order as for a single patch.
 #pragma once
 
-// Also compiles a function for processors with wider registers. Its results are the same.
+// Compiles a function twice: for all processors, and for those with wider registers. Both versions
+// give the same results.
 #ifdef __x86_64__
 #define FOR_WIDE_REGISTERS __attribute__((target_clones("avx2", "default")))
 #else

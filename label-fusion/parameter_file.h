@@ -9,7 +9,7 @@
 
 class ParameterFile {
  public:
-  // Default for the longest line. Longer ones are split, and the rest is read as a new line.
+  // Default for `longestLine`. Longer lines are split, and the remainder is read as a new line.
   static constexpr size_t usualLine = 8190;
 
   // Ends the program if the file does not exist.
@@ -35,8 +35,9 @@ std::vector<std::string> SeperateStringFromArray(const std::string &text);
 std::vector<int> SeperateIntegerFromArray(const std::string &text);
 std::vector<float> SeperateFloatFromArray(const std::string &text);
 
-// The name of a setting and the variable for its value, whose type determines how the text is read.
-// If the file does not contain the name, the variable is not changed.
+// The name of a setting, and the variable that receives its value. The type of the variable
+// determines how the text is read. If the file does not contain the name, the variable is not
+// changed.
 struct Setting {
   const char *name;
   std::variant<int *, float *, bool *, std::string *, std::vector<std::string> *,
@@ -44,7 +45,7 @@ struct Setting {
       target;
 };
 
-// Removes blanks and Windows line ends around values and around the names in a list. A value that
-// should be a number, but is not, ends the program.
+// Reads the settings from a file. Blanks and Windows line ends are removed around values and around
+// the items of a list. An invalid number ends the program.
 void readSettings(const std::string &path, const std::vector<Setting> &settings,
                   size_t longestLine = ParameterFile::usualLine);

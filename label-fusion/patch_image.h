@@ -12,15 +12,15 @@ void NormalizePatch(float *patch, int length);
 
 class PatchImage {
  public:
-  // Covers patches whose centres are at most `margin` voxels outside the extent, and another
-  // laneCount columns.
+  // Covers all patches whose centres are at most `margin` voxels outside the extent. The volumes
+  // have laneCount extra columns, because that many values are read at once.
   template <class T>
   PatchImage(const Volume<T> &image, const Extent &extent, int margin, int radius);
 
   int patchLength() const { return (2 * radius_ + 1) * (2 * radius_ + 1) * (2 * radius_ + 1); }
 
-  // The functions below return a pointer to the value at a position, followed by those of the next
-  // columns.
+  // The functions below return a pointer to the value at a position. The values of the next columns
+  // follow it.
   const float *voxel(int slice, int row, int column) const {
     return at(voxels_, slice, row, column);
   }

@@ -40,7 +40,8 @@ std::vector<int> PatchSearch::choosePlaces(const std::vector<Place> &places, int
     const int there = column + places[i].offset.y;
     if (there >= 0 && there < columns_) inside.push_back(i);
   }
-  // Stop lowering the threshold when it no longer decreases, or after 1000 steps.
+  // Lower the threshold until there are enough candidates. Give up if it no longer decreases, or
+  // after 1000 steps.
   float factor = 1, threshold = rules_.threshold;
   for (int step = 0; step < 1000; step++) {
     chosen.clear();
@@ -54,8 +55,8 @@ std::vector<int> PatchSearch::choosePlaces(const std::vector<Place> &places, int
   return chosen;
 }
 
-// `patches` are those of the target: first the first value of each, then the second of each, and so
-// on.
+// `patches` contains the target's patches: the first value of every patch, then all second values,
+// and so on.
 void PatchSearch::measureDistances(const std::vector<float> &patches, const Ivector3d &start,
                                    Place &place) const {
   const PatchImage &atlas = atlases_[place.atlas];

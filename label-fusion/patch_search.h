@@ -11,8 +11,8 @@ using Points = std::vector<Ivector3d>;
 struct PatchSearchRules {
   int patchRadius = 0, searchRadius = 0;
   bool normalised = false;  // compare patches after NormalizePatch()
-  // Minimum structural similarity of a candidate. If there are fewer than `atLeast`, the threshold
-  // is multiplied by 1 - relaxation, then by 1 - 2 * relaxation, and so on.
+  // Minimum structural similarity of a candidate. If there are fewer than `atLeast` candidates, the
+  // threshold is multiplied by 1 - relaxation, then by 1 - 2 * relaxation, and so on.
   float threshold = -std::numeric_limits<float>::infinity();
   double relaxation = 0;
   int atLeast = 0;
@@ -41,7 +41,8 @@ class PatchSearch {
   }
 
   // Finds the candidates for each of `count` points, ordered by slice, row, column and atlas. The
-  // points must be in one row, less than laneCount columns apart, with ascending columns.
+  // points must lie in one row, in ascending order, with less than laneCount columns between the
+  // first and the last.
   void find(const Ivector3d *points, int count, Candidates *candidates) const;
 
   int patchLength() const { return target_.patchLength(); }
@@ -53,8 +54,8 @@ class PatchSearch {
     atlases_[candidate.atlas].copyPatch(candidate.centre, rules_.normalised, patch);
   }
 
-  // Calls visit(position) for all voxels of the search window around a point that lie in the
-  // volume.
+  // Calls visit(position) for each voxel of the search window around a point, except those outside
+  // the volume.
   template <class Visit>
   void visitWindow(const Ivector3d &p, Visit visit) const {
     const int s = rules_.searchRadius;

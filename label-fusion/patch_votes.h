@@ -1,5 +1,5 @@
-// Patch-based labelling: finds similar atlas patches for every point of the target. Each of them
-// votes for the labels that its atlas has at that position.
+// Patch-based labelling: finds similar atlas patches for every point of the target. Each of these
+// patches votes for the label that its atlas has at the centre of the patch.
 #pragma once
 
 #include <cstdio>
@@ -27,8 +27,8 @@ T clampedVoxel(const Volume<T> &volume, const Ivector3d &p) {
 // Index of the highest score; ties go to the first one.
 int bestClass(const float *scores, int classes);
 
-// Returns a volume with the size of the mask, which contains the position of each voxel in the
-// list, counted from 1. All other voxels are 0.
+// Returns a volume of the same size as the mask. It is 1 at the first voxel of the list, 2 at the
+// second one, and so on, and 0 elsewhere.
 Volume<int> numberVoxels(const Points &voxels, const Bytes &mask);
 
 // Assigns the label with the highest score to each voxel of the list. `scores` contains one value
@@ -61,14 +61,14 @@ class PatchVoting {
   }
   const Points &offsets() const { return offsets_; }
 
-  // Calls take(index, votes) for each point, in the order of the list. Many points are computed in
-  // parallel, each by weigh(point, candidates, log), which removes the candidates that must not
-  // vote and sets the weights of the others. The logs are printed in the order of the points.
+  // Calls weigh(point, candidates, log) for every point, many of them in parallel. It must set the
+  // weights of the candidates, and remove those that must not vote. Then prints the logs and calls
+  // take(index, votes), both in the order of the list.
   template <class Weigh, class Take>
   void vote(const Points &points, const Weigh &weigh, Take take) const;
 
-  // Returns the sum of all votes per class for each voxel of the list, in the order of
-  // labelVoxels().
+  // For each of the `voxels`, returns the sum of all votes per class, in the order that
+  // labelVoxels() expects.
   template <class Weigh>
   std::vector<float> sumVotes(const Points &points, const Weigh &weigh, const Points &voxels,
                               const Bytes &mask) const;
@@ -86,12 +86,12 @@ class PatchVoting {
 template <class Weigh, class Take>
 void PatchVoting::vote(const Points &points, const Weigh &weigh, Take take) const {
   Progress progress("labelling", points.size());
-  // The votes of all points could need gigabytes. A block needs at most 4 MB times the mean number
-  // of classes that a point votes for.
+  // Work in blocks, because the votes of all points could need gigabytes. For each class that its
+  // points vote for, a block needs at most 4 MB.
   const size_t blockSize = std::clamp<size_t>(1000000 / offsets_.size(), 1, 50000);
   for (size_t first = 0; first < points.size(); first += blockSize) {
     const size_t end = std::min(first + blockSize, points.size());
-    std::vector<size_t> rows;  // index of the first point of each row of neighbours
+    std::vector<size_t> rows;  // first points of the groups that are searched at once
     for (size_t i = first; i < end; i++) {
       const Ivector3d &p = points[i], &start = points[rows.empty() ? i : rows.back()];
       if (rows.empty() || p.z != start.z || p.x != start.x || p.y - start.y >= laneCount)

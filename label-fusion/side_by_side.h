@@ -19,7 +19,7 @@ class SideBySide {
   }
 
   int length() const { return length_; }
-  // The values of a group of vectors: first the first value of each, then the second of each, and
+  // The values of a group of vectors: the first value of every vector, then all second values, and
   // so on.
   const T *group(int first) const { return &values_[size_t(first) * length_]; }
 
@@ -30,8 +30,9 @@ class SideBySide {
   std::vector<T> values_;
 };
 
-// Compute one sum for each of the vectors first ... end - 1, combined with `other`. `first` must be
-// the first vector of a group. `sums` needs room for whole groups.
+// For each of the vectors first ... end - 1, compute its inner product with `other`, or the sum of
+// the squared differences between the two. `first` must be the first vector of a group. `sums`
+// needs room for whole groups.
 void sumProducts(const SideBySide<float> &vectors, const float *other, int first, int end,
                  float *sums);
 void sumProducts(const SideBySide<double> &vectors, const double *other, int first, int end,

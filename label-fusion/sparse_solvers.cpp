@@ -123,8 +123,8 @@ float L1L2Solver(const Dictionary &A, const Vector &y, Vector &x, float z, const
 
 namespace {
 
-// Minimises by one coefficient at a time. limit(gain, curvature) returns the new value of
-// coefficient i, where `curvature` is Q(i, i) for Q = A'A + B.
+// Minimises the objective by changing one coefficient at a time. limit(gain, curvature) returns the
+// new value of coefficient i, where `curvature` is Q(i, i) for Q = A'A + B.
 template <class Limit>
 Vector descend(const Dictionary &A, const Vector &B, const Vector &b, const Q2L2L1Struct &options,
                Limit limit) {

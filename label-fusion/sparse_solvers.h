@@ -1,5 +1,5 @@
-// Finds the coefficients by which a few patches add up to another one. They are not negative, and
-// most of them are 0.
+// Approximates a patch by a weighted sum of other patches. The weights are not negative, and most
+// of them are 0.
 #pragma once
 
 #include <string>
@@ -33,8 +33,8 @@ struct Q2L2L1Struct {
   int maxIter;
 };
 
-// Finds the x >= 0 that minimises 1/2 |Ax - b|^2 + 1/2 x'Bx + lambda/2 * sum(x), by changing one
-// coefficient after the other. B must be symmetric.
+// Finds the x >= 0 that minimises 1/2 |Ax - b|^2 + 1/2 x'Bx + lambda/2 * sum(x), changing one
+// coefficient at a time. B must be symmetric.
 std::vector<double> Solve(const Dictionary &A, const std::vector<double> &B,
                           const std::vector<double> &b, const Q2L2L1Struct &options);
 // Offered: the same, but coefficients may be negative.

@@ -21,8 +21,8 @@ class LabelledPatches {
   }
 
   // Returns the fraction of patches whose label differs from `label`. Patches that are similar to
-  // `patch` have more weight, and patch number `except` is ignored. Returns 0 if there are no
-  // others.
+  // `patch` have more weight, and patch number `except` is ignored. Returns 0 if no patches are
+  // left.
   float differingShare(const std::vector<float> &patch, unsigned char label, float sigma,
                        int except = -1) {
     const int count = labels_.size(), others = count - (except >= 0),
@@ -66,7 +66,7 @@ LabelledPatches neighbours(const PatchSearch &search, const Ivector3d &point,
 }
 
 // Returns a distance beyond which no candidate can be among the `count` closest ones, even after
-// the priors have been added. These are from 0 to 1, times `strength`.
+// the priors have been added. Each prior adds between 0 and `strength`.
 float farthestOfUse(const Candidates &candidates, int count, float strength) {
   if (strength < 0) return std::numeric_limits<float>::infinity();
   std::vector<float> distances;

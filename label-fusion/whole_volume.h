@@ -5,8 +5,8 @@
 #include "lib/program/files.h"
 #include "lib/volume/volume.h"
 
-// Reads a raw volume of the size that the user has given. If the file is too short, this size must
-// be wrong, so the program ends. Filling up with zeros would hide the mistake.
+// Reads a raw volume whose size the user has given. The program ends if the file is too short: the
+// size must be wrong, and filling the missing voxels with zeros would hide the mistake.
 template <class T>
 Volume<T> readWholeVolume(const std::string &path, int rows, int columns, int slices) {
   InputFile file(path);

@@ -1,5 +1,5 @@
-// Registers all atlases and their labels to an image by elastix. Built with and without a
-// translation before the registration that the user's parameter file describes.
+// Uses elastix to register all atlases, with their labels, to an image. Built twice: the two-stage
+// version finds a translation first, before the registration set up in the user's parameter file.
 #include "lib/program/arguments.h"
 #include "lib/program/command_table.h"
 

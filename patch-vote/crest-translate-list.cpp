@@ -1,4 +1,4 @@
-// Shifts a list of points so that it matches another one.
+// Shifts a set of points so that it matches another one.
 #include "lib/program/arguments.h"
 #include "lib/program/files.h"
 #include "patch-vote/point_alignment.h"

@@ -3,14 +3,15 @@
 #include "patch-vote/subject_images.h"
 
 int main(int argc, char **argv) {
-  printForHelp("Masks must contain 0 and 255: a mask of 0 and 1 is overwritten with zeros");
+  printForHelp(
+      "Masks must use the values 0 and 255: a mask of zeros and ones is overwritten with zeros");
   const SubjectImages images(argc, argv, "Subject ID: ", "Number of Images: ");
   const std::string mask = "PA<id>_img<k>_aligned_pro_uc_128.img";
   runSteps({{"",
              {images.all()},
              {{"voxel-level-gate " + mask + " AAA.img -b 250", "AAA.img"},
-              // Listed results are removed if the command fails. This one is the user's own mask,
-              // so it is not listed.
+              // Do not list the result: listed files are removed if the command fails, and this one
+              // is the user's own mask.
               {"voxel-level-gate AAA.img " + mask + " -R 0,255"}}}},
            images.subject);
 }

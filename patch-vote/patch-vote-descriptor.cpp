@@ -1,4 +1,4 @@
-// Compares single pixels by their values in many feature maps.
+// Votes by comparing single pixels, using their values in many feature maps.
 #include "patch-vote/vote.h"
 
 int main(int argc, char **argv) {

@@ -1,4 +1,4 @@
-// Votes only where a mask leaves the label open.
+// Votes only on pixels that are not already decided by a mask.
 #include "patch-vote/vote.h"
 
 int main(int argc, char **argv) {

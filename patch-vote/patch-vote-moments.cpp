@@ -1,4 +1,5 @@
-// Built twice: moments-vote-lite compares raw patches, without normalising them.
+// Only patches with a similar mean and variance vote. Built twice: moments-vote-lite compares the
+// raw patches, without normalising them.
 #include "patch-vote/vote.h"
 
 int main(int argc, char **argv) {

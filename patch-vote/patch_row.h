@@ -1,6 +1,6 @@
 // Patches around neighbouring pixels of a row. Corresponding values of all patches are stored side
-// by side, so that many patches are compared at once. The terms of each patch are still added in
-// their original order.
+// by side, so that many patches can be compared at once. The terms of each sum are still added in
+// the same order as for a single patch.
 #pragma once
 
 #include <vector>
@@ -16,10 +16,10 @@ struct PatchRow {
   int length() const { return to - from; }
 };
 
-// The values by which a pixel is compared.
+// Which values are compared for each pixel.
 struct PatchForm {
-  int radius;         // of the patch around the pixel, which lies in one slice
-  bool standardised;  // use (value - mean) / variance instead of the values
+  int radius;         // of the square patch around the pixel
+  bool standardised;  // use (value - mean) / variance instead of the raw values
   bool channels;      // use the pixel's values in several feature maps instead of a patch
 };
 

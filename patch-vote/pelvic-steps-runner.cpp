@@ -1,5 +1,5 @@
 // Prepares a patient and nine atlases for the votes: rescales the feature maps, finds landmarks on
-// the rectum, aligns the atlases by them, and cuts out the region of interest.
+// the rectum, uses them to align the atlases, and cuts out the region of interest.
 #include "lib/program/arguments.h"
 #include "lib/program/command_table.h"
 
@@ -30,8 +30,8 @@ std::vector<Step> makeSteps() {
   };
   const auto cut = [](const std::string &points, const std::string &name, const std::string &output,
                       const std::string &box) {
-    // Listed results are removed if the command fails. The votes need only the box, which is valid
-    // even if the image cannot be cut, so no results are listed here.
+    // Do not list the results: listed files are removed if the command fails. The votes need only
+    // the box, which is valid even if the image cannot be cut.
     return CommandTemplate{"rectal-box-cutter " + points + " " + name + " " + output +
                            " <X> <Y> <Z> " + box};
   };

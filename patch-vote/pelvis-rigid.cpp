@@ -1,5 +1,5 @@
-// Aligns the treatment scans with the planning scan by their bones. Built for Analyze scans, and
-// for MetaImage scans, which are temporarily converted to Analyze images.
+// Aligns the treatment scans with the planning scan by their bones. Built twice: for Analyze scans,
+// and for MetaImage scans, which are temporarily converted to Analyze images.
 #include <filesystem>
 
 #include "lib/program/arguments.h"

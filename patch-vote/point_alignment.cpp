@@ -26,8 +26,8 @@ struct Registration {
   bool finished;
 };
 
-// `evaluations` limits how often the distances are computed: four times in each step of the
-// optimiser.
+// `evaluations` is the maximum number of times that the distances are computed. Each step of the
+// optimiser computes them four times.
 Registration registerPoints(const PointSet *fixed, const PointSet *moving, unsigned evaluations) {
   const auto optimizer = itk::LevenbergMarquardtOptimizer::New();
   itk::LevenbergMarquardtOptimizer::ScalesType scales(3);

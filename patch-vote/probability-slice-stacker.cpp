@@ -16,7 +16,8 @@ int main(int argc, char **argv) {
     FloatImage<3> volume(grid);
     const auto [width, height, slices] = grid.size;
     if (first <= last && (first < 1 || last > slices))
-      fail("Slices %d to %d are not all among the %d slices of %s", first, last, slices, argv[2]);
+      fail("Slices %d to %d were requested, but there are only %d in %s", first, last, slices,
+           argv[2]);
     for (int k = first; k <= last; k++) {
       const std::string name = argv[1] + ("_S" + std::to_string(k)) + ".img";
       const FloatImage<2> slice = readFloatImage<2>(name);

@@ -1,4 +1,4 @@
-// Lists the last row of the rectum in every slice, with the column of its centre.
+// For every slice, lists the column of the rectum's centre and the last row of the rectum.
 #include "lib/program/arguments.h"
 #include "lib/program/files.h"
 #include "patch-vote/rectum.h"

@@ -16,7 +16,7 @@ struct RectumSlice {
   float lastRow = 0;   // last row that contains a voxel of the rectum
 };
 
-// All values are 0 if the slice shows no rectum.
+// Returns the position of the rectum in a slice. All values are 0 if the slice shows no rectum.
 inline RectumSlice measureRectum(const FloatImage<3> &image, int slice) {
   RectumSlice rectum;
   float count = 0, sumX = 0, sumY = 0;
@@ -34,7 +34,7 @@ inline RectumSlice measureRectum(const FloatImage<3> &image, int slice) {
   return rectum;
 }
 
-// Warns if the image shows no rectum.
+// Reads the image, and prints a warning if it shows no rectum.
 inline FloatImage<3> readRectum(const char *name) {
   return guarded({"ExceptionObject caught !", stdout, 255}, [&] {
     const FloatImage<3> image = readFloatImage<3>(name);

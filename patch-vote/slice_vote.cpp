@@ -17,8 +17,8 @@ SliceVote::SliceVote(const VoteSettings &settings, const std::vector<const Slice
 }
 
 // Computes the patches of each atlas row once and compares them with all target pixels whose search
-// range includes that row. Each pixel still adds its terms in the order of the atlas's rows and
-// columns.
+// range includes that row. The votes for each pixel are still added in the order of the atlas's
+// rows and columns.
 void SliceVote::ask(const std::vector<const Slice *> &atlas, const Slice &labels) {
   const int before = (settings_.searchSide - 1) / 2, after = settings_.searchSide - 1 - before;
   int from = labels.width(), to = 0;

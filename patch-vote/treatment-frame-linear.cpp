@@ -1,4 +1,4 @@
-// Aligns the treatment segmentations with the planning segmentation by affine maps.
+// Aligns the treatment segmentations with the planning segmentation, using affine maps.
 #include "patch-vote/subject_images.h"
 
 int main(int argc, char **argv) {

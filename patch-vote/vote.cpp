@@ -86,7 +86,7 @@ Box readBox() {
   return box;
 }
 
-// A file name of an atlas, with its number instead of '#'.
+// Returns the file name for an atlas: '#' is replaced by the number of the atlas.
 std::string numbered(const std::string &prefix, const std::string &name, int atlas) {
   const size_t mark = name.find('#');
   return prefix + name.substr(0, mark) + std::to_string(atlas) + name.substr(mark + 1);
@@ -126,9 +126,9 @@ std::vector<Cut> listCuts(const VoteSettings &vote, int sliceCount) {
   return cuts;
 }
 
-// Slice files of an earlier patient have the same names, so the program ends unless all slices can
-// be cut. They are made in a scratch folder first, because concurrent runs may cut and read the
-// same files.
+// Slice files left over from another patient have the same names, so the program ends unless all
+// slices can be cut. New slices are first written to a scratch folder, because other runs may be
+// cutting or reading the same files.
 void cutSlices(const VoteSettings &vote, int sliceCount) {
   const std::vector<Cut> cuts = listCuts(vote, sliceCount);
   ScratchFolder folder("slices");
@@ -262,8 +262,8 @@ void Run::labelSlice(int number) {
 
   std::vector<Span> spans = spansToLabel(grid);
   if (mask) spans = decideByMask(*mask, spans, maps[0]);
-  // The spans are divided among the threads. Each pixel adds its votes in the same order for any
-  // number of threads.
+  // The spans are divided among the threads. The votes for each pixel are added in the same order,
+  // whatever the number of threads.
   std::vector<std::pair<std::vector<const Slice *>, const Slice *>> voters;
   for (int a = vote_.firstAtlas; a <= vote_.lastAtlas && !spans.empty(); a++) {
     if (vote_.without5And7 && (a == 5 || a == 7)) continue;

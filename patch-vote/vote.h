@@ -13,41 +13,43 @@
 #include "lib/program/arguments.h"
 
 struct VoteSettings {
-  // Files. '#' is replaced by the number of the atlas.
+  // File names. '#' is replaced by the number of the atlas.
   std::string target, atlasPrefix, atlasImage = "#.img", atlasLabels = "#_Pro.img";
   std::string targetFeatures, atlasFeatures;
   int channels = 0;  // number of feature maps per image
   bool masked = false;
-  std::string mask;  // pixels with value 0 or 1 keep it as their result, without a vote
+  std::string mask;  // its zeros and ones are copied to the result; only other pixels are voted on
 
-  // Slices are read from files, which an external program cuts from the volumes first. If
-  // cutsSlices is not 1, the files of an earlier run are used.
+  // Every slice is read from a file of its own. If cutsSlices is 1, an external program first cuts
+  // these slices from the volumes; otherwise, the files of an earlier run are used.
   int cutsSlices = 0;
   std::string extractor = "ImageReadExtractWrite";
   int axis = 2;            // perpendicular to the slices: 0, 1 or 2
   std::string direction;   // last argument for the extractor, unless empty
   bool loadsAhead = true;  // load all slices before the first vote
 
-  // Voters: atlases firstAtlas ... lastAtlas. Files of atlases 1 ... atlasCount must exist.
+  // Only atlases firstAtlas ... lastAtlas vote, but the files of atlases 1 ... atlasCount must
+  // exist.
   int atlasCount = 0, firstAtlas = 1, lastAtlas = 0;
   bool without5And7 = false;  // ignore atlases 5 and 7
   // Neighbouring slices searched on each side, and the width of the searched square in pixels.
   int slicesAside = 1, searchSide = 1;
 
-  // Comparison of patches, and weight of a vote: exp(-distance / scale).
+  // How patches are compared. The weight of a vote is exp(-distance / scale).
   int patchSide = 1;  // width in pixels
   bool standardised = true;
   bool comparesChannels = false;  // compare the pixels' values in all feature maps, not patches
   // Patches vote if their similarity is above `threshold`. With byMoments, the ratio of their means
-  // must be between `threshold` and its reciprocal, and that of their variances likewise. With
-  // comparesChannels, the distance must be below `threshold`.
+  // must be between `threshold` and its reciprocal, and the ratio of their variances between
+  // `varianceThreshold` and its reciprocal. With comparesChannels, the distance must be below
+  // `threshold`.
   enum { bySimilarity, byMoments } preselection = bySimilarity;
   float threshold = 0, varianceThreshold = 0;
   bool fixedScale = false;  // the scale is twice the number of values compared, not weightScale
   float weightScale = 1;
 
-  // Slices firstSlice ... lastSlice are labelled, either the whole box (parts 0) or one part of it.
-  // Bit m of votesFor(label) is set if the label counts as a vote for map m.
+  // Slices firstSlice ... lastSlice are labelled: the whole box if `parts` is 0, otherwise only
+  // part number `part`. Bit m of votesFor(label) is set if the label counts as a vote for map m.
   int firstSlice = 1, lastSlice = 0;
   int parts = 0, part = 1;
   std::vector<std::string> maps = {"ProbSlice"};
@@ -59,14 +61,14 @@ struct VoteSettings {
   }
 };
 
-// First arguments of the programs that label one part of the box. Most of these programs also have
-// arguments for the scale of the weights and for slicesAside.
+// The first arguments of the programs that label one part of the box. scaledPartArguments() adds
+// the scale of the weights, slicesAside and `more`.
 std::vector<Argument> partArguments(VoteSettings &vote);
 std::vector<Argument> scaledPartArguments(VoteSettings &vote,
                                           const std::vector<Argument> &more = {});
 
-// First arguments of the programs that can use feature maps, and last arguments of those that
-// select patches by mean and variance.
+// The first arguments of the programs that accept feature maps, and the last arguments of those
+// that select patches by mean and variance.
 std::vector<Argument> featureArguments(VoteSettings &vote);
 std::vector<Argument> momentArguments(VoteSettings &vote);
 

@@ -24,7 +24,7 @@ std::string copy(const std::string &from, const std::string &to) {
   return "cat " + from + " >" + to + "\n";
 }
 
-// All stand-ins only log how they are called.
+// All stand-ins only log their command lines.
 struct GrowthCommands : testing::Test {
   StandIns standIns{{"timepoint-mean-t1", "warp-apply-byte", "makeaheader", "cat",
                      "warp-pair-chain", "displacement-thinning", "warp-inverter",
@@ -33,8 +33,8 @@ struct GrowthCommands : testing::Test {
                      "template-polish-quick", "ZORVAN_command", "population-mean-demons"}};
   GrowthCommands() { standIns.logTo("log"); }
 
-  // Creates one subject. `selected` is the number of the only scan selected for the ages 70, 72 and
-  // 74.
+  // Creates one subject. `selected` contains the number of the scan selected for each of the ages
+  // 70, 72 and 74.
   void makeStudy(const std::string &ages, const std::array<int, 3> &selected = {1, 1, 1}) {
     std::filesystem::create_directory("S1");
     writeText("S1/S1AgeList.txt", ages);
@@ -115,7 +115,7 @@ TEST_F(GrowthCommands, WarpTheSelectedScansToEveryAtlas) {
   const std::string series = " 4DAtlas0 3 6 0 0.070 0.75 0 0.58 0.58 0 1 1 1\n",
                     ages = " 0 3 70 72 74\n";
 
-  // The third scan is the reference scan; it is close to the second atlas.
+  // The third scan is the reference scan. Its age is close to that of the second atlas.
   makeStudy("68 69 71.5", {1, 2, 3});
   const Outcome outcome = run("growth-template-driver", arguments());
   ASSERT_EQ(outcome.status, 0) << outcome.err;
@@ -150,7 +150,7 @@ TEST_F(GrowthCommands, WarpTheSelectedScansToEveryAtlas) {
             "-------------------------- Updating Chi for Each Subject "
             "-------------------------------\n");
 
-  // The first scan is the reference scan; it has exactly the age of the first atlas.
+  // The first scan is the reference scan. Its age is exactly that of the first atlas.
   makeStudy("70 73", {1, 2, 2});
   remove("log");
   ASSERT_EQ(run("growth-template-fast", arguments()).status, 0);
@@ -222,7 +222,7 @@ TEST_F(GrowthCommands, KeepOlderAtlasesAfterAFailure) {
   EXPECT_EQ(run("template-polish-step", {"0", "1", "72"}).status, 1);
   for (const std::string &file : files) EXPECT_EQ(readText(file), "old") << file;
 
-  // An older image is not registered instead of one that could not be made.
+  // If an image cannot be made, an older one with the same name must not be registered instead.
   writeText("IniAtlas01_qmv.img", "old");
   remove("log");
   standIns.failOn("scaled-8bit-export");
@@ -253,7 +253,7 @@ TEST_F(GrowthCommands, AreNotStartedIfTheInputIsInvalid) {
   makeStudy("75");
   expectMessage(arguments(),
                 "age 70: all scans selected for it belong to subjects who are left out");
-  makeStudy("86.5");  // always left out, even if the last atlas is for a later age
+  makeStudy("86.5");  // over 86, and therefore left out although the last atlas is for age 90
   expectMessage({"1", "6", "3", "2", "1.5", "0.02", "0", "2", "70", "90"},
                 "age 70: all scans selected for it belong to subjects who are left out");
   writeText("S1/S1AgeList.txt", "\n");
@@ -301,7 +301,7 @@ TEST_F(GrowthCommands, AverageTheImagesOfTheLastPass) {
                           "population-mean-demons 0 75RF.txt 15 10 5 2 1\n");
   EXPECT_EQ(readText("70RF.txt"), "70M100.hdr\n70M101.hdr\n");
 
-  // If this fails for an age, the mean of the previous age is not copied instead.
+  // If this fails for an age, the mean of the previous age must not be copied instead.
   remove("log");
   writeText("75TotalNum.txt", "2");
   standIns.failOn("75RF.txt");
@@ -360,7 +360,7 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
     std::filesystem::current_path("..");
   }
   expectWorks("template-seed-maker", {"6", "3", "5", "2", "70", "74"});
-  // An earlier run had more scans.
+  // These files of an earlier run with more scans must not be averaged.
   for (const char *name : {"74M13.hdr", "74M13.img", "74M14.hdr"}) writeText(name, "");
   const Outcome outcome =
       run("growth-template-driver", {"4", "6", "3", "2", "2", "0.04", "1", "2", "70", "74"});

@@ -94,7 +94,7 @@ TEST_F(AtlasLists, FieldsAreZeroFilledOrScaled) {
     EXPECT_EQ(readFile<float>("field"), expected);
   }
 
-  // Fields written by a registration start with their size.
+  // Fields written by a registration start with their size, which must be skipped.
   writeFile("field", field);
   writeText("sized", std::string("\2\0\0\0\3\0\0\0", 8) + readText("field"));
   ASSERT_EQ(run("displacement-thinning", {"sized", "2", "3", "100", "out"}).status, 0);
@@ -161,7 +161,7 @@ TEST_F(AtlasLists, ErrorsAreReportedBeforeAnythingIsWritten) {
     EXPECT_EQ(folderContents(), before);
   }
   EXPECT_EQ(run("zero-displacement-writer", {"3", "2", "3"}).err.rfind("./S3/", 0), 0u);
-  // Fewer lines than ages.
+  // These lists have fewer lines than there are ages.
   makeSubject(2, "2", "70 71");
   for (const char *list : {"Growth", "Warped", "Field"})
     writeText(std::string("S2/S2") + list + "List.txt", "one line");

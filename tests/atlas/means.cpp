@@ -101,8 +101,8 @@ TEST_F(AtlasMeans, EachPassStartsFromThePreviousFields) {
                   (pass ? " -b Field" + i + text(pass - 1) + ".mhd" : "") + "\n";
   EXPECT_EQ(logged(), expected);
 
-  // If one image cannot be registered, there is no mean, even if an earlier pass or run has written
-  // a file of the same name.
+  // If an image cannot be registered, no mean may be written, even if a file with the same name is
+  // left from an earlier pass or run.
   for (const char *field : {"Field10.mhd", "Field11.mhd -e -b"}) {
     remove("../70InitialAtlas.hdr");
     standIns.failOn(std::regex_replace(field, std::regex(" "), "|").c_str());
@@ -205,7 +205,8 @@ TEST_F(AtlasMeans, OfAGroupNeverUseOutdatedImages) {
     std::filesystem::remove(c.standIn);
     std::filesystem::create_symlink(STAND_IN, c.standIn);
   }
-  // The missing image is not an argument of the next command, but an entry of its list.
+  // The missing image is not an argument of the next command, but is named in the list that this
+  // command reads.
   standIns.workAndLogTo("log");
   standIns.failOn("-in|Atlas2_M.img");
   const Outcome outcome = run("population-mean-demons", arguments);

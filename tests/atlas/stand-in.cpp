@@ -1,5 +1,5 @@
-// Stand-in for the external programs that the atlas programs call. Images are Analyze pairs. It
-// never moves anything: all fields are zero-filled.
+// Stand-in for the external programs that the atlas programs call. Images are Analyze pairs. The
+// stand-in never moves anything: all fields are zero-filled.
 #include <sys/wait.h>
 #include <unistd.h>
 

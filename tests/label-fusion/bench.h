@@ -16,7 +16,7 @@ Bytes volume(Value value) {
   return makeVolume<unsigned char>(rows, columns, slices, value);
 }
 
-// Intensities that are never 0 and form no two equal patches.
+// Intensities that are never 0. No two patches are equal.
 inline int texture(int k, int i, int j) {
   return 100 + 60 * std::sin(1.3 * i + 0.2 * j) * std::cos(0.9 * j + 0.1 * k) +
          30 * std::sin(1.7 * k + 0.3 * i);
@@ -65,7 +65,7 @@ class Bench {
     writeText("p", text);
   }
 
-  // Labels the first atlas by means of the others and writes the labels to "result".
+  // Labels the first atlas, using the others, and writes the labels to "result".
   Outcome fuse(const std::string &method, Settings settings = {}) const {
     settings["PBL_Method"] = method;
     writeParameters(settings);

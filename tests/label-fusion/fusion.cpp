@@ -66,7 +66,7 @@ TEST(Fusion, StructuresCanGrowWithEachIteration) {
   EXPECT_GT(printed(outcome, "\n3: "), printed(outcome, "\n2: "));
 }
 
-// One atlas matches exactly. The intensities of the other two differ by 1.
+// One atlas matches exactly. The intensities of the other two are higher by 1.
 TEST(Fusion, LocalVotesAreWeightedBySimilarity) {
   auto halves = [](int, int i, int) { return i < rows / 2 ? 1 : 2; };
   Bench bench;
@@ -301,7 +301,7 @@ TEST(Fusion, UsesTheLabelsOfTheTargetsFile) {
   const std::string message = "./labels1.img: contains no labels.";
   EXPECT_NE(bench.fuse("LWV").err.find(message), std::string::npos);
   EXPECT_EQ(readFile<unsigned char>("result"), none);
-  // The label file of an atlas can be given instead.
+  // For a target without labels of its own, users can name the label file of an atlas.
   const Outcome outcome =
       bench.fuse("LWV", {{"LabelFiles", "labels2.img,labels2.img,labels3.img"}});
   EXPECT_EQ(outcome.err.find("contains no labels."), std::string::npos) << outcome.err;

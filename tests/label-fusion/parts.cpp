@@ -94,8 +94,9 @@ TEST(Intensities, AreNormalisedByTheirNeighbourhood) {
       0);
 }
 
-// All candidates must be found in order and with their distances, both for several points of a row
-// and for single points. The threshold must be lowered until there are enough candidates.
+// All candidates must be found, in order and with the correct distances, whether several points of
+// a row are searched at once or a single point. The threshold must be lowered until there are
+// enough candidates.
 TEST(PatchSearch, FindsAllCandidatesAboveTheThreshold) {
   constexpr int rows = 6, columns = 20, slices = 5;
   const Bytes target = randomBytes(rows, columns, slices, 200, 2);
@@ -207,7 +208,7 @@ TEST(Solvers, SubtractTheWeightIfTheMatrixIsTheIdentity) {
   std::string log;
   L1L2Solver(identity, y, x, 0.25, {}, log);
   for (int i = 0; i < n; i++) EXPECT_NEAR(x[i], std::max(y[i] - 2.5, 0.0), 1e-9);
-  L1L2Solver(identity, {0.7, 0.1, 0, 0, 0}, x, 1, {}, log);  // float(0.7) < 0.7
+  L1L2Solver(identity, {0.7, 0.1, 0, 0, 0}, x, 1, {}, log);  // lambda is rounded to just below 0.7
   EXPECT_EQ(x, std::vector<double>(n));
   EXPECT_EQ(log, "");
   L1L2Solver(identity, y, x, 1.5, {}, log);

@@ -7,7 +7,7 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// All programs that a driver starts are replaced by stand-ins, which only log how they are called.
+// All programs that a driver starts are replaced by stand-ins, which only log their command lines.
 struct Drivers : testing::Test {
   StandIns standIns{{"channel-rescaler",
                      "slice-mass-center",
@@ -383,7 +383,8 @@ TEST_F(Drivers, PrintTheirUsage) {
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.out, "Parameter Error!\nUsage: \nSubject ID: \nNumber of Images: \n");
   EXPECT_EQ(outcome.err, "");
-  EXPECT_EQ(run("gland-mask-cutoff", {"--help"}).out.find("Masks must contain 0 and 255"), 0u);
+  EXPECT_EQ(run("gland-mask-cutoff", {"--help"}).out.find("Masks must use the values 0 and 255"),
+            0u);
 }
 
 TEST(ParamInterpZero, ChangesOnlyTheFinalInterpolationOrder) {

@@ -4,7 +4,7 @@
 #include "tests/support/images.h"
 
 // The rectum is a disc of value 255 around column 32, row 40. The third slice does not show it.
-// Values of 200 do not belong to it.
+// Voxels of value 200 are not part of it.
 TEST(Landmarks, DetermineTheRegionOfInterest) {
   WorkingFolder folder;
   const auto disc = [](int k, int i, int j) {
@@ -72,7 +72,7 @@ TEST(Landmarks, ErrorsAreReported) {
       {"rectal-box-cutter", {"words", "image.img", "out", "5", "5", "3", "box"}, 1, "words"},
       {"rectal-box-cutter", {"list", "none.img", "out", "5", "5", "3", "box"}, 1, "none.img"},
       {"rectal-box-cutter", {"list", "image.img", "out", "5", "-1", "3", "box"}, 1, "sizeY: -1"},
-      // Boxes that the votes can use although the image cannot be cut.
+      // Here the image cannot be cut, but the box must be written, because the votes can use it.
       {"rectal-box-cutter",
        {"high", "image.img", "out", "21", "4", "3", "box"},
        1,
@@ -125,7 +125,7 @@ TEST(Alignment, FindsAKnownShift) {
   ASSERT_EQ(run("crest-translate-list", {"fixed", "moving", "moved"}).status, 0);
   EXPECT_EQ(readText("moved"), readText("fixed"));
 
-  // The optimiser needs more than its first hundred evaluations here.
+  // Here the first attempt fails, because it is limited to 100 evaluations.
   std::string fixed, moving;
   for (int k = 1; k <= 20; k++) {
     char line[100];
@@ -170,7 +170,8 @@ TEST(Alignment, ShiftsImagesLikePoints) {
     image.origin = {-4, 5, 6};
     image.direction = c.direction;
     writeFloatImage("image.mha", image);
-    // The fixed image determines size and spacing. Its slices are three times as far apart.
+    // The fixed image determines size and spacing. Its slices are three times as far apart as those
+    // of the moving image.
     FloatImage<3> grid = makeImage(14, 11, 2, marked(0, 0, 0));
     grid.spacing = {0.5, 2, 9};
     writeFloatImage("grid.mha", grid);

@@ -355,7 +355,7 @@ TEST_F(Votes, HaveExactThresholds) {
   }
 }
 
-// Ten rows are divided into three parts, of which the last one has four rows.
+// Ten rows are divided into three parts, the last of which has four rows.
 TEST_F(Votes, PartsAddUp) {
   writeBox({2, 1, 11, 10});
   writeTarget(2, [](int k, int i, int j) { return noise(k, i, j, 0); });
