@@ -23,7 +23,8 @@ GrowthSettings readGrowthSettings(int argc, char **argv) {
     if (s.ages.size() > 1 && !(s.ages.back() > s.ages[s.ages.size() - 2]))
       fail("Ages: %s is not greater than the age before it", text.c_str());
   }
-  if (!(s.timeStep > 0)) fail("Time Step Between two Atlas Point: %s is not above 0", argv[6]);
+  if (!(s.timeStep > 0))
+    fail("Time Step Between two Atlas Point: must be greater than 0, not %s", argv[6]);
   if (s.ages.size() > 1 && (s.ages[1] - s.ages[0]) / s.timeStep < 10)
     fprintf(stderr,
             "Time Step Between two Atlas Point: %s seems too large. Give the number of years "

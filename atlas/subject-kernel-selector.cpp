@@ -38,7 +38,7 @@ int main(int argc, char **argv) {
                          {"SD of the Kernel: ", &deviation},
                          {"Number of SDs to Cut Off: ", &cutOff},
                          {"Number of Subjects: ", &count, 1}});
-  if (!(deviation > 0)) fail("SD of the Kernel: %s is not above 0", argv[2]);
+  if (!(deviation > 0)) fail("SD of the Kernel: must be greater than 0, not %s", argv[2]);
   const double threshold = GaussianF(age, deviation, age - cutOff * deviation);
 
   const std::vector<SubjectFolder> subjects = findSubjects(count);

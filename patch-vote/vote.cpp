@@ -69,7 +69,7 @@ void check(const VoteSettings &vote, int sliceCount) {
     fail("DivisionThisThreadMaster: there is no part %d of %d", vote.part, vote.parts);
   if (!vote.comparesChannels && vote.patchSide % 2 == 0)
     fail("PatchSize: %d is not odd", vote.patchSide);
-  if (!(vote.weightScale > 0)) fail("WeightPara: %g is not above 0", vote.weightScale);
+  if (!(vote.weightScale > 0)) fail("WeightPara: must be greater than 0, not %g", vote.weightScale);
   requireRange("Atlases", vote.firstAtlas, vote.lastAtlas, vote.atlasCount);
   requireRange("Slices", vote.firstSlice, vote.lastSlice, sliceCount);
 }

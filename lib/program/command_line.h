@@ -143,5 +143,5 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
 template <class... Number>
 void requirePositive(char letter, Number... numbers) {
   for (double number : {double(numbers)...})
-    if (!(number > 0)) fail("option -%c: %g is not above 0", letter, number);
+    if (!(number > 0)) fail("option -%c: must be greater than 0, not %g", letter, number);
 }

@@ -238,7 +238,7 @@ TEST_F(GrowthCommands, AreNotStartedIfTheInputIsInvalid) {
     EXPECT_EQ(logged(), "");
   };
   makeStudy("70 73");
-  expectMessage(arguments("0"), "Time Step Between two Atlas Point: 0 is not above 0");
+  expectMessage(arguments("0"), "Time Step Between two Atlas Point: must be greater than 0, not 0");
   expectMessage(arguments("two"), "Time Step Between two Atlas Point: two is not a number");
   Words disordered = arguments();
   std::swap(disordered[9], disordered[10]);

@@ -56,11 +56,10 @@ TEST_F(AtlasMeans, OfListedImages) {
   writeImageOf("small.hdr", 1, {6, 5, 3});
   const struct {
     const char *list, *message;
-  } problems[] = {
-      {"a.hdr\nsmall.hdr", "small.hdr: 6 x 5 x 3 voxels, but a.hdr has 6 x 6 x 3"},
-      {"a.hdr\n\nb.hdr", "list: line 2 is empty"},
-      {"a.hdr\nmissing.hdr", "missing.hdr"},
-      {"", "list: lists no images"}};
+  } problems[] = {{"a.hdr\nsmall.hdr", "small.hdr: 6 x 5 x 3 voxels, but a.hdr has 6 x 6 x 3"},
+                  {"a.hdr\n\nb.hdr", "list: line 2 is empty"},
+                  {"a.hdr\nmissing.hdr", "missing.hdr"},
+                  {"", "list: lists no images"}};
   for (const auto &[list, message] : problems) {
     writeText("list", list);
     const Outcome outcome = run("mean-volume-list", {"list", "out.img"});

@@ -84,6 +84,6 @@ TEST(CommandLine, RefusesSizesAndRatesThatAreNotAboveZero) {
   EXPECT_EQ(runHere([] { requirePositive('r', 0.1f, 3); }).status, 0);
   const Outcome outcome = runHere([] { requirePositive('r', 0.1f, -3); });
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_EQ(outcome.err, "option -r: -3 is not above 0\n");
+  EXPECT_EQ(outcome.err, "option -r: must be greater than 0, not -3\n");
   EXPECT_EQ(runHere([] { requirePositive('r', std::nanf("")); }).status, 1);
 }

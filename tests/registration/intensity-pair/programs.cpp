@@ -310,7 +310,7 @@ TEST(IntensityPair, ErrorsNameTheirCauseAndNothingIsWritten) {
        "",
        {"-F"},
        "DeformationField.float.img: is not the field of a slice of 0 x 0 pixels\n"},
-      {planar, "", {"-s", "0"}, "option -s: 0 is not above 0\n"},
+      {planar, "", {"-s", "0"}, "option -s: must be greater than 0, not 0\n"},
       {elastic, "", {"-s", "x"}, "option -s: 'x' is not a valid value\n"},
       {edges,
        "",

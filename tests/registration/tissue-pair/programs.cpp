@@ -249,7 +249,7 @@ TEST(TissuePair, ErrorsNameTheirCauseAndNothingIsWritten) {
        {"-F"},
        "DeformationField.float.img: the file starts with the field size 64 x 64 x 32, but is too "
        "short for it\n"},
-      {"", {"-s", "0"}, "option -s: 0 is not above 0\n"},
+      {"", {"-s", "0"}, "option -s: must be greater than 0, not 0\n"},
       {"", {"-s", "40"}, "option -s: subsampling 64 x 64 x 32 voxels by 40 leaves none\n"},
   };
   for (const auto &c : cases) {

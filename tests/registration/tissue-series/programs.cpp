@@ -382,7 +382,7 @@ TEST(Sequence, ErrorsNameTheirCauseAndNothingIsWritten) {
       {"", {"-C", "-O", "grey"}, "grey1: No such file or directory\n"},
       {"", {"-C", "-d"}, "./MDL.ver.norm.nbr: No such file or directory\n"},
       {"", {"-T", "0"}, "option -T: '0' is not a valid value\n"},
-      {"", {"-s", "0"}, "option -s: 0 is not above 0\n"},
+      {"", {"-s", "0"}, "option -s: must be greater than 0, not 0\n"},
       {"", {"-s", "40"}, "option -s: subsampling 64 x 64 x 32 voxels by 40 leaves none\n"},
   };
   for (const auto &c : cases) {
