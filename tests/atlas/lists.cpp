@@ -144,7 +144,7 @@ TEST_F(AtlasLists, ErrorsAreReportedBeforeAnythingIsWritten) {
       {"subject-deform-catalog", {"3"}, "./S3/"},
       {"subject-deform-catalog", {"none"}, "Number of Subjects: none"},
       {"subject-kernel-selector", {"70", "2", "2", "2"}, "./S2/S2AgeList.txt"},
-      {"subject-kernel-selector", {"70", "-2", "2", "1"}, "SD of the Kernel: -2"},
+      {"subject-kernel-selector", {"70", "-2", "2", "1"}, "SD of the Kernel: must"},
       {"kernel-coeff-scaler", {"5.5", "1"}, "5.5"},
       {"kernel-coeff-scaler", {"70", "2"}, "./S2/70S2Num.txt"},
       {"zero-displacement-writer", {"2", "abc", "3"}, "X and Y Dimension Size: abc"},
