@@ -31,7 +31,7 @@ void exchangeFirstAxes(DenseMatrix &matrix) {
 }
 
 // Changes the units of `matrix` from millimetres to voxels. The matrix maps positions in the
-// reference image to the moved image.
+// reference image to the moving image.
 void useVoxels(DenseMatrix &matrix, const VoxelSize &floating, const VoxelSize &reference) {
   for (int i = 0; i < 3; i++) {
     for (int j = 0; j < 4; j++) matrix[i][j] /= floating.along[i];
@@ -44,9 +44,9 @@ void useVoxels(DenseMatrix &matrix, const VoxelSize &floating, const VoxelSize &
 int main(int argc, char **argv) {
   VoxelSize floating, reference;
   readOptionLines(argc, argv, 2,
-                  "<flirt matrix> <output affine file>\n\tThe result maps positions in the moved "
+                  "<flirt matrix> <output affine file>\n\tThe result maps positions in the moving "
                   "image to the reference image.",
-                  {voxelSizeOption('r', "moved image", &floating),
+                  {voxelSizeOption('r', "moving image (flirt's -in)", &floating),
                    voxelSizeOption('R', "reference image", &reference)});
   printMatricesInFull();
   // The two sizes are swapped on purpose: scripts rely on this line as it is.

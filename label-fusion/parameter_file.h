@@ -30,7 +30,7 @@ class ParameterFile {
   bool complained_ = false;
 };
 
-// Offered: split a list at its commas. Blanks are kept.
+// For your own programs; not used here. Split a list at its commas. Spaces are kept.
 std::vector<std::string> SeperateStringFromArray(const std::string &text);
 std::vector<int> SeperateIntegerFromArray(const std::string &text);
 std::vector<float> SeperateFloatFromArray(const std::string &text);

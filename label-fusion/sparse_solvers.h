@@ -37,7 +37,7 @@ struct Q2L2L1Struct {
 // coefficient at a time. B must be symmetric.
 std::vector<double> Solve(const Dictionary &A, const std::vector<double> &B,
                           const std::vector<double> &b, const Q2L2L1Struct &options);
-// Offered: the same, but coefficients may be negative.
+// For your own programs; not used here. The same, but coefficients may be negative.
 std::vector<double> Solve_NoPositiveConstraint(const Dictionary &A, const std::vector<double> &B,
                                                const std::vector<double> &b,
                                                const Q2L2L1Struct &options);

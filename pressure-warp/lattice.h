@@ -20,8 +20,8 @@ class GridField {
       field_.data()[n] = toLanes(displacement.data()[n]) * toLanes(scales);
   }
 
-  // An interpolated grid row: at the fraction `slice` between slices k and k + 1, and at the
-  // fraction `row` between rows i and i + 1.
+  // An interpolated grid row: a fraction `slice` of the way from slice k to k + 1, and a
+  // fraction `row` of the way from row i to i + 1.
   struct Line {
     const Lanes *below, *belowNext, *above, *aboveNext;
     float slice, row;

@@ -33,7 +33,8 @@ StartMap makeStartMap(const Settings &s, const std::vector<Landmark> &landmarks)
             target = map.target = boxAround(s, landmarks, &Landmark::target);
   const float sourceHeight = source.high.z - source.low.z,
               targetHeight = target.high.z - target.low.z;
-  // The scale applies to the whole volume: landmarks on nearly the same slice cannot determine it.
+  // The scale applies to the whole volume, so it cannot be estimated from landmarks that lie in
+  // nearly the same slice.
   map.sliceScale = sourceHeight >= 1 && targetHeight >= 1 ? targetHeight / sourceHeight : 1;
   if (s.boundary != 1) {
     map.rows = map.columns = spread(s.gridSide, 0, 0);

@@ -38,8 +38,8 @@ int main(int argc, char **argv) {
   const auto write = [&](const char *name) { temporary.write(output + name, mask); };
   write(".bin");
 
-  // Noise removal extends this box by one voxel to each side, and clears everything outside: the
-  // faces of the volume.
+  // Noise removal extends this box by one voxel in each direction, and clears everything outside:
+  // the faces of the volume.
   tools.content = {{2, 2, 2}, {image_size - 3, image_size - 3, volume.slices() - 3}};
   tools.RemovingNoisesInBinary3DImage(mask, 1, 0.3);
   write(".bin.smooth");

@@ -22,7 +22,7 @@ struct Settings {
 Settings readSettings(int argc, char **argv) {
   for (const char *line :
        {"*******", "A deformable surface for the mesial temporal lobe.",
-        "Please name the method when you publish results obtained with it.", "\n\n", "*******"})
+        "Please name the method when you publish what it found.", "\n\n", "*******"})
     puts(line);
   Settings s;
   s.fit.Edge_threshold = 160;

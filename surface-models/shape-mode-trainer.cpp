@@ -15,7 +15,7 @@ const char usage[] =
 	 -t <int,float>         : learn the shapes of this many samples and write them to TraningResults.3D; the second number is the weight of every part other than the one with 2399 vertices, default: 1
 	 -c                     : correct a surface with the shapes learnt; the program asks for the file name and writes NAME.Corrected
 	 -p <int>               : test: correct this many samples without writing them
-	 -e <float>             : test: vary the shapes learnt by up to this value without writing anything
+	 -e <float>             : test: vary the learnt shapes by up to this value; writes nothing
 The samples must be named sample.ver.norm.nbr0, sample.ver.norm.nbr1 ...
 )";
 

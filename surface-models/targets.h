@@ -66,8 +66,9 @@ class ScoresByVoxel {
       tables_.emplace_back(targets.columns(), targets.slices(), targets.rows());
   }
 
-  // Returns the score of p, if possible from the cache. If rounding could make p + offset fall into
-  // a different voxel from voxel + offset, the score is computed for p itself and not stored.
+  // Returns the score of p, if possible from the cache. If rounding could put p + offset and
+  // (truncated p) + offset into different voxels, the score is computed for p itself and not
+  // cached.
   template <class Score>
   float get(const Fvector3d &p, int kind, Score score) {
     Volume<float> &table = tables_[kind];

@@ -21,7 +21,7 @@ Loop count(const std::string &name, int first, int last, const std::string &othe
 // Splits a template at blanks and fills in the values. Blanks within a value do not split it.
 std::vector<std::string> fillWords(const std::string &text, const Values &values);
 
-// The templates of a Command (start_program.h).
+// The texts from which the words, results and inputs of a Command (start_program.h) are built.
 struct CommandTemplate {
   std::string words, makes = {}, reads = {};
 };

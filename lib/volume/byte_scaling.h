@@ -21,7 +21,8 @@ T smallestOf(const T *values, size_t n, T start) {
 }
 
 // Maps `min` to 0 and `max` to 255; values outside this range are clamped. `rounding` is added
-// before the fraction is cut off. Integer extremes are subtracted before the conversion to float.
+// before the fraction is cut off. If the extremes are integers, `min` is subtracted before the
+// conversion to float.
 template <class T, class Extreme>
 void scaleToBytes(const T *values, unsigned char *bytes, size_t n, Extreme max, Extreme min,
                   float rounding = 0.5f) {

@@ -7,7 +7,7 @@
 #include "lib/volume/volume.h"
 
 struct Extent {
-  Ivector3d min, max;  // both included
+  Ivector3d min, max;  // inclusive
 };
 
 // Returns the smallest box that contains all voxels for which counts(voxel) is true. If there are

@@ -4,7 +4,7 @@
 //   if (flood.from(slice, row, column) < 100)
 //     flood.visit([&](int slice, int row, int column) { ... });
 //
-// A region consists of open voxels within the box from `min` to `max`, both included. Each voxel is
+// A region consists of open voxels within the box from `min` to `max` inclusive. Each voxel is
 // found only once, even if from() is called again. In these vectors, x is the row, y the column
 // and z the slice.
 #pragma once

@@ -65,7 +65,8 @@ int countVoxels(const Frames<Attribute> &frames,
   return count;
 }
 
-// Splits ascending numbers of driving voxels by frame, and renumbers them from 0 within each frame.
+// Splits a sorted list of driving-voxel indices by frame, and renumbers them from 0 within each
+// frame.
 template <class Attribute>
 std::vector<std::vector<int>> splitByFrame(const std::vector<int> &numbers,
                                            const Frames<Attribute> &frames,

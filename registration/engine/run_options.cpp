@@ -96,9 +96,9 @@ OptionLines brainOptions(RunSettings &s) {
 OptionLine edgeSmoothingOption(SmoothingSettings &s) {
   return {
       'E',
-      "extra smoothing passes per iteration, inside the brain; with 4 or more, grey matter next "
-      "to ventricles is treated like white matter there, and -F always rescales half of each "
-      "displacement",
+      "extra smoothing passes per iteration, inside the brain; with 4 or more, -F rescales half "
+      "of each displacement, whatever -C says, and grey matter next to ventricles is treated like "
+      "white matter",
       &s.SmoothingTimes, [&s] {
         constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
         if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;

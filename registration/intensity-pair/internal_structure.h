@@ -1,7 +1,7 @@
 // Measures how symmetric a grey-level volume is around each voxel: compares a window of samples
 // with its mirror image about the voxel.
 //
-// Windows extend `radius` samples to each side. Samples outside the volume are replaced by the
+// Windows extend `radius` samples in each direction. Samples outside the volume are replaced by the
 // nearest voxel inside. There is one feature volume per sample spacing (1, step, step^2 and so on),
 // one fewer than the pyramid has levels. They are written to Img_fea0, Img_fea1 and so on.
 #pragma once

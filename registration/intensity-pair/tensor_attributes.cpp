@@ -104,7 +104,7 @@ void describeSurroundings(const Volume<DTItensor> &tensors, const std::vector<Fv
       }
 }
 
-// The log lines for each plane.
+// Formats for the log: a heading for each axis, and a line for every few planes.
 constexpr char heading[] = "\n\n  %c dimension\n", line[] = "   %dth slice\n";
 
 // The strength of a gradient tensor: the mean size of its eigenvalues, with the sign of its

@@ -19,8 +19,8 @@ struct AtlasMeans : testing::Test {
   }
   ~AtlasMeans() { std::filesystem::current_path(".."); }
 
-  // Creates two subjects with three scans selected for age 70. Their weighted mean is 57 only if
-  // the weights are not rounded to single precision.
+  // Creates two subjects with three scans between them, all selected for age 70. Their weighted
+  // mean is 57 only if the weights are not rounded to single precision.
   void makeSubjects(std::array<int, 3> lastSize = {6, 6, 3}) {
     for (const char *name : {"../S1", "../S2"}) std::filesystem::create_directory(name);
     writeImageOf("../S1/a.hdr", 40);

@@ -61,7 +61,7 @@ void gaussj(float **a, int n, float **b, int m);
 void four2(double **outReal, double **outImaginary, double **inReal, double **inImaginary, int rows,
            int cols, int sign);
 
-// Zero-filled vectors and matrices with indices from nl to nh, both included. Free them with the
+// Zero-filled vectors and matrices with indices from nl to nh inclusive. Free them with the
 // same bounds.
 
 float *vectorKOLT(long nl, long nh);

@@ -6,7 +6,7 @@
 
 namespace cres {
 
-// Zero-filled vectors and matrices with indices from nl to nh, both included. Free them with the
+// Zero-filled vectors and matrices with indices from nl to nh inclusive. Free them with the
 // same bounds.
 double *vector(long nl, long nh);
 double *dvector(long nl, long nh);

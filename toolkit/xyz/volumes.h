@@ -21,7 +21,7 @@ namespace xyz {
 [[noreturn]] void no_mem_exit(const char *allocator);
 [[noreturn]] void file_open_error(const std::string &name);
 
-// The voxels from (x0, y0, z0) to (x1, y1, z1), both included.
+// The voxels from (x0, y0, z0) to (x1, y1, z1) inclusive.
 struct Box {
   int x0, x1, y0, y1, z0, z1;
 };
@@ -33,7 +33,7 @@ inline Box intersection(const Box &a, const Box &b) {
   return {std::max(a.x0, b.x0), std::min(a.x1, b.x1), std::max(a.y0, b.y0),
           std::min(a.y1, b.y1), std::max(a.z0, b.z0), std::min(a.z1, b.z1)};
 }
-// The cube of voxels around (x, y, z) that extends by `radius` voxels to each side.
+// The cube of voxels around (x, y, z) that extends `radius` voxels from it in each direction.
 inline Box around(int x, int y, int z, int radius) {
   return {x - radius, x + radius, y - radius, y + radius, z - radius, z + radius};
 }

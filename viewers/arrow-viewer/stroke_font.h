@@ -1,5 +1,5 @@
-// Draws text in an OpenGL scene with a line font. Each letter fits into 6 x 10 units; letters are 8
-// units apart. Only the characters in the viewer's labels are defined.
+// Draws text in an OpenGL scene with a stroke font. Each letter fits into 6 x 10 units; letters are
+// 8 units apart. Only the characters in the viewer's labels are defined.
 #pragma once
 
 struct charpoint {
@@ -13,5 +13,5 @@ void fontInit();
 // Draws one glyph and moves the origin to the next letter. Mode 0 uses 2-D vertices.
 void drawLetter(const charpoint *glyph, int mode);
 void prString3D(int x, int y, int z, const char *text);
-// Offered: the viewer does not call it. Draws text at (x, y), scaled by (sx, sy, sz).
+// For your own programs; not used here. Draws text at (x, y), scaled by (sx, sy, sz).
 void printString(float sx, float sy, float sz, int x, int y, const char *text);

@@ -34,7 +34,7 @@ void endDraw();
 // Shows one scene in a window of 400 x 400 pixels.
 [[noreturn]] void showScene(const SurfaceScene &scene, int argc, char **argv);
 
-// Offered: no viewer here calls the next three.
+// For your own programs; the viewers here do not call the next three.
 
 // Like drawTriIrregMesh, but for a grid of N x M vertices, and the normals are not reversed.
 void drawQuadRegMesh(const Fvector3d *const *vertices, const Fvector3d *const *normals,

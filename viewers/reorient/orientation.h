@@ -72,7 +72,7 @@ class Orientation {
   void swapImageBack();      // if the resliced volume is shown, shows the original one instead
   void restart();
 
-  // Offered: the window does not call the next two.
+  // For your own programs; the window does not call the next two.
 
   // Interpolates the volume at the position to which the rotation maps a voxel; 0 outside.
   float transform(const Volume<unsigned char> &volume, int i, int j, int k) const;

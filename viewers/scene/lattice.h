@@ -21,6 +21,6 @@ Ivector3d Constraint(const Ivector3d &point, const Ivector3d &size, const Ivecto
 SurfaceScene latticeScene(const Volume<Fvector3d> &field, const Volume<unsigned char> &greyImage,
                           const SurfaceOptions &options);
 
-// Offered: no viewer here shows it. Three orthogonal planes through one voxel, with real triangles
-// between their nodes.
+// For your own programs; no viewer here shows it. Three orthogonal planes through one voxel, with
+// real triangles between their nodes.
 Lattice GenerateMeshCrossView(const Volume<Fvector3d> &field, const Ivector3d &voxel, int step);

@@ -122,7 +122,7 @@ void CropPartOfImgAroundCenterOfImg(Tool &tool, int rows, int columns, int slice
   const auto isKept = [&](int k, int i, int j) {
     if (centroid.empty()) return false;
     const int x = int(i - centre.x), y = int(j - centre.y), z = int(k - centre.z);
-    // Three slices fewer are kept after the centre than before it.
+    // Three fewer slices are kept after the centre than before it.
     return std::abs(x) < rows && std::abs(y) < columns && z > -long(slices) && z < slices - 3L;
   };
   for (int k = 0; k < volume.slices(); k++)
