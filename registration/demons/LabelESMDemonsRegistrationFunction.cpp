@@ -35,12 +35,13 @@ void LabelESMDemonsRegistrationFunction<D>::InitializeIteration(const Displaceme
 
 namespace {
 
-// Where the channels are less steep than this, they are treated as flat: such a slope can be due to
-// rounding.
+// If the step length is unlimited, channels less steep than this are treated as flat, because such
+// a slope can be due to rounding.
 constexpr double DenominatorThreshold = 1e-9;
 
 // Returns the step for one voxel. Along each principal axis of the gradient tensor, the step is
-// twice the weighted force divided by the steepness of the channels along that axis.
+// twice the weighted force divided by the steepness of the channels along that axis. A limit for
+// the step length adds a term to the divisor.
 template <unsigned D>
 itk::Vector<float, D> solveStep(double (&tensor)[D][D], const double (&force)[D],
                                 double differences, double normalizer) {

@@ -9,13 +9,14 @@
 #include "registration/engine/matching.h"
 
 // The displacement found for a driving voxel, and how well the neighbourhoods agree once it is
-// applied.
+// applied. The degree of a mean of candidates is just above the required minimum, that of a force
+// is 10000.
 struct Match {
   Fvector3d displacement;
   float degree;
   // For the log only. If a value is `none`, the log repeats the value of the previous voxel.
   int goodEnough;    // number of candidates averaged, or 1 if a good one ended the search
-  float similarity;  // between the driving voxel and the last voxel it was compared with
+  float similarity;  // the last value that the rule matches() has set
   static constexpr int none = -1;
 };
 

@@ -13,7 +13,7 @@ struct SearchPlan {
   const Surroundings &around;
   const Candidates &candidates;
   float threshold;  // minimum similarity for two driving voxels to match
-  int reach;        // longest displacement along each axis
+  int reach;        // approximate length of the longest displacement along each axis
   float ratio;      // fraction of the iterations done
 };
 

@@ -25,8 +25,9 @@ inline unsigned char edgeOf(const IntensityAttribute &a) {
   return a.deviation;
 }
 
-// Two driving voxels match only if both or neither are on an edge, and if their edge strengths are
-// similar. How much these may differ depends on the minimum similarity.
+// Conditions that most programs set for two driving voxels to match: both or neither are on an
+// edge, and their edge strengths are similar. How much the strengths may differ depends on the
+// minimum similarity.
 inline bool sameEdgeClass(const IntensityAttribute &a, const IntensityAttribute &b) {
   return (a.edge == 0) == (b.edge == 0);
 }
@@ -83,8 +84,8 @@ void normaliseAttributes(Volume<IntensityAttribute> &attributes, const Margins &
                          Background background = Background::leftOut);
 
 // Lowers the thresholds until more than the fraction `share` of the voxels is selected. The
-// threshold for edges is lowered first, down to CannyMinimalRequiredEdgeValue at most. If that is
-// not enough, the threshold for the standard deviation is lowered as well.
+// threshold for edges is lowered first, but not below CannyMinimalRequiredEdgeValue. If that is not
+// enough, the threshold for the standard deviation is lowered as well.
 void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(
     const IntensityFrames &frames, IntensityThresholds &thresholds, float share,
     Background background = Background::leftOut);

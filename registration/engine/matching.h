@@ -117,8 +117,8 @@ struct Candidates {
   Fvector3d operator[](const Ivector3d &e) const { return {steps[e.x], steps[e.y], steps[e.z]}; }
 };
 
-// All displacements whose components are multiples of the increment, up to `reach`. The smallest
-// come first.
+// All displacements whose components are multiples of the increment, up to the multiple nearest to
+// `reach`. The smallest come first.
 Candidates candidatesByShell(int reach, int increment);
 // All displacements whose components are -reach, -reach + increment and so on, up to `reach`, in
 // raster order with x outermost.

@@ -131,7 +131,8 @@ class PairRegistration {
   }
 
  private:
-  // Reads all input files before anything is written.
+  // Reads the input files before anything is written, except for the surface. findStart() reads
+  // that later.
   void readInput(const std::string &modelPath, const char *subjectPath) {
     printf("\n\n%s : %s\n", program_.modelName, modelPath.c_str());
     const auto model = program_.read(modelPath);
@@ -154,8 +155,8 @@ class PairRegistration {
     if (settings_.StatisticsEmployedOrNot) program_.shape.emplace(settings_.statistics);
   }
 
-  // Sets the field for the first iteration: zero, a scaling estimated from the volumes, or the
-  // field of the previous run.
+  // Reads the surface, and sets the field for the first iteration: zero, a scaling estimated from
+  // the volumes, or the field of the previous run.
   void findStart() {
     if (original_.size()) puts("\n\n^^^^  Original object image input!");
     if (!settings_.surface.empty() && settings_.XYZres == 1) {

@@ -50,7 +50,8 @@ OptionLines volumeOptions(RunSettings &s) {
       {searchOptions(s),
        {{'d',
          "correct the positions of the driving voxels with a statistical shape model: "
-         "TraningResults.3D and MDL.ver.norm.nbr in the model's folder",
+         "TraningResults.3D and MDL.ver.norm.nbr in the model's folder, by default the current "
+         "folder",
          &s.StatisticsEmployedOrNot},
         {'b', "with -d: strength of the correction, 0 to 1", &s.statistics.Statistical_factor},
         {'O', "also warp this grey-level volume of the subject", &s.originalObject},
@@ -77,8 +78,8 @@ OptionLine forcesOption(MatchingSettings &s) {
 
 OptionLine temporaryOption(char letter, RunSettings &s) {
   return {letter,
-          "write warped volumes only after the last iteration and, if there is one, for the "
-          "starting field",
+          "write warped volumes only for the starting field, if there is one, and after the last "
+          "iteration",
           &s.OutputTemporayResults, false};
 }
 
@@ -96,9 +97,9 @@ OptionLines brainOptions(RunSettings &s) {
 OptionLine edgeSmoothingOption(SmoothingSettings &s) {
   return {
       'E',
-      "extra smoothing passes per iteration, inside the brain; with 4 or more, -F rescales half "
-      "of each displacement, whatever -C says, and grey matter next to ventricles is treated like "
-      "white matter",
+      "extra smoothing passes per iteration, inside the brain; with 4 or more, -F always rescales "
+      "half of each displacement to the finer grid, and grey matter next to ventricles is treated "
+      "like white matter",
       &s.SmoothingTimes, [&s] {
         constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
         if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;

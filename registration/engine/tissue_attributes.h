@@ -111,8 +111,9 @@ struct SelectionThresholds {
 };
 
 constexpr SelectionThresholds subjectThresholds = {229, 102, 63, 255, 63};
-// For the model: at the start, and later in the run, when its driving voxels are selected again.
+// For the model at the start of a run.
 constexpr SelectionThresholds firstThresholds = {229, 102, 21, 255, 63};
+// For the model later in the run, when its driving voxels are selected again.
 SelectionThresholds relaxedThresholds(float ratio);
 
 // Sets the attributes that describe the ball around every boundary voxel: Geom to the fraction that

@@ -1,4 +1,4 @@
-// Measures how symmetric two grey-level volumes are around each voxel. The registration that
+// Measures how symmetric a grey-level subject volume is around each voxel. The registration that
 // follows always fails, because no voxel is marked as an edge and there is nothing to match. Users
 // skip it with -i 0.
 #include "registration/intensity-pair/grey_pair.h"
@@ -32,7 +32,7 @@ struct EntropyPair final : GreyPair {
         "Measures how symmetric the subject is around each voxel. Writes Img_fea0 and Img_fea1, in "
         "which 254 means fully symmetric.\n"
         "Always use -i 0: the registration that would follow finds no voxels to match.";
-    expectedInput = "; this program never finds any: run it with -i 0";
+    expectedInput = "; this program never finds any, so it must be run with -i 0";
   }
 
   Volume<IntensityAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius, Role,

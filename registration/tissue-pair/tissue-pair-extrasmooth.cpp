@@ -25,7 +25,7 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
     return attributes;
   }
 
-  // Voxels surrounded almost entirely by ventricle are not selected.
+  // Voxels surrounded mostly by ventricle are not selected.
   void selectModel(Run &run) const override {
     const float ratio = run.ratio_iteration;
     SelectionThresholds thresholds = modelThresholds(ratio);

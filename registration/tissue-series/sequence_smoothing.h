@@ -14,7 +14,7 @@ class Correspondences {
  public:
   Correspondences(int frames, int side, int slices);
 
-  // Prints the same log lines as reading each file.
+  // Prints the name and size of each file, as if it had just been read.
   void print() const;
   // The position in frame t of the path that starts at voxel `start` of the first frame. Both are
   // indices into the volumes' data.

@@ -276,8 +276,8 @@ TEST(IntensityPair, WritesTensorAttributes) {
 TEST(IntensityPair, DifferencesOfSlicesUseTheWholeIntensityRange) {
   WorkingFolder folder;
   writeFile("model", makeVolume<unsigned char>(32, 32, 1, [](int, int, int) { return 150; }));
-  // The intensity range leaves out the 4 extreme pixels at each end, because they are fewer than 1
-  // % of all pixels, but it includes a whole row.
+  // The 4 extreme pixels at each end are less than 1 % of the image, so the intensity range leaves
+  // them out. It includes a whole row of extreme pixels.
   writeFile("subject", makeVolume<unsigned char>(32, 32, 1, [](int, int i, int j) {
               if (j < 4 && (i == 0 || i == 31)) return i == 0 ? 250 : 0;
               return i == 1 ? 170 : i < 16 ? 150 : i == 30 ? 30 : 50;
