@@ -8,8 +8,8 @@
 
 constexpr int prostate = 110;
 
-// Intensity at the position (row, column, slice). The body extends to about 0.9 from the centre;
-// the volume ends at 1.
+// Returns the intensity at the position (row, column, slice). Each coordinate runs from about -1 to
+// 1 across the volume.
 static int tissue(double x, double y, double z) {
   if (std::hypot(1.2 * x, y) > 0.9) return 0;
   if (std::hypot(x, std::abs(y) - 0.6, 0.7 * z) < 0.2) return 40;  // thigh bones

@@ -86,7 +86,8 @@ int main(int argc, char **argv) {
   requirePositive('d', rows, columns);
   const Surface surface =
       surfaceOf(sharesOf(ReadImg<unsigned char>(argv[1], rows, columns), label), step);
-  if (surface.vertices.empty()) fail("%s: has no voxels with label %d", argv[1], label);
+  if (surface.vertices.empty())
+    fail("%s: label %d is missing or too small to have a surface", argv[1], label);
 
   OutputFile text(argv[2]);
   text.print("%d\n", int(surface.vertices.size()));

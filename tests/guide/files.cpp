@@ -110,8 +110,8 @@ shape = np.fromfile('sample.ver.norm.nbr1', '<f4', 3 * n)
 same(A @ (B @ shape) + m, shape, 0.01)
 )");
 
-  // The Python code has written a volume with one tensor, which has a single direction, and a copy
-  // of the surface.
+  // The Python code has written a copy of the surface, and a volume in which a single voxel has a
+  // tensor, with diffusion along one direction only.
   const std::string mesh = readText("MDL.ver.norm.nbr");
   runAll({"tensor-anisotropy-image tensors anisotropy", "rm MDL.ver.norm.nbr",
           "contour-mesh-import surface.txt -u"});

@@ -45,7 +45,8 @@ TEST(OutsideScripts, RegisterAnAtlasForTheFusion) {
   EXPECT_GT(overlap("yes"), 0.83);
 }
 
-// For example, a scan in other units can become uniform when a threshold for bone is applied.
+// For example, a bone threshold in Hounsfield units can make a scan uniform if its intensities are
+// on another scale.
 TEST(OutsideScripts, RefuseToAlignAUniformImage) {
   WorkingFolder folder;
   writeText("scan.img", "0123456789ab");

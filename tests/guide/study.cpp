@@ -1,4 +1,4 @@
-// Tests guide/study.md: registers two groups of subjects, one of which fails at first.
+// Tests guide/study.md: registers two groups of subjects. One subject fails at first.
 #include "tests/guide/pages.h"
 
 TEST(Study, RegistersEverySubjectAndListsFailedOnes) {

@@ -60,7 +60,7 @@ TEST_F(ArrowViewer, showsArrows) {
   viewer.picture();
   viewer.after([&] { viewer.key("b"); });
   const Picture picture = viewer.after([&] { viewer.key("space"); });
-  // The nodes are 1, 21 ... 81, each at the centre of an arrow 12 units long.
+  // The arrows are 12 units long and centred on the columns 1, 21 ... 81.
   expectSpan(picture, isArrow, -55, 37);
   EXPECT_EQ(linesAcross(picture, picture.area(isArrow).top, isArrow), 5);
 }

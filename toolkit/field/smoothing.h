@@ -3,8 +3,8 @@
 
 #include "lib/volume/volume.h"
 
-// Smooths the field along each axis in turn: moves each vector halfway towards the mean of the
-// seven vectors around it.
+// Smooths the field along each axis in turn: moves each vector halfway towards the mean of itself
+// and the three vectors on either side.
 void SmoothDeformationField_FastImplementation(Volume<Fvector3d> &field);
 
 // The next two functions smooth a field, but keep the vectors on tissue boundaries unless
@@ -16,10 +16,10 @@ void smoothWithinTissues(Volume<unsigned char> &labels, Volume<Fvector3d> &field
                          float step, bool edgesAlso);
 
 // In each pass, smooths along each axis in turn: moves each vector three quarters of the way
-// towards the mean of three vectors.
+// towards the mean of itself and its two neighbours.
 void smoothWithinTissuesAlongAxes(Volume<unsigned char> &labels, Volume<Fvector3d> &field,
                                   int passes, bool edgesAlso);
 
 // Interpolates the field on a grid with `factor` times as many voxels along each axis. The vectors
-// are not rescaled.
+// are not rescaled. Those at or beyond the field's last row, column or slice are 0.
 Volume<Fvector3d> UpsampleDeformationField(const Volume<Fvector3d> &field, int factor);

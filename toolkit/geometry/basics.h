@@ -75,8 +75,10 @@ class Vector : public fPoint {
   void setValue(const fPoint &a, const fPoint &b) { *this = b.coordinates() - a.coordinates(); }
 
   float length() const;
-  void norm();      // prints an error if the length is 0
-  int normJudge();  // returns -1 if the length is 0, otherwise 1
+  // Scale the vector to length 1. If its length is 0, norm prints an error and normJudge returns -1
+  // instead of 1.
+  void norm();
+  int normJudge();
   void normInNewSpace(float sx, float sy, float sz);
 
   float dotProduct(const Vector &v) const;

@@ -28,7 +28,7 @@ void NormalizeDistance(Numbers &v);
 // The second largest value minus the largest. Values below -1 count as -1.
 float ComputeFirstSecondDifference(Numbers v);
 // Whether the sums of the two patches differ by less than the fraction `threshold` of the first
-// sum.
+// sum. The difference is first rounded down to an integer.
 bool Preselection(const Numbers &a, const Numbers &b, float threshold);
 std::vector<int> RandPermutation(int count);
 
@@ -39,7 +39,8 @@ float CalculatePopulationPrior(const Numbers &a, const Numbers &b, unsigned char
                                unsigned char labelB);
 float CalculateIndividualPrior(const Numbers &target, unsigned char targetLabel, const Numbers &a,
                                const Numbers &b, unsigned char labelA, unsigned char labelB);
-// Mean distance to the patches with the same label, divided by the mean distance to the others.
+// Mean distance to the patches with the same label, divided by the mean distance to the others;
+// 0.001 if there are no others.
 float CalculatePopulationPrior2(const Numbers &patch, unsigned char label,
                                 const std::vector<Numbers> &patches,
                                 const std::vector<unsigned char> &labels);
@@ -101,7 +102,8 @@ void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &fie
 
 void SmoothDeformationField(Volume<Fvector3d> &field, int iterations, float factor);
 
-// Offsets in a ball of this radius, except those whose squared length is `inner` or less.
+// Offsets in a ball of this radius, except those whose squared length is `inner` or less. The
+// results are divided by the voxel proportions.
 std::vector<Fvector3d> calculate_ring(int inner, int radius,
                                       const VoxelProportions &proportions = {});
 

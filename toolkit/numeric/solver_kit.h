@@ -34,9 +34,10 @@ void matrixDet(double *det, const double *const *a, int n);
 // Curvature at the first of n points, from a quadric fitted to all of them. Coordinates are
 // relative to the first point; the next two span the tangent plane. `reference` is not used.
 KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d reference);
-// Computes a measure of curvature for each inner point of the surface P[row][column]. Mode 0 is
-// -k1, 1 is k2, 2 is |k1 k2|, 3 is k2 - k1; any other mode draws a grid. The neighbourhood grows
-// until the residual of the fit reaches the limit.
+// Computes a measure of curvature for each point of the surface P[row][column], except in the first
+// 15 and the last 16 rows and columns. Mode 0 is -k1, 1 is k2, 2 is |k1 k2|, 3 is k2 - k1; any
+// other mode draws a grid. The neighbourhood grows until the residual of the fit reaches the limit,
+// but at most to 31 x 31 points.
 void Fvector3dcurvature2d(int rows, int cols, const Fvector3d *const *P, float **out, int mode,
                           float limit);
 

@@ -14,7 +14,7 @@ inline void narrow(SearchArea &area, float ratio) {
   area.pixelNumIn_MyHood = std::max(side * side * side, offsets < 125 ? 0 : 125);
 }
 
-// Returns the model's attributes, moved by the field. Voxels to which no other voxel moves are 0.
+// Returns the model's attributes, moved by the field. Voxels that receive no attributes are 0.
 template <class Attribute>
 Volume<Attribute> deformedModel(const Frame<Attribute> &frame) {
   const Volume<Fvector3d> &field = frame.field;
@@ -53,7 +53,7 @@ float localScore(const Rules &rules, const Volume<Attribute> &subject, const Ive
 }
 
 // Lets the subject's driving voxels pull those of the model. Two voxels match if their similarity
-// and that of their neighbourhoods reach `threshold`. With BigVN, any neighbourhood score above 0
+// and that of their neighbourhoods exceed `threshold`. With BigVN, any neighbourhood score above 0
 // is enough for subject voxels near ventricles.
 template <class Attribute, class Rules>
 void SearchTheNearestVertexForEachLandmark_NewFeb2002(Frame<Attribute> &frame, const Rules &rules,

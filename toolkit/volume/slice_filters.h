@@ -27,8 +27,10 @@ void put_matrix(std::string &name, const float *const *image, int rows, int cols
 // copies.
 void smoothing(const float *const *in, float **out, int rows, int cols, int type);
 
-// Rescale the values to 0 ... 255 if they exceed this range, and return the original maximum.
-// Negative values become 0.
+// Convert the values to whole numbers from 0 to 255 and return the original maximum. Negative
+// values become 0. Scale2Char rescales the maximum to 255 if any value is outside this range,
+// Scale2Char3D only if the maximum is 256 or more. Scale2Char3D first smooths the volume in place,
+// slice by slice, unless kernelType is 0.
 float Scale2Char(const float *const *in, float **out, int rows, int cols);
 float Scale2Char3D(Volume<float> &volume, Volume<unsigned char> &bytes, int kernelType);
 

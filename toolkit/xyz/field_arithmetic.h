@@ -27,7 +27,8 @@ void subtract_deformationfield_smallsize(const deformationfield &a, const deform
 // voxel, with the opposite sign.
 deformationfield inverse_deformationfield(const deformationfield &f);
 
-// Jacobian determinant of p -> p + f(p). Prints its minimum and maximum as integers.
+// Jacobian determinant of p -> p + f(p). Prints its maximum, or 0 if that is greater, and its
+// minimum, or 1 if that is less. Both are truncated to integers.
 void Calculate_Jakobian(const deformationfield &f, dbox &J);
 
 }  // namespace xyz

@@ -41,7 +41,7 @@ void read_deformationfield_with_switch(deformationfield &field, const std::strin
 void write_deformationfield_with_switch(const deformationfield &field, const std::string &path,
                                         bool exchange);
 
-// Reads a box, bounds included, from a field file of nx * ny * nz voxels. Parts of the box that lie
+// Reads the voxels of a box from a field file of nx * ny * nz voxels. Parts of the box that lie
 // outside this field become 0.
 void read_small_deformationfield(deformationfield &destination, const std::string &path,
                                  const Box &box, int nx, int ny, int nz);
@@ -83,7 +83,8 @@ Ivector3d nearestVoxel(const Fvector3d &position);
 // Allows sampling only at positions that are surrounded by eight voxels.
 constexpr CellRules wholeCellsOnly = {false, false, false};
 
-// The interpolated displacement at any position, 0 outside the field.
+// The interpolated displacement at a position; 0 outside the field and on its last column, row and
+// slice.
 inline Fvector3d get_deformation_fpoint(const deformationfield &field, float x, float y, float z) {
   Fvector3d v{0, 0, 0};
   InterpolatedDisplacement(v, field, y, x, z, wholeCellsOnly);

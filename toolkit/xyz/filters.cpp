@@ -87,8 +87,8 @@ dbox subsampling_dbox(const dbox &d, int power, float sigma) {
   dbox mask = new_dbox(taps, taps, taps);
   fillWithProduct(mask, kernel, kernel, kernel);
 
-  // The centre of the kernel lies between two voxels, so samples are taken at 1, 1 + step ... At
-  // full resolution the first plane along each axis stays 0.
+  // Samples are taken at the voxels 1, 1 + step, 1 + 2 * step ... At full resolution, the first
+  // plane along each axis stays 0.
   const int first = step == 1;
   const auto sampled = [=](int i) { return (i - first) * step + 1; };
   const Box all = extent(result);

@@ -31,7 +31,9 @@ OptionLines surfaceOptions(SurfaceOptions &o) {
            "scale factors for rows, columns and slices, such as the voxel size; negative ones "
            "mirror the surface",
            &o.ratio.x, &o.ratio.y, &o.ratio.z},
-          {'S', "show only the n-th connected part of the surface, counted from 1",
+          {'S',
+           "show only the n-th connected part of the surface, counted from 1; parts with the same "
+           "number of vertices count as one, and -1 shows all parts",
            &o.ShowCertainSubSurface},
           {followedBy(partialOption('C', &o.cutMax.x, &o.cutMax.y, &o.cutMax.z, &o.cutMin.x,
                                     &o.cutMin.y, &o.cutMin.z),

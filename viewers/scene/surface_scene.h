@@ -48,7 +48,7 @@ void printSettings(const SurfaceOptions &options);
 // Hides the faces with the indices first, first + step, first + 2 * step ..., rounded down.
 void thinFaces(Faces &faces, double first, double step);
 // Hides all connected parts except the n-th, counted from 1, by moving their vertices to the
-// origin.
+// origin. Parts with the same number of vertices count as one.
 void showPart(std::vector<Fvector3d> &positions, const NeighbourRows &neighbours, int n);
 // Hides faces with at least one vertex outside the box.
 void cutFaces(Faces &faces, const std::vector<Fvector3d> &positions, const Fvector3d &max,
@@ -58,7 +58,8 @@ void scaleAbout(const Fvector3d &centre, std::vector<Fvector3d> &positions, cons
                 float zoom, const Fvector3d &ratio);
 void paint(SurfaceScene &scene, int vertex, const Fvector3d &colour);
 void computeNormals(SurfaceScene &scene, bool lightingInverse);
-// Paints the marked vertices and applies the vertex colour file. Other vertices keep their colours.
+// Paints the marked vertices, then those in the vertex colour file. If a colour for the whole
+// surface is set, it replaces all others, unless BoundaryStrongnessAsColor is set.
 void paintByOptions(SurfaceScene &scene, const SurfaceOptions &options);
 // Applies thinFaces, showPart and cutFaces.
 void hideByOptions(SurfaceScene &scene, const NeighbourRows &neighbours,

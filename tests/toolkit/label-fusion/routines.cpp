@@ -86,8 +86,8 @@ TEST(Routines, OfVolumes) {
   EXPECT_EQ(GetNonZeroPointNum(normalised), 2);
   EXPECT_EQ(SortConfidenceMap(normalised)[0].y, 2);
 
-  // Intensities rise by 2 per row. A gradient is the sum of 27 differences, or of fewer next to the
-  // border.
+  // Intensities rise by 2 per row. A gradient is the sum of 27 differences, or of 18 next to the
+  // first slice, divided by the largest gradient.
   Bytes slope(6, 5, 5);
   for (int k = 0; k < 5; k++)
     for (int i = 0; i < 6; i++) std::fill_n(slope[k][i], 5, 2 * i + 1);

@@ -87,7 +87,7 @@ TEST(SubjectSearch, PullTheNearestThatIsSimilar) {
   SearchTheNearestVertexForEachLandmark_NewFeb2002(run, rules, area, 0.9f);
   EXPECT_EQ(forces(run), "(0 0 0)(0 0 0)(0 0 0)");
 
-  // Near large ventricles, a low similarity is enough.
+  // With BigVN, a low similarity is enough near ventricles.
   for (bool BigVN : {false, true}) {
     rules.settings.BigVN = BigVN;
     run = smallRun({180, 250, 100, 90, 0}, {180, 250, 100, 20, 0});

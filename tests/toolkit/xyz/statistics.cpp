@@ -145,8 +145,8 @@ TEST(Transformations, FilesAndFlirtMatrices) {
   adjust_fsl_transform_to_myformat(t, 256, 256, 124);
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "image size is 256,256,124\n");
   EXPECT_EQ(t.center1.z, 62);
-  // The centres must not change the mapping: q still moves to the flirt matrix times q, plus the
-  // translation.
+  // The centres must not change the mapping. The translation of 9.375 mm along x and 3 mm along
+  // z is 10 and 2 voxels.
   const Fvector3d p = fpoint_affine_transform(t.M, t.center2, Fvector3d{10, 20, 30} - t.center1);
   EXPECT_EQ(p.x, 30);
   EXPECT_EQ(p.y, 20);
@@ -239,7 +239,7 @@ TEST(Clustering, OfHistograms) {
   EXPECT_EQ(prior, plain);
   EXPECT_NEAR(plain[0], 40, 2);
 
-  // If all weights are 0, the centres keep their initial values.
+  // If the histogram contains only zeros, the centres keep their initial values.
   EXPECT_EQ(fcm(std::vector<float>(256).data(), 256), (std::vector<float>{74, 138, 202}));
 }
 

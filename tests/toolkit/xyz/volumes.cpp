@@ -155,7 +155,7 @@ TEST(Filters, Subsampling) {
   EXPECT_EQ(voxels(subsampling_dbox(d, 1, 0)),
             (std::vector<float>{0, 2, 20, 22, 200, 202, 220, 222}));
 
-  // The weights of the kernel add up to 1 and are symmetric about the point between two voxels.
+  // The weights of the kernel add up to 1, but at the border some of them fall outside the volume.
   const dbox smooth = subsampling_dbox(filled(16, 16, 16, 28), 1, 0.5f);
   EXPECT_NEAR(smooth[3][3][3], 28, 1e-4);
   EXPECT_LT(smooth[0][3][3], 28);
