@@ -1,5 +1,5 @@
-// Computes the curvature of sampled surfaces ("cres": curvature and residual), and contains the
-// small double-precision solvers for it.
+// Computes the curvature of sampled surfaces ("cres": curvature and residual). Also contains small
+// routines for linear algebra.
 //
 // Matrices and vectors are indexed from 1 unless stated otherwise.
 #pragma once
