@@ -3,7 +3,7 @@
 
 #include "atlas/commands.h"
 
-// Arguments of the programs that start with this alignment.
+// Arguments of the programs that begin by calling alignImages().
 struct AlignmentArguments {
   int images, refinements, affine;
   std::string list, iterations[3];
@@ -13,7 +13,7 @@ struct AlignmentArguments {
 
 struct AlignmentRules {
   const char *flirt;                      // path of flirt, which differs between the programs
-  bool wholeList;                         // read the whole list, not just `images` names
+  bool wholeList;                         // read the whole list, not just the first `images` names
   bool announces;                         // print a line for each image
   std::vector<std::string> results = {};  // images that the program writes later, without .img
 };

@@ -9,8 +9,8 @@ struct MeanRegistration {
   std::string program;
   int firstImage, lastImage, lastPass;  // passes are numbered from 0
   double smoothing, smoothingStep;      // of the fields; the step is subtracted after every pass
-  // Prefixes of the registered images and of the fields. The image's number follows, and for fields
-  // the number of the pass.
+  // Prefixes of the registered images and of the fields. The image's number is appended, and for
+  // fields also the number of the pass.
   std::string results, fields;
 
   // Returns the program's options for one image, except the fixed image (-f) and the field of the

@@ -25,8 +25,9 @@ Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide);
 // of the file. Ends the program if the header gives another slice size, or if this is a text file.
 long long findFirstVector(InputFile &file, int rows, int columns);
 
-// Reads a field whose slices have a known width and height, `side`. If `header` is set, the file is
-// always read as a sized field file. If the file is too short, the missing vectors are 0.
+// Reads a field whose slices have a known width and height, `side`. If `header` is set, a file
+// without a recognised header is read as a sized field file. If the file is too short, the missing
+// vectors are 0.
 Volume<Fvector3d> ReadField(const std::string &path, int side, int slices = slicesByLength,
                             bool header = false);
 // The same for slices that need not be square.
@@ -46,8 +47,8 @@ void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &fie
 // its vector.
 void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<Fvector3d> &field);
 
-// Returns the field cropped or zero-padded to another size, without resampling. Voxels with two or
-// more last indices (row, column, slice) become 0.
+// Returns the field cropped or zero-padded to another size, without resampling. Vectors that lie in
+// more than one of the last row, last column and last slice of `field` become 0.
 Volume<Fvector3d> fieldOnGrid(Volume<Fvector3d> field, int side, int slices);
 
 // Pointers to the fields of a sequence of volumes, one per frame. All fields have the same size.

@@ -59,7 +59,7 @@ void PieceWalk::movePieces(int slice, int row, int column) {
       for (int m = 0; m < side_; m++, p++) {
         const Place &r = rows[l], &c = columns[m], &s = slices[k];
         const int last = r.last + c.last + s.last;
-        const int near = s.index - slice + 1;  // in slicesAround_
+        const int near = s.index - slice + 1;  // index in slicesAround_
         if (last == 0) {
           const Cell cell{Cell::interior, r.index,    c.index,   near,
                           r.fraction,     c.fraction, s.fraction};

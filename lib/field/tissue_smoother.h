@@ -40,8 +40,8 @@ class TissueSmoother {
       }
   }
 
-  // Smooths `field` into `next`, but writes only to labelled tissue. `next` must already contain
-  // the vectors of the field or of the previous pass.
+  // Smooths `field` into `next`. In each row, only the voxels from the first to the last labelled
+  // one are written, so `next` must already contain the vectors of the field or of an earlier pass.
   template <class Rule>
   void pass(const Volume<Fvector3d> &field, Volume<Fvector3d> &next, const Rule &rule) const {
 #pragma omp parallel

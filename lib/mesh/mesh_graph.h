@@ -14,6 +14,7 @@ NeighbourRows Determine_nbr(const Faces &faces, int vertices);
 
 // Collects the rings of neighbours around a vertex by breadth-first search. The mark of a vertex is
 // the centre of the last walk that reached it, or -1, so marks need not be cleared between walks.
+// Each vertex can therefore be the centre of only one walk.
 class RingWalk {
  public:
   // If `partners` is given, a vertex's partner (>= 0 if it has one) is treated as one of its

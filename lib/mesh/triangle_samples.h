@@ -5,7 +5,7 @@
 
 // Calls use(point) for points on a regular grid in the triangle. Each edge is divided into `steps`
 // steps, which need not be a whole number. The weights are rounded to single precision, which
-// decides which voxel a point falls into and whether points on the last edge are included.
+// decides which voxel a point falls into and whether points on the edge from a to b are included.
 template <class Use>
 void sampleTriangle(const Fvector3d &a, const Fvector3d &b, const Fvector3d &c, float steps,
                     Use use) {

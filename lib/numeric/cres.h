@@ -1,5 +1,5 @@
-// Computes the curvature of sampled surfaces ("cres": curvature and residual), and contains the
-// small double-precision solvers for it.
+// Computes the curvature of sampled surfaces ("cres": curvature and residual). Also contains small
+// routines for linear algebra.
 //
 // Matrices and vectors are indexed from 1 unless stated otherwise.
 #pragma once
@@ -28,8 +28,8 @@ struct KappaEstimate {
 };
 
 // Computes the curvature at the first of n points from a quadric fitted to all of them. Coordinates
-// are relative to the first point; the next two points define the tangent plane. Collinear points
-// end the program or, with `mayBeFlat`, give a curvature of 0.
+// are relative to the first point; the next two points define the tangent plane. If these three
+// points are collinear, the program ends or, with `mayBeFlat`, the curvature is 0.
 KappaEstimate fitQuadric(const Fvector3d *points, int n, bool mayBeFlat);
 // The same with `mayBeFlat` set. The curvature is also 0 if there are fewer than six points.
 KappaEstimate curvatureOrFlat(const Fvector3d *points, int n);

@@ -20,8 +20,7 @@ int eliminate(float **a, int n, float **b, int m) {
           row = j;
           column = k;
         }
-    // No pivot is found only if all remaining elements are NaN.
-    if (column == 0) return 1;
+    if (column == 0) return 1;  // no pivot was found: all remaining elements are NaN
     used[column] = true;
     if (row != column) {
       std::swap_ranges(a[row] + 1, a[row] + n + 1, a[column] + 1);

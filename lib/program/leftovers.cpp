@@ -111,5 +111,6 @@ bool SignalsWait::isStopped() {
 
 void SignalsWait::handOnTo(pid_t program) {
   atWork[omp_get_thread_num() % std::size(atWork)] = program;
-  if (program > 0 && received) kill(program, SIGTERM);  // sent before the program was registered
+  // A signal that arrived before the registration has not reached the program.
+  if (program > 0 && received) kill(program, SIGTERM);
 }

@@ -19,9 +19,9 @@ class ScratchFolder {
   const std::string &path() const { return path_; }
 
   // Moves the files to the current folder or, from a PartFolder, to the folder of the old file. Old
-  // files are replaced atomically if possible; links, permissions and hard links are kept. If a
-  // file cannot be moved, or would overwrite the voxels of one of `inputs` (header, voxel file),
-  // the folder is kept as PURPOSE-XXXXXX.kept, and the exception says so.
+  // files are replaced atomically if possible; symbolic links, hard links and permissions are kept.
+  // If a file cannot be moved, or would overwrite the voxels of one of `inputs` (header, voxel
+  // file), the folder is kept as PURPOSE-XXXXXX.kept, and the exception says so.
   void handOver(const std::map<std::filesystem::path, std::filesystem::path> &inputs = {});
 
  protected:

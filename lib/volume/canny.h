@@ -116,7 +116,7 @@ void findEdges(const EdgeKernel &kernel, int cols, int rows, const float *gradie
                          rest * magnitude[p + side * next]);
       };
       const double here = std::fabs(larger * magnitude[p]);
-      // If two neighbours across the edge are equal, only one of them is marked.
+      // If two adjacent pixels across the edge have the same magnitude, only one of them is marked.
       visit(p, magnitude[p], neighbour(1) <= here && neighbour(-1) < here);
     }
 }

@@ -39,7 +39,7 @@ GreyShares vector_InverseTransform(const GreyShares &h, int shift, float scale);
 struct GreyMap {
   float scale = 0;
   int shift = 0;
-  float distance = 1e8;  // unchanged if no map could be compared
+  float distance = 1e8;  // stays 1e8 if no map could be compared
 };
 
 // Tries all scales from 0.4 up to `maximalScale` in steps of 0.01, and all shifts from -150 to 149.

@@ -1,5 +1,4 @@
-// Reads and writes raw images of five voxel types, as floats. Errors end the program with status
-// 255.
+// Reads and writes raw images of five voxel types, as floats.
 //
 // An image is indexed [row][column], like one slice of a Volume.
 #pragma once

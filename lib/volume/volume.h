@@ -11,8 +11,8 @@
 // Voxels are accessed as v[slice][row][column], as v[p] with p = {row, column, slice}, or through
 // data() in the order of raw files.
 //
-// Functions also take an index either as three ints (slice, row, column) or as an Ivector3d, whose
-// x is the row, y the column and z the slice.
+// Functions take the index of a voxel either as three ints (slice, row, column) or as an Ivector3d,
+// whose x is the row, y the column and z the slice.
 template <class T>
 class Volume {
  public:

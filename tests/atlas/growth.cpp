@@ -301,7 +301,7 @@ TEST_F(GrowthCommands, AverageTheImagesOfTheLastPass) {
                           "population-mean-demons 0 75RF.txt 15 10 5 2 1\n");
   EXPECT_EQ(readText("70RF.txt"), "70M100.hdr\n70M101.hdr\n");
 
-  // If this fails for an age, the mean of the previous age must not be copied instead.
+  // If no mean can be made for an age, that of the previous age must not be copied instead.
   remove("log");
   writeText("75TotalNum.txt", "2");
   standIns.failOn("75RF.txt");

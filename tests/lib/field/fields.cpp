@@ -36,7 +36,7 @@ TEST(Trilinear, InterpolatesInsideAndNearTheBorder) {
   } cases[] = {
       {1.5, 2.25, 1.5, 48, 56},  // 24 + 18 + 6
       {4, 2, 1, 84, 84},         // on the last row: that voxel's own value, not interpolated
-      {4.75, 2.5, 1.5, 84, 0},   // beyond the last row: the same
+      {4.75, 2.5, 1.5, 84, 0},   // beyond the last row: still the value of voxel (4, 2, 1)
       {4, 5, 1, 0, 108},         // on the last row and the last column: 0
       {-0.5, 0, 0, 0, 0},        // extrapolated below the type's range
       {-0.25, 2, 1, 16, 20},     // extrapolated

@@ -198,7 +198,7 @@ TEST(ImageFiles, DoNotOverwriteTheVoxelsOfAnInputWithAnotherHeader) {
   } cases[] = {
       {"a.mhd", "a.raw", "./scan.mhd", line + "a.raw\n"},
       {"b.hdr", "b.img", "./scan.mhd", line + "b.img\n"},
-      {"c.mhd", "c.raw", "./scan.mhd", line + "same.raw\n"},  // a hard link to c.raw
+      {"c.mhd", "c.raw", "./scan.mhd", line + "same.raw\n"},  // same.raw is a hard link to c.raw
       {"d.mhd", "d.raw", "d.nhdr",
        "NRRD0004\ntype: float\ndimension: 1\nsizes: 3\nencoding: raw\nendian: little\n"
        "data file: d.raw\n\n"},

@@ -28,7 +28,7 @@ TEST(Balls, AreClosedAndHaveTheRightNumberOfVertices) {
 }
 
 TEST(RingWalk, CollectsRingsAndFollowsLinks) {
-  // Two rows of vertices, 0-1-2-3 and 4-5.
+  // Two chains of vertices, 0-1-2-3 and 4-5.
   NeighbourRows rows(6, 2);
   for (int v : {0, 1, 2, 4}) {
     rows.append(v, v + 1);

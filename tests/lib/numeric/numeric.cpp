@@ -51,7 +51,7 @@ TEST(Numeric, LogarithmToBase2) {
 TEST(Numeric, RandomNumbersShareOneSequence) {
   // Run in a separate process, because earlier calls would change the sequence.
   const Outcome outcome = runHere([] {
-    long seed = 12345;  // the first call starts the sequence with any seed
+    long seed = 12345;  // the first call starts the sequence, even with a positive seed
     ran1(&seed);
     seed = -1;
     for (int i = 0; i < 3; i++) printf("%.9g ", ran1(&seed));
