@@ -7,8 +7,8 @@ namespace {
 
 constexpr int side = 256, slices = 124;
 
-// Draws the lines of a grid at their displaced positions. Around every crossing, each line is
-// sampled at n points on each side.
+// Draws walls of constant row and constant column at their displaced positions, so that every slice
+// shows a grid. Around each crossing, the walls are sampled at n points on each side.
 Volume<unsigned char> CarveDeformationFieldIntoVolume(const Volume<Fvector3d> &field, int n,
                                                       int lineDistance) {
   const float interval = float(lineDistance) / (2 * n + 1);

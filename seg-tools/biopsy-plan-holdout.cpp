@@ -29,7 +29,7 @@ int main(int argc, char **argv) {
        reader.option(),
        {'R',
         "radius of a needle, in voxels; needles are treated as small boxes, not rods: a radius of "
-        "2 gives 5 x 5 x 3 voxels in plans, and 5 x 5 x 5 in tests",
+        "2 gives 5 x 5 x 5 voxels",
         &NeedleRadius},
        {'B', "number of the first sample file", &OrderOfBeginning},
        {'h', "print this text", &help}});

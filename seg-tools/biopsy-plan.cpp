@@ -111,7 +111,8 @@ int VerifyTheDetectionRateOfTheCurrentNeedleStrategy(const std::vector<Sample> &
 }
 
 // Moves each needle to the position that hits the largest number of the samples missed by the other
-// needles. Stops when nothing changes any more, or after 11 passes.
+// needles, if this improves the plan. Removes a needle if the others hit all samples without it.
+// Stops when nothing changes any more, or after 11 passes.
 void LocalSearchingForOptimalNeedles(const std::vector<Sample> &samples, double radius,
                                      ProbabilityMap &map, int Left_Prostates, Needles &needles) {
   puts("\n\nDoing local search!");

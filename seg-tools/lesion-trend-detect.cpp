@@ -59,7 +59,7 @@ std::vector<Sample> makeSamples(int N) {
   return samples;
 }
 
-// Moments are computed for several voxels at a time. This doesn't change their results. The loop is
+// Moments are computed for several voxels at a time. This doesn't change the results. The loop is
 // compiled twice: processors with AVX2 run a faster version.
 #ifdef __x86_64__
 #define FOR_WIDE_REGISTERS __attribute__((target_clones("avx2", "default")))

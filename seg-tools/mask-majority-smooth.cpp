@@ -5,7 +5,8 @@
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/volume_files.h"
 
-// A ball consists of lines of voxels within a row. `row` and `slice` are relative to its centre.
+// The part of a ball that lies in one row of voxels. `row` and `slice` are relative to the ball's
+// centre.
 struct Line {
   int row, slice, halfLength;
 };

@@ -64,8 +64,8 @@ void sumNeighbours(const int *lines, int *sums, int n, int reach, size_t stride,
   }
 }
 
-// For each voxel, counts the foreground voxels in the surrounding box, which extends by `reach` to
-// each side.
+// For each voxel, counts the foreground voxels in the surrounding box, which extends `reach` voxels
+// in each direction.
 Volume<int> countForeground(const Mask &mask, const Ivector3d &reach) {
   const int rows = mask.rows(), columns = mask.columns(), slices = mask.slices();
   const size_t plane = size_t(rows) * columns;

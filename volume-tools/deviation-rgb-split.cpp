@@ -5,8 +5,8 @@
 #include "lib/volume/volume_files.h"
 #include "volume-tools/stretch.h"
 
-// Converts an error to a colour. The colours range from white (255, no error) through dark blue,
-// cyan, yellow, red and dark red to black (0, the largest error).
+// Converts an error to a colour. The colours range from white (255, no error) through blue, cyan,
+// yellow, red and dark red to black (0, the largest error).
 UCvector3d color(unsigned char voxel) {
   const int level = (255.0 - voxel) / 255.0 * 64.0;
   if (level <= 4) return {255, 255, 255};

@@ -43,9 +43,9 @@ struct LabelBlanking {
   }
 
  private:
-  // Ends the program if the label file contains floats: no voxel would be cleared. An integer
-  // volume with more slices can have the same length, but its voxels, read as floats, are not
-  // plausible labels.
+  // Ends the program if the label file contains floats. Read as integers, they would clear the
+  // wrong voxels or none. An integer volume with more slices can have the same length, but its
+  // voxels, read as floats, are not plausible labels.
   static void refuseFloats(const char *labels, size_t voxels) {
     if (InputFile(labels).length() != (long long)(voxels * sizeof(float))) return;
     const std::vector<float> values = readItems<float>(labels);

@@ -79,8 +79,8 @@ void SmoothingImgByRemovingHighFrequencyFourierParemters(ByteImage &image) {
       image[0][r][c] = truncateToVoxel<unsigned char>(spectrum.real[r][c]);
 }
 
-// Returns the median of a window around pixel (r, c), or 0 at the centre itself. The window rotates
-// with the direction from the centre: it reaches `shortAxis` pixels along this direction, and
+// Returns the median of a window around pixel (r, c), or 0 at the probe itself. The window rotates
+// with the direction from the probe: it reaches `shortAxis` pixels along this direction, and
 // `longAxis` pixels or more across it.
 int orientedMedian(const Settings &s, const ByteImage &image, int r, int c) {
   const float x = r - s.centre.x, y = c - s.centre.y;

@@ -1,4 +1,4 @@
-// Clears all voxels with one of three labels, and counts the remaining ones.
+// Clears all voxels with one of three labels, and counts the remaining voxels above 0.
 #include "volume-tools/label_blank.h"
 
 template <class Voxel, class Label>

@@ -151,7 +151,7 @@ class NeighbourCounts {
       : columns_(columns), classes_(classes), line_(columns + 2), counts_(2 * classes * columns) {}
 
   void take(const Labels &labels, int slice, int row) {
-    // The index is the number of axes along which a neighbour differs from the voxel.
+    // The index is the number of axes along which a neighbour is displaced from the voxel.
     constexpr int weights[] = {0, nearer, 1, 0};
     std::fill(counts_.begin(), counts_.end(), 0);
     ofNext_[false] = ofNext_[true] = 0;
@@ -201,7 +201,10 @@ class NeighbourCounts {
   }
 
   int columns_, classes_;
-  int ofNext_[2];  // what a voxel adds to the next one's counts: within its slice, and across
+  // The weight of a voxel in the counts of the next voxel in its row: first in the counts within
+  // the slice, then in those across slices. The latter is only above 0 in the first and last slice,
+  // where the row also replaces its missing neighbours.
+  int ofNext_[2];
   std::vector<unsigned char> line_, counts_;
 };
 

@@ -20,8 +20,8 @@ class WindowMeanGrid {
   void Update_Mn(int halfSize, int halfSlices);
   // Interpolates the class means at a labelled voxel.
   void Interp_Mn(int slice, int row, int column, float *means) const;
-  // The same for columns `begin` to `end` - 1 of a row. `means` receives the means of the first
-  // class in all columns, then those of the second class, and so on.
+  // Interpolates the class means in columns `begin` to `end` - 1 of a row. `means` receives the
+  // means of the first class in all columns, then those of the second class, and so on.
   void interpolate(int slice, int row, int begin, int end, float *means) const;
 
   // Returns the sum of squared differences between voxels and their class means over the whole

@@ -184,9 +184,9 @@ TEST(MidplaneSplit, TheThresholdFollowsTheTissuesVolume) {
     const char *threshold;
   } cases[] = {
       {15170, {}, "Threshold4EstimImg=210\n"},  // 20000 cubic millimetres
-      {22756, {}, "Threshold4EstimImg=159\n"},  // 30000
+      {22756, {}, "Threshold4EstimImg=159\n"},  // 30000 cubic millimetres
       {22756, {"-R"}, "Threshold4EstimImg=210\n"},
-      {83438, {}, "Threshold4EstimImg=100\n"},  // 110000
+      {83438, {}, "Threshold4EstimImg=100\n"},  // 110000 cubic millimetres
   };
   for (const auto &c : cases) {
     std::vector<unsigned char> image(side * side * 2);

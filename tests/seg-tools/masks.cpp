@@ -33,8 +33,8 @@ Mask read(const std::string &path, const Mask &like) {
   return mask;
 }
 
-// Counts the voxels for which isCounted(voxel) is true, in a box that extends by `reach` from this
-// voxel to each side.
+// Counts the voxels for which isCounted(voxel) is true, in a box that extends `reach` voxels from
+// this one in each direction.
 template <class Counted>
 int countAround(const Mask &mask, int slice, int row, int column, const Ivector3d &reach,
                 Counted isCounted) {

@@ -156,7 +156,7 @@ TEST(OrientedFilterEdges, FindAStepButNothingInAConstantImage) {
     const Bytes edges = readBytes("out"), carved = readBytes("CarvedImg.img"),
                 smooth = readBytes("SmoothedImg.img");
     const unsigned char *row = &edges[100 * 256];
-    // Texture changes most right at the step, so its edges are on both sides of it.
+    // The texture response peaks at the step, so its slopes give one edge on each side.
     EXPECT_NEAR(std::max_element(row + 20, row + 236) - row, 127.5, texture ? 16 : 1);
     for (size_t p = 0; p < edges.size(); p++)
       ASSERT_EQ(carved[p], std::min(255, smooth[p] + edges[p] / 2));

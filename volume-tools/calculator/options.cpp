@@ -135,7 +135,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        choose(Operation::replace)},
       {'n', "the first input where the second is above 0, otherwise 0",
        choose(Operation::keepWherePositive)},
-      {'h', "the first input; where it is 0, the second", choose(Operation::fillZeros)},
+      {'h', "the second input where it is above 0 and the first is 0, otherwise the first",
+       choose(Operation::fillZeros)},
       {chooseWith(Operation::mask, lenientOption('m', &s.maskMode)),
        "the first input where both inputs are above 0, otherwise 0; -1 swaps the two cases",
        integer},
@@ -148,8 +149,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        real},
       {chooseWith(Operation::relativeDifference, {'d', with(readAgeDifference)}),
        "first input minus second, as a percentage of the second, divided by this number of years; "
-       "written as floats. If the number is negative, the program asks for one; inside a `while "
-       "read` loop, it then reads a line of the loop's input",
+       "written as floats. If the number is negative, the program asks for one. Inside a `while "
+       "read` loop, it reads the answer from the loop's input, and further lines can be lost",
        real},
 
       {chooseWith(Operation::threshold,
@@ -158,7 +159,7 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "two limits, then the new values of voxels up to the first limit, up to the second, and "
        "above it; a negative value leaves the voxels unchanged",
        textOf(&s.lowThreshold, &s.highThreshold, &s.lowerValue, &s.middleValue, &s.higherValue)},
-      {'i', "invert: the largest value of the voxel type minus the voxel",
+      {'i', "invert: 255 (bytes), 32767 (shorts) or 4294967296 (floats) minus the voxel",
        choose(Operation::reverseIntensity)},
       {chooseWith(Operation::keepLabels, {'l', with(readLabels)}),
        "keep only these labels",
@@ -167,8 +168,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        integer},
 
       {chooseWith(Operation::shift, {'S', with(readShift)}),
-       "shift cyclically by this many columns (H) or rows (V); D finds the number of columns "
-       "itself",
+       "shift cyclically by this many columns (H) or rows (V); D moves the darkest column in "
+       "the right half to the left edge",
        {"<char,int>", ""}},
       {chooseWith(Operation::reorient, {'O', with(readOrientation)}),
        "new axes of the slices (z), rows (x) and columns (y): zxy changes nothing, xzy swaps "

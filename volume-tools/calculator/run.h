@@ -20,7 +20,7 @@ struct Build<float> {
   static constexpr float maxValue = 4294967296.0f;
   static constexpr bool hasFullUsage = true;
   static constexpr bool listsValues = true;        // option -0 prints all voxels
-  static constexpr bool flipsByHistogram = false;  // threshold of -F 5: a percentile; false: 0
+  static constexpr bool flipsByHistogram = false;  // -F 5 uses a percentile as threshold; false: 0
 };
 template <>
 struct Build<short> {

@@ -35,7 +35,7 @@ void addWeightedRow(T *sums, const T *row, float weight, int columns) {
 enum class Axis { slices, rows, columns };
 
 // Smooths one row along `axis`. Adds one weighted row after another, which keeps the order of
-// additions for every voxel. Rows and columns outside the volume are skipped.
+// additions for every voxel. Voxels outside the volume are skipped.
 template <class T>
 void smoothRow(const Volume<T> &from, Axis axis, const std::vector<float> &weights, int slice,
                int row, T *sums) {

@@ -168,13 +168,14 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
            SelectCertainRangeIntensities),
       list('Q', "<int,int>", "keep voxels from the first to the second value, clear the others",
            SelectCertainRangeIntensities_KeepOriginalIntensities),
-      {'h', "set values up to 9 to 255", plain(BlackReversedToWhiteInImg)},
+      {'h', "replace values up to 9 by 255", plain(BlackReversedToWhiteInImg)},
       {'a', "halve the values", plain(HalfGreyLevelOfImg)},
       {'i', "double the values, capped at 255", plain(DoubleGreyLevelOfImg)},
-      {'m', "set values from 1 to 90 to 35, from 91 to 150 to 82, and higher ones to 112",
+      {'m', "replace 1 ... 90 by 35, 91 ... 150 by 82, and higher values by 112",
        plain(MappingIntensitiesOfImage)},
       {'N',
-       "set values up to 4 to 0, 6 to 14 to 10, and all others to the nearest of 50, 150 and 250",
+       "replace 0 ... 4 by 0, 6 ... 14 by 10, and all other values by the nearest of 50, 150 and "
+       "250; 100 and 200 are kept",
        plain(MappingIntensitiesBasedOnNearestDistance)},
       list('L', "<int,float>",
            "add the first number to voxels that are not 0, then multiply them by " +
@@ -202,7 +203,7 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
       list(
           'C', "<int,int,int>",
           "clear all voxels that are at least this many rows, columns or slices from the centre of "
-          "the content; after the centre, three slices fewer are kept",
+          "the content; three fewer slices are kept after the centre than before it",
           CropPartOfImgAroundCenterOfImg),
       list('Z', "<char,int,float>",
            "write one plane as an image: x for a row, y for a column or z for a slice; then its "

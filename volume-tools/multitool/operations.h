@@ -1,5 +1,4 @@
-// The operations of the multitool. All read the input file, and all except the measurements write
-// the output file.
+// The operations of the multitool. Each one reads the input file, and most write the output file.
 #pragma once
 
 #include "volume-tools/multitool/multitool.h"
