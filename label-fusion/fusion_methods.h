@@ -6,7 +6,8 @@
 // Each atlas votes for its own label at the same position, weighted by the similarity of the
 // patches there.
 Bytes LocalWeightedVoting(const FusionRun &run);
-// All atlas patches near the position vote, weighted by their similarity to the target's patch.
+// Every atlas patch near the position votes, unless its similarity to the target's patch is below
+// NCC_Threshold. More similar patches have more weight.
 Bytes NonLocalLabeling(const FusionRun &run);
 // Approximates the target's patch by a sparse sum of the most similar atlas patches. The
 // coefficients are the weights of their votes.

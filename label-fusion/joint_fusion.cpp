@@ -24,8 +24,8 @@ std::vector<float> normalisedDifferences(const PatchSearch &search, const Ivecto
   return differences;
 }
 
-// Returns a value from 0 to 1: 1 if two candidates differ from the target in the same way, and 0 if
-// they differ in opposite ways. `product` is the inner product of their normalised differences.
+// Returns about 1 if two candidates differ from the target in the same way, and about 0 if they
+// differ in opposite ways. `product` is the inner product of their normalised differences.
 float ComputePopulationPrior(float product, int length) {
   if (length == 1) return 0.5f;  // patches of one voxel have no correlation
   const float correlation = product / (length - 1.0);
@@ -104,7 +104,7 @@ Bytes fuseJointly(const FusionRun &run, const std::vector<int> &subset, const Po
 }
 
 // Labels the target with one subset of the atlases. Repeats this as long as the overlap with the
-// target's own labels increases.
+// target's own labels increases, but at most TotalIter times.
 Bytes fuseSubset(const FusionRun &run, const std::vector<int> &subset, Points points) {
   const FusionSettings &s = run.settings;
   Bytes best = Bytes::like(run.mask);

@@ -7,5 +7,5 @@
 
 // Labels the target with several random subsets of the atlases, and returns the majority vote of
 // the results. For each subset, the fusion is repeated until the overlap with the target's own
-// labels no longer increases.
+// labels no longer increases, but at most TotalIter times.
 Bytes EnsampleJointPBL(const FusionRun &run);

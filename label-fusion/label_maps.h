@@ -28,8 +28,8 @@ float sumOf(const std::vector<float> &ratios);
 // Returns NaN if `ratios` is empty.
 float meanOf(const std::vector<float> &ratios);
 
-// Indices of the `count` highest scores; ties go to the lower index. If there are fewer scores, the
-// last index is repeated.
+// Indices of the `count` highest scores, best first; ties go to the lower index. If there are fewer
+// scores, the index of the lowest one is repeated.
 std::vector<int> SelectBestAtlases(const std::vector<float> &scores, int count);
 
 // The most frequent label for every voxel of the mask; ties go to the lower label.

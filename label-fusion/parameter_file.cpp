@@ -20,7 +20,8 @@ std::string trimmed(const std::string &text) {
   return text.substr(start, text.find_last_not_of(ends) + 1 - start);
 }
 
-// These functions return false if the text is not a valid number. Text without digits is read as 0.
+// These functions return false if the text is not a valid number. If it does not start with a
+// number, they set the target to 0.
 bool convert(const std::string &text, int *target) {
   char *end;
   const long value = strtol(text.c_str(), &end, 10);

@@ -11,8 +11,8 @@ using Points = std::vector<Ivector3d>;
 struct PatchSearchRules {
   int patchRadius = 0, searchRadius = 0;
   bool normalised = false;  // compare patches after NormalizePatch()
-  // Minimum structural similarity of a candidate. If there are fewer than `atLeast` candidates, the
-  // threshold is multiplied by 1 - relaxation, then by 1 - 2 * relaxation, and so on.
+  // Minimum structural similarity of a candidate. While there are fewer than `atLeast` candidates,
+  // the threshold is lowered in steps of `relaxation` times its original value.
   float threshold = -std::numeric_limits<float>::infinity();
   double relaxation = 0;
   int atLeast = 0;
@@ -41,8 +41,7 @@ class PatchSearch {
   }
 
   // Finds the candidates for each of `count` points, ordered by slice, row, column and atlas. The
-  // points must lie in one row, in ascending order, with less than laneCount columns between the
-  // first and the last.
+  // points must lie in one row, in ascending order, and span at most laneCount columns.
   void find(const Ivector3d *points, int count, Candidates *candidates) const;
 
   int patchLength() const { return target_.patchLength(); }

@@ -1,7 +1,7 @@
 // Approximates each patch of the target by a sparse sum of atlas patches, which then vote for its
 // label. Only atlas patches that are similar to the target's patch are used. A patch is preferred
-// if its label agrees with the labels of similar patches: of other atlas patches in the first
-// stage, and later also of the target's own patches, with the labels found so far.
+// if similar patches have the same label. In the first stage, these are other atlas patches. Later
+// stages also use the target's own patches, with the labels found so far.
 #pragma once
 
 #include "label-fusion/ensemble.h"

@@ -12,8 +12,8 @@ namespace {
 
 constexpr int side = 256;
 
-// Calls use(voxels, count) for each row of the box around `p`, which reaches `inSlice` voxels to
-// each side within slices and `acrossSlices` voxels across them.
+// Calls use(voxels, count) for each row of the box around `p`. In each direction, the box extends
+// `inSlice` voxels within slices and `acrossSlices` voxels across them.
 template <class Use>
 void forEachRowAround(const Volume<unsigned char> &volume, const Fvector3d &p, int inSlice,
                       int acrossSlices, Use use) {

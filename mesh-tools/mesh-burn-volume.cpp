@@ -92,8 +92,8 @@ int main(int argc, char **argv) {
         "draw the triangles with the vertex values in Boundary.Strong.Color, multiplied by 255",
         &s.colours},
        {'z',
-        "enlarge the image and the mesh about the mesh's centre by these factors, within slices "
-        "and across them",
+        "enlarge the image and the mesh by these factors, within slices and across them; the "
+        "mesh's centre is placed in the middle of the result",
         &s.XY_Enlarge, &s.Z_THICKINK},
        {'d',
         "leave out triangles that are parallel to the slices, and points halfway between voxels",

@@ -30,8 +30,7 @@ constexpr unsigned char ImgAttribute::*features[] = {&ImgAttribute::Tiss, &ImgAt
                                                      &ImgAttribute::Geom, &ImgAttribute::VNvlm};
 
 // Computes the features of all labelled voxels and scales each feature to 0 ... 255. Returns the
-// highest value that the larger of spread and contrast exceeds in more than a tenth of these
-// voxels.
+// highest value v such that spread or contrast is above v in more than a tenth of these voxels.
 int Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius) {
   puts("Compute geometric features for each edge voxel.");
   const std::vector<Ivector3d> ball = ballOffsets(radius, attributes.rows(), {1, 1, 1.5});

@@ -9,8 +9,8 @@
 #include "lib/volume/volume.h"
 #include "lib/volume/voxel_value.h"
 
-// `halfWidths` contains the extent of each row of the disc, in voxels to each side of the centre. A
-// disc of radius 0 is a single voxel; with a negative radius it is empty.
+// `halfWidths` contains, for each row of the disc, the number of voxels on each side of the middle
+// column. A disc of radius 0 is a single voxel; with a negative radius it is empty.
 struct Disc {
   int radius;
   std::vector<int> halfWidths;

@@ -120,8 +120,8 @@ Settings readSettings(int argc, char **argv) {
               "don't",
               &s.boundary),
        {'E',
-        "compute the displacements from the target to the brain; give the two point files in "
-        "reverse order",
+        "compute the displacements from the target to the brain; swap the two point files, and "
+        "also the masks given to -V and -v",
         &s.referenceMap},
        {Option('V', with(readSourceMask)),
         "mask of the brain's ventricles, 1 inside; requires -v",

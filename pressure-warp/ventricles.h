@@ -8,7 +8,7 @@
 float strainOfRatio(float ratio);
 
 struct Ventricles {
-  Volume<float> fraction;        // of ventricle voxels in the source's block at each grid point
+  Volume<float> fraction;        // of source voxels in each grid cell that are in the ventricles
   Volume<Lanes> slope;           // differences of the fraction to the next row, column and slice
   Volume<unsigned char> target;  // 1 in the target's ventricles
   Volume<unsigned char> marks;   // 255 on the boundary of the target's ventricles

@@ -37,8 +37,9 @@ Settings readSettings(int argc, char **argv) {
           {without("e", searchOptions(s.fit)),
            shapeOptions(s.fit, s.StatisticsEmployedOrNot),
            {{'e',
-             "first scale the model by 0.9 to 1.2 and shift it by up to 6 voxels to the best "
-             "fit of its part with 2646 vertices; a mesh without such a part is misplaced",
+             "first scale the model by 0.9 to 1.1 within slices and 0.9 to 1.2 across them, and "
+             "shift it by up to 6 rows and 6 slices, to the best fit of its part with 2646 "
+             "vertices; a mesh without such a part is misplaced",
              &s.fit.EstimateTransformOrNot},
             {'S', "the volume is segmented, and the ventricles have the label 50", &s.segmented},
             {'D', "folder of the model, ending in /", &s.MdlDirtory},

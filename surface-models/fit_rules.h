@@ -98,8 +98,9 @@ class ImageFitRules : public FitRules {
   static constexpr bool searches = true;
   // Stop evaluating a shift once it is worse than the best one.
   static constexpr bool boundsCost = false;
-  // Option -t: a voxel is taken if a vertex is at most keepHalfWidth voxels away along each axis.
-  // Vertices can only move to a taken voxel if it is at most keepReach voxels away along each axis.
+  // With option -t, a `keeping` voxel is marked as taken if a vertex is at most keepHalfWidth
+  // voxels away along each axis. Vertices can only move to a taken voxel if it is at most keepReach
+  // voxels away along each axis.
   static constexpr int keepHalfWidth = 1;
   static constexpr float keepReach = 1;
 

@@ -36,8 +36,8 @@ Settings readSettings(int argc, char **argv) {
           {without("r", searchOptions(s.fit)),
            {
                {'r',
-                "initial search range to each side, in voxels of the enlarged volume (2 x 2 x 3 "
-                "times the scan)",
+                "initial search range in each direction, in voxels of the enlarged volume (2 x 2 x "
+                "3 times the scan)",
                 &s.fit.search_resolution, 0},
                pullOption(s.fit),
                {'w',
@@ -59,8 +59,8 @@ Settings readSettings(int argc, char **argv) {
                {'x',
                 "with -e, divide the row positions written to Tulv.ver.norm.nbr999 by this number",
                 &s.xres},
-               {'y', "the same for the column positions", &s.yres},
-               {'z', "the same for the slice positions", &s.zres},
+               {'y', "like -x, but for the column positions", &s.yres},
+               {'z', "like -x, but for the slice positions", &s.zres},
            },
            ignoredOptions("f:s:d")}));
   printSettings(s.fit);

@@ -86,9 +86,9 @@ TEST(VertexSampler, UsesTheNearestColouredVoxel) {
 
 TEST(LikenessMap, IsHighestWhereTheSubjectLooksLikeTheModel) {
   WorkingFolder folder;
-  // A bright bar in tissue. In the subject, the bar is shifted by 5 rows, and a slice two slices
-  // away contains different tissue. This slice must have no effect, because neighbourhoods reach
-  // less far across slices.
+  // A bright bar in tissue. In the subject, the bar is shifted by 5 rows, and slice 8 contains
+  // different tissue. This must have no effect on slice 6, because neighbourhoods with a radius of
+  // 2 only reach the next slice.
   auto bar = [](int shift) {
     return makeVolume<unsigned char>(40, 40, 12, [=](int k, int i, int j) {
       if (i < 5 || j < 5) return 0;

@@ -18,7 +18,7 @@ TEST(Landmarks, DetermineTheRegionOfInterest) {
   EXPECT_EQ(readText("crest"), "32 46 1\n32 46 2\n0 0 3\n32 46 4\n");
   EXPECT_EQ(outcome.out, "Here Begins the Main Loop\n32     46\n32     46\n0     0\n32     46\n");
 
-  // The line of the third slice has been removed, so the last line counts twice.
+  // The line of the third slice has been removed, so the last line is used twice.
   writeText("pruned", "32 46 1\n32 46 2\n32 46 4\n");
   FloatImage<3> image =
       makeImage(64, 70, 4, [](int k, int i, int j) { return float(k * 10000 + i * 100 + j); });

@@ -244,7 +244,7 @@ class PlainLandmarkMesh : public PlainFit {
 };
 
 // There are three groups of vertices, each of which matches voxels of a different value: the outer
-// vertices of either part, and those that touch the other part.
+// vertices of the first part, those of the second part, and the vertices where the parts touch.
 class PlainGland : public PlainFit {
   int valueOf(int v) const { return links[v] >= 0 ? 100 : sizes[v] == sizes[0] ? 204 : 255; }
   void begin(int) override {
