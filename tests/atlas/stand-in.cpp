@@ -27,7 +27,7 @@ void writeZeros(const std::string &name, size_t bytes) {
 // Writes an image of one voxel.
 void writeVoxel(const std::string &name) {
   writeZeros(name + ".img", 1);
-  const std::string header = PROGRAM_FOLDER "/analyze-header-write " + name + ".hdr";
+  const std::string header = "'" PROGRAM_FOLDER "/analyze-header-write' " + name + ".hdr";
   if (system((header + " -d1,1,1 -r1,1,1 -tCHAR >/dev/null").c_str()) != 0) exit(1);
 }
 

@@ -475,7 +475,7 @@ TEST_F(Votes, NeverUseSlicesOfAnotherPatient) {
       << outcome.err;
   // Some extractors end with status 0 even if there is no volume.
   standIns.failOn("nothing");
-  standIns.replace("ImageReadExtractWrite", "[ ! -e \"$1\" ] || exec " STAND_IN " \"$@\"");
+  standIns.replace("ImageReadExtractWrite", "[ ! -e \"$1\" ] || exec '" STAND_IN "' \"$@\"");
   std::filesystem::rename("atlas2_Pro.img", "elsewhere.img");
   outcome = run(split.name, vote.arguments(split));
   EXPECT_EQ(outcome.status, 1);
