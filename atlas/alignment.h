@@ -1,4 +1,4 @@
-// Aligns the images of a list with the first one, and matches their intensities to it.
+// Aligns the images in a list with the first one, and matches their intensities to it.
 #pragma once
 
 #include "atlas/commands.h"

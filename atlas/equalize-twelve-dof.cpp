@@ -1,4 +1,4 @@
-// Aligns the images of a list with the first one, matches their intensities to it, and saves the
+// Aligns the images in a list with the first one, matches their intensities to it, and saves the
 // results as Img0, Img1 and so on.
 #include "atlas/alignment.h"
 #include "atlas/subject_folder.h"

@@ -5,8 +5,8 @@
 
 class ImageSum {
  public:
-  // Reads an image, replaces every voxel of the sum by rule(image, sum) and returns the image. The
-  // sum takes its grid from the first image, and all others must have the same size.
+  // Reads an image, replaces every voxel of the sum with rule(image, sum) and returns the image.
+  // The sum takes its grid from the first image, and all others must have the same size.
   template <class Rule>
   FloatImage<3> add(const std::string &name, Rule rule) {
     FloatImage<3> image =

@@ -30,7 +30,7 @@ void forEachWeight(const Volume<unsigned char> &volume, const MomentRules &rules
 }
 
 // Returns the centroid of the voxels above the threshold. If there are none, ends the program with
-// a message that names the file, `name`.
+// an error message that contains `name`, the file name.
 inline Fvector3d CenterOf3DImage(const Volume<unsigned char> &volume, const MomentRules &rules,
                                  const char *name) {
   Centroid centroid;

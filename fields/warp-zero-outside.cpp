@@ -19,7 +19,7 @@ int main(int argc, char **argv) {
                   {{'s', "width and height of the slices, in voxels", &side},
                    {'t',
                     "keep the vectors where the mask has at least this value, and set all others "
-                    "to 0; -t 0 only clears slices missing from the mask",
+                    "to 0; -t 0 only clears slices beyond the end of the mask",
                     &threshold}});
   printf(" image_size=%d\n threshold=%d\n", side, threshold);
   auto field = ReadField(argv[1], side);

@@ -1,4 +1,4 @@
-// Labels one atlas of a list, using the others, and compares the result with that atlas's own
+// Labels one atlas in a list, using the others, and compares the result with that atlas's own
 // labels.
 #include "label-fusion/fusion_methods.h"
 #include "label-fusion/joint_fusion.h"

@@ -12,7 +12,7 @@ using Sums = Volume<int>;
 
 constexpr int reach = 5, windowSize = 11 * 11 * 11;
 
-// Replaces each voxel by the sum of 11 voxels along `axis`, centred on it. `axis` must be the row
+// Replaces each voxel with the sum of 11 voxels along `axis`, centred on it. `axis` must be the row
 // or the slice axis.
 Sums addRows(const Sums &sums, Ivector3d axis) {
   Sums result = Sums::like(sums);

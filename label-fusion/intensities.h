@@ -3,7 +3,7 @@
 
 #include "lib/volume/volume.h"
 
-// Replaces every non-zero voxel by (value - mean) / standard deviation. The mean and the standard
+// Replaces every non-zero voxel with (value - mean) / standard deviation. The mean and the standard
 // deviation are those of the 11 x 11 x 11 voxels around it. Border voxels are repeated outside the
 // volume.
 Volume<float> NormalizedIntensityImage(const Volume<unsigned char> &image);

@@ -1,4 +1,4 @@
-// Labels one atlas of a list, using the others, and compares the result with that atlas's own
+// Labels one atlas in a list, using the others, and compares the result with that atlas's own
 // labels. Works in several passes; each one uses the labels found by the previous one.
 #include <cstdlib>
 #include <ctime>

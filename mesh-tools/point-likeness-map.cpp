@@ -29,8 +29,9 @@ Volume<ImgAttribute> sampleLabels(const Volume<unsigned char> &labels, float XYZ
 constexpr unsigned char ImgAttribute::*features[] = {&ImgAttribute::Tiss, &ImgAttribute::Edge,
                                                      &ImgAttribute::Geom, &ImgAttribute::VNvlm};
 
-// Computes the features of all labelled voxels and scales each feature to 0 ... 255. Returns the
-// highest value v such that spread or contrast is above v in more than a tenth of these voxels.
+// Computes the features of all labelled voxels and scales each feature to the range 0 to 255.
+// Returns the highest value v such that spread or contrast is above v in more than a tenth of these
+// voxels.
 int Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius) {
   puts("Compute geometric features for each edge voxel.");
   const std::vector<Ivector3d> ball = ballOffsets(radius, attributes.rows(), {1, 1, 1.5});

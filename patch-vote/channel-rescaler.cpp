@@ -1,5 +1,5 @@
-// Rescales the intensities of an image linearly to 0 ... 255. Input and output may be the same
-// file.
+// Rescales the intensities of an image linearly to the range 0 to 255. Input and output may be the
+// same file.
 #include <itkRescaleIntensityImageFilter.h>
 
 #include "lib/image/guard.h"

@@ -30,7 +30,8 @@ inline Disc find_nbhd(int radius) {
   return disc;
 }
 
-// Replaces each voxel by the mean of its neighbourhood. Neighbours outside the volume are ignored.
+// Replaces each voxel with the mean of its neighbourhood. Neighbours outside the volume are
+// ignored.
 template <class T>
 void image_blur(Volume<T> &volume, const Disc &disc) {
   puts("Blurring");

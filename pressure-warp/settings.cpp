@@ -128,7 +128,7 @@ Settings readSettings(int argc, char **argv) {
         {"<string>", ""}},
        {'v', "mask of the target's ventricles, 1 inside", &s.targetMask},
        {Option('p', with(readPressure)),
-        "volume ratio by which the ventricles grow; by default taken from the masks",
+        "factor by which the ventricles' volume grows; by default taken from the masks",
         {"<float>", ""}},
        {'Q', "read -p as a strain, not a ratio; must come before -p", [&] { expectStrain(s); }},
        {switchWithValue('H', &s.scaledStiffness),

@@ -47,7 +47,7 @@ struct Settings {
   enum GapFilling { none = 0, interpolated = 1, copied = 2 };
   int gapFilling = interpolated;
   int fineness = 2;  // samples per voxel along each axis
-  int display = 2;   // overlay: 0 = the target's outlines, 1 = its background, 2 = nothing
+  int display = 2;   // overlay: 0 = target voxels of 255, 1 = those of 0 or 2, 2 = nothing
   bool referenceMap = false;
   bool tissueMaps = false, countMap = false;
   int smoothing = 3;

@@ -32,7 +32,7 @@ void readCommandLine(int argc, char **argv, Settings &s) {
         &s.level},
        {'d', "number of rows and columns in each slice", &s.rows, &s.columns},
        {'v', "slice spacing divided by voxel width", &s.tools.sliceScale},
-       {'n', "with -t 2: remove regions with fewer voxels", &s.minimum},
+       {'n', "with -t 2: remove regions with fewer than this many voxels", &s.minimum},
        {'m', "with -t 2: voxels up to this distance apart along an axis belong to the same region",
         &s.tools.nbrSize},
        {'g',

@@ -1,4 +1,4 @@
-// Draws the needles of a list into a new volume. Each one is half a cylinder with its own value.
+// Draws the needles in a list into a new volume. Each one is half a cylinder with its own value.
 #include <cmath>
 #include <vector>
 

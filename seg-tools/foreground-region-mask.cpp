@@ -21,8 +21,8 @@ int main(int argc, char **argv) {
        {'n', "voxels up to this distance apart along an axis belong to the same region",
         &tools.nbrSize, 1},
        {'R',
-        "remove regions with fewer voxels, slice by slice; in slice 111 and above, regions are 3-D "
-        "and need three times as many voxels",
+        "remove regions with fewer than this many voxels, slice by slice; from slice 111 on, "
+        "regions are 3-D and the limit is three times as high",
         &RegionPointNum},
        {'O', "write only the result, not the intermediate steps", &temporary.areWritten, false},
        {'X', "width and height of the slices, in voxels", &image_size},

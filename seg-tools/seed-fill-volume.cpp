@@ -11,7 +11,7 @@ int main(int argc, char **argv) {
         0},
        {'z', "voxels up to this many slices apart belong to the same region", &Z_nbrSize, 0},
        {'g', "only voxels above this intensity belong to regions", &threshold},
-       {'t', "remove regions with fewer voxels", &minimum},
+       {'t', "remove regions with fewer than this many voxels", &minimum},
        {'X', "width and height of the slices, in voxels", &image_size},
        ignoredOption('s', true)});
   printf(" nbrSize=%d\n Greythreshold=%d\n RegionPointNum=%d\n \n", nbrSize, threshold, minimum);

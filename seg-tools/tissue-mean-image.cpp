@@ -1,4 +1,4 @@
-// Replaces every voxel by the mean intensity of its tissue, and centres and enlarges the head.
+// Replaces every voxel with the mean intensity of its tissue, and centres and enlarges the head.
 #include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"

@@ -57,8 +57,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 1,
       "<prefix of the volumes: Left.byte for Left.byte.1, Left.byte.2 and so on>\n\tSmooths each "
-      "volume slightly, then writes map.img: 255 times the standard deviation over time, divided "
-      "by the mean; 0 if that ratio is at most 0.2.",
+      "volume slightly, then writes map.img: the ratio of standard deviation to mean over time, "
+      "times 255. Ratios up to 0.2 become 0.",
       {{'v', "width and height of the slices, in voxels", &image_size},
        {'t', "number of volumes", &times, 1},
        Option('p', [&](const char *value) { readNumbers(value, &point.x, &point.y, &point.z); })});

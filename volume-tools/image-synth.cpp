@@ -22,7 +22,7 @@ struct Settings {
 
 constexpr double sliceThickness = 1.6;  // in voxel widths
 
-// Replaces labels by intensities. Grey and white matter have less contrast in a central box.
+// Replaces labels with intensities. Grey and white matter have less contrast in a central box.
 void set_contrast(Bytes &volume, const Settings &s) {
   const double own = LESION ? 0.6 : 0.7, other = LESION ? 0.4 : 0.3;
   const int cx = volume.rows() / 2, cy = volume.columns() / 2, cz = volume.slices() / 2;
@@ -112,8 +112,8 @@ void add_noise(Bytes &volume, float sigma) {
       }
 }
 
-// Replaces each voxel by a weighted mean of itself and its neighbours. The outermost voxels become
-// 0.
+// Replaces each voxel with a weighted mean of itself and its neighbours. The outermost voxels
+// become 0.
 Bytes partial_volume(const Bytes &volume, float a, float b) {
   auto result = Bytes::like(volume);
   for (int i = 1; i < volume.slices() - 1; i++)

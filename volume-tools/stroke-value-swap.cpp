@@ -1,4 +1,4 @@
-// Replaces one voxel value, such as that of a drawn line, by another.
+// Replaces one voxel value, such as that of a drawn line, with another.
 #include <algorithm>
 
 #include "lib/program/option_lines.h"

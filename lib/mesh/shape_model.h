@@ -26,7 +26,7 @@ struct ShapeModel {
 };
 
 // Moves the points towards their approximation by the model. A `factor` of 0 leaves them unchanged,
-// 1 replaces them by the approximation.
+// 1 replaces them with the approximation.
 void Correct_3DsurfacebyT1T2T3(Fvector3d *points, int n, const ShapeModel &model, float factor);
 
 void AffineTransform3Dsurface(Fvector3d *points, const DenseMatrix &map, int n);

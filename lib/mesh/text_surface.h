@@ -27,6 +27,6 @@ TextSurface readTextSurface(const std::string &path, TextForm form = TextForm::s
 // Converts vertices from (column, row, slice) to (row, column, slice).
 std::vector<Fvector3d> rowsFirst(std::vector<Fvector3d> vertices);
 
-// Renumbers the corners so that the smallest one is 0, but subtracts 10001 at most. Returns the
-// smallest original corner minus 1: 0 if the file counts from 1, -1 if it counts from 0.
+// Shifts the vertex indices of all faces so that the lowest one is 0, but subtracts 10001 at most.
+// Returns the lowest original index minus 1: 0 if the file counts from 1, -1 if it counts from 0.
 int countCornersFromZero(Faces &faces);

@@ -10,9 +10,9 @@ void handleSignals();  // called before main in every program
 // Removes the file or folder when the program ends, if it still exists. To keep it, rename it.
 void removeAtEnd(const std::string &path);
 
-// Defers signals while an object exists, so that finished files can be moved into place, or a
-// started program can end and its half-written files be removed. After that, the deferred signal
-// ends the program.
+// Signals are deferred while an object of this class exists. This leaves time to move finished
+// files into place, or to let a called program end and remove its half-written files. Then the
+// deferred signal ends the program.
 class SignalsWait {
  public:
   SignalsWait();

@@ -48,7 +48,7 @@ __attribute__((constructor(101))) void start() {
 
 }  // namespace
 
-// The linker replaces `main` by this function. With --help, the program is run without arguments,
+// The linker replaces `main` with this function. With --help, the program is run without arguments,
 // so that it prints its usage text, but on standard output and with status 0.
 extern "C" int __real_main(int argc, char **argv);
 extern "C" int __wrap_main(int argc, char **argv) {

@@ -85,7 +85,7 @@ class ExpectedFile {
   }
   void setDate(const timespec &date) const {
     const timespec times[] = {{0, UTIME_OMIT}, date};
-    // Fails for files of other users, which keep their date.
+    // Fails for other users' files, whose modification time then stays as it is.
     if (wasThere() && utimensat(AT_FDCWD, path_.c_str(), times, 0) != 0) errno = 0;
   }
 

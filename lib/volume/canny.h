@@ -58,7 +58,7 @@ Volume<T> makeEdgePlane(int cols, int rows, const char *name) {
   return plane;
 }
 
-// Derivatives along rows (x) and across rows (y). They are 0 near the border.
+// Derivatives in the direction of increasing column (x) and row (y). They are 0 near the border.
 template <class T>
 struct Gradient {
   Volume<T> x, y;

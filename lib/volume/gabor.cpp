@@ -79,8 +79,8 @@ ComplexMatrix Gabor(const GaborBank &bank, int scale, int orientation) {
 
 namespace {
 
-// Replaces the filter by its response to the image. The response at a pixel refers to the filter's
-// corner, not its centre.
+// Replaces the filter with its response to the image. The response at a pixel refers to the
+// filter's corner, not its centre.
 void applyFilter(ComplexMatrix &filter, const ComplexMatrix &imageSpectrum) {
   Mat_FFT2(filter.real, filter.imaginary, filter.real, filter.imaginary);
   for (int r = 0; r < filter.real.rows; r++)

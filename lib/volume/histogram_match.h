@@ -14,12 +14,12 @@ using GreyShares = std::array<float, 256>;
 // filled are used as lower neighbours.
 void LinearlyInterpolateHistogram(GreyShares &h);
 
-// Sorts n values in descending order and drops duplicates. The remaining places at the end keep old
-// values.
+// Sorts n values in descending order and removes some of the duplicates. Leftover values are sorted
+// in again at the end, so duplicates can remain: 1 5 5 2 2 becomes 5 2 2 2 1.
 void mysort(float *values, int n);
 
-// Median filter over five bins. With `dropped`, duplicates are removed first, and the third-largest
-// of the remaining values is used.
+// Median filter over five bins. With `dropped`, the result is the third value in the order of
+// mysort() instead.
 enum class EqualValues { kept, dropped };
 void smooth_histogram_byMedianFilter(GreyShares &h, EqualValues equalValues = EqualValues::kept);
 

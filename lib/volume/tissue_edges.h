@@ -30,5 +30,5 @@ struct BoundaryCode {
   unsigned char operator()(unsigned char label, const FaceNeighbours &neighbours) const;
 };
 
-// Replaces the labels by boundary codes.
+// Replaces the labels with boundary codes.
 void Get_WMedge_GmVnEdge_FromSegmentedImg(Volume<unsigned char> &labels);

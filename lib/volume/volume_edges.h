@@ -6,7 +6,7 @@
 #include "lib/volume/volume.h"
 
 struct AxisEdges {
-  std::array<Volume<float>, 3> along;  // rows, columns, slices
+  std::array<Volume<float>, 3> along;  // with increasing row, column and slice index
   int margin;                          // width of the border in which the response is 0
 };
 

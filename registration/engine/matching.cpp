@@ -14,8 +14,8 @@ Candidates candidatesByShell(int reach, int increment) {
 
 namespace {
 
-// Combines all n steps along rows and columns with the steps across slices that have the indices
-// z.x to z.y.
+// Combines all n steps in the row index, all n in the column index, and those steps in the slice
+// index that have the numbers z.x to z.y.
 Candidates inRaster(std::vector<float> steps, int n, Ivector2d z) {
   Candidates candidates{std::move(steps), {}};
   for (int x = 0; x < n; x++)

@@ -109,7 +109,7 @@ inline float GuassianWeight(float distance, float sigma) {
 }
 
 // The displacements to try, in the order given by `order`. Each entry of `order` holds three
-// indices into `steps`: for the displacement along rows, columns and slices.
+// indices into `steps`: for the row, column and slice displacement.
 struct Candidates {
   std::vector<float> steps;
   std::vector<Ivector3d> order;

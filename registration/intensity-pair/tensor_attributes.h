@@ -61,7 +61,7 @@ Volume<unsigned char> Cubic_TensorEdgeDetectionBythree2DcannyMethod(
     const Volume<DTItensor> &tensors, double sigma, float offset, float scale);
 
 // Lowers the thresholds until more than the fraction `share` of the voxels with tensors is
-// selected. Up to 30 % of the driving voxels are selected by tensor edges, up to 90 % by tensor or
+// selected. Up to 30% of the driving voxels are selected by tensor edges, up to 90% by tensor or
 // anisotropy edges, and the remainder by the anisotropy itself.
 void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const Volume<DTIattribute> &attributes,
                                                            TensorThresholds &thresholds,

@@ -31,8 +31,8 @@ class Correspondences {
 struct SequenceSmoothing {
   float Laplacian_SmoothCoeff = 0.58f;
   float Hippo_Weight = 1 / 0.9;              // factor inside the masks, in the second half of a run
-  float T_weig = 1;                          // printed, but otherwise unused
-  bool UsePredictMdlAsSmoothFilter = false;  // leaves the weights out of the log; no other effect
+  float T_weig = 1;                          // only printed by the programs here
+  bool UsePredictMdlAsSmoothFilter = false;  // leaves the weights out of the log
   bool NoCorrespondence = false;  // smooth over time at fixed voxel positions, with any subsampling
 };
 

@@ -5,7 +5,7 @@
 struct SeriesPair final : BrainSequence {
   OptionLines options() override {
     return joined({BrainSequence::options(),
-                   {{'G', "treat grey matter next to ventricles like white matter there",
+                   {{'G', "treat grey and white matter alike where they border on ventricles",
                      [&] { settings.smoothing.GMVN_EDGE = tissue::whiteNextToVentricle; }},
                     Option('E', &settings.smoothing.SmoothingTimes)}});
   }

@@ -169,7 +169,8 @@ class NeighbourCounts {
       }
   }
 
-  // Updates the counts of the next voxel in the row after the label in this column has changed.
+  // Call this when the label in this column has changed: it updates the counts of the next voxel in
+  // the row.
   void change(int column, int before, int after) {
     if (column + 1 == columns_) return;
     for (bool acrossSlices : {false, true}) {

@@ -120,7 +120,8 @@ TEST(WarpPairSwapxy, ExpectsTheFieldsInReverseOrder) {
     for (int i = 0; i < side; i++)
       for (int j = 0; j < side; j++) {
         const size_t p = (k * side + i) * side + j;
-        // In the last row, column and slice, warp-pair-swapxy adds nothing.
+        // If the first field leads to or beyond the last row, column or slice, warp-pair-swapxy
+        // ignores the second one.
         const bool interior =
             i + b[p].x < side - 1 && j + b[p].y < side - 1 && k + b[p].z < slices - 1;
         expectNear(combined[p], interior ? chained[p] : b[p], 0, place(k, i, j));

@@ -155,7 +155,7 @@ TEST_F(Registration, EndsIfAnExternalProgramFailsOrWritesNoResult) {
   unsetenv("STAND_IN_FAILS");
 }
 
-// Labels each atlas of a list in a separate run, all at the same time. The runs take place in a
+// Labels each atlas in a list in its own run, all at the same time. The runs take place in a
 // subfolder and use relative paths to the atlases.
 TEST_F(Registration, ConcurrentRunsDoNotDisturbEachOther) {
   Settings settings = bothStages;

@@ -87,7 +87,7 @@ TEST_F(Warp, TissueMovedOutOfTheVolumeIsAddedToItsEndSlices) {
   const auto at = [&](int slice) { return int(map[(slice * 64 + 30) * 64 + 30]); };
   EXPECT_EQ(at(11), 0);
   EXPECT_EQ(at(12), 20);
-  // Twelve slices move beyond the end. Each adds 95 % of its amount to the last slice and 5 % to
+  // Twelve slices move beyond the end. Each adds 95% of its amount to the last slice and 5% to
   // the one before.
   EXPECT_EQ(at(23), 12 * 19);
   EXPECT_EQ(at(22), 20 + 12 * 1);

@@ -154,7 +154,8 @@ TEST(TissueTimecourseMap, RefusesFramesOfDifferentSizes) {
 
 TEST(LesionTrendDetect, FitsAStepAlongTheField) {
   WorkingFolder folder;
-  // One series per column. The later scans are shifted by one row and one slice.
+  // Each column of the image shows one of these series. The later scans are shifted by one row and
+  // one slice.
   const int series[][5] = {{100, 100, 100, 100, 100}, {120, 120, 120, 60, 60}, {1, 1, 1, 1, 1},
                            {0, 255, 0, 0, 0},         {30, 30, 30, 30, 200},   {0, 0, 0, 0, 0}};
   for (int t = 0; t < 5; t++) {

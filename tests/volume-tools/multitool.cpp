@@ -186,7 +186,7 @@ TEST(MultitoolSmoothing, AveragesNeighbouringSlices) {
   const Bytes mean = result();
   EXPECT_EQ(mean[at(0, 3, 4)], 27);    // slices 0 to 2
   EXPECT_EQ(mean[at(6, 3, 4)], 127);   // slices 4 to 8
-  EXPECT_EQ(mean[at(10, 3, 4)], 197);  // slices 8 to 11, truncated
+  EXPECT_EQ(mean[at(10, 3, 4)], 197);  // slices 8 to 11, the last one
 }
 
 TEST(MultitoolSmoothing, ErodesDarkVoxelsNextToTheBackground) {

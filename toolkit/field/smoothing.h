@@ -10,7 +10,7 @@ void SmoothDeformationField_FastImplementation(Volume<Fvector3d> &field);
 // The next two functions smooth a field, but keep the vectors on tissue boundaries unless
 // `edgesAlso` is set. They overwrite the labels with 100 on these boundaries and with 0 elsewhere.
 
-// Also smooths boundary voxels at which the volume shrinks to 30 % or less, or grows more than
+// Also smooths boundary voxels at which the volume shrinks to 30% or less, or grows more than
 // threefold.
 void smoothWithinTissues(Volume<unsigned char> &labels, Volume<Fvector3d> &field, int passes,
                          float step, bool edgesAlso);

@@ -3,7 +3,7 @@
 
 #include "lib/numeric/vector_geometry.h"
 
-// Replace the n points of a polyline by m points spaced evenly along it. The array must have room
+// Replace the n points of a polyline with m points spaced evenly along it. The array must have room
 // for the larger number.
 void Fvector2dredistribute1d(Fvector2d *points, int m, int n);
 void Fvector3dredistribute1d(Fvector3d *points, int m, int n);

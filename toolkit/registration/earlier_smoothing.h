@@ -16,9 +16,9 @@ void SmoothDeformationField_Dec2(const SmoothedSequence &sequence,
 void SmoothDeformationField_record(const FieldFrames &fields,
                                    const AttributeFrames<ImgAttribute> &models,
                                    const SeriesSmoothing &smoothing);
-// For heart cycles whose fields each map a frame to the next one. In the last fifth of a run, also
-// smooths over time and closes the cycle. Pairs of fields at equal distance from the two ends of
-// the cycle are pulled towards each other's inverse; at rate 4, this only happens in the last fifth
-// of a run.
+// For heart cycles in which each field maps a frame to the next one. Smooths within the frames. In
+// the last fifth of a run, it also smooths over time and closes the cycle. Fields at equal distance
+// from the two ends of the cycle are pulled towards each other's inverse: throughout the run, or
+// only in its last fifth if `rate`, the subsampling factor, is 4.
 void SmoothDeformationField_Record(const FieldFrames &fields, float rate, float ratio,
                                    const SeriesSmoothing &smoothing);

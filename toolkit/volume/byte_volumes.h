@@ -7,8 +7,8 @@
 
 #include "lib/volume/volume.h"
 
-// Rescale the range from minimum to maximum to 0 ... 255 and clamp all other values. With maxmode
-// -1, the low byte of each value is kept instead. dst must be as large as src.
+// Rescale the range from minimum to maximum to the range 0 to 255 and clamp all other values. With
+// maxmode -1, the low byte of each value is kept instead. dst must be as large as src.
 void fit_short2byte(const short *src, unsigned char *dst, int columns, int rows, int slices,
                     int maxmode, int minmode);
 void fit_ushort2byte(const unsigned short *src, unsigned char *dst, int columns, int rows,

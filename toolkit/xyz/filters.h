@@ -27,7 +27,7 @@ void generate_3d_gaussian_image(dbox &d, int cx, int cy, int cz, float sigma, fl
 // less.
 dbox filtering_dbox_with_mask(const dbox &d, const dbox &mask);
 
-// Replaces each voxel by the mean of its 3 x 3 x 3 neighbourhood, in which the voxel itself has
+// Replaces each voxel with the mean of its 3 x 3 x 3 neighbourhood, in which the voxel itself has
 // double weight. Voxels on the faces become 0.
 void smooth_dbox(dbox &d);
 

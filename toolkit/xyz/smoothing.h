@@ -18,7 +18,7 @@ void Smooth_DeformationField(deformationfield &f, float weight);
 // value in `edges` times the value of `targets` at its target.
 void Smooth_DeformationField_With_Edge_Preserving(deformationfield &f, const bbox &edges,
                                                   const bbox &targets, float weight);
-// Replaces each displacement v by weight * v + (1 - weight) * m, where m is the mean of its 26
+// Replaces each displacement v with weight * v + (1 - weight) * m, where m is the mean of its 26
 // neighbours in the old field.
 void Smooth_DeformationField_Without_BoundaryConstraints(deformationfield &f, float weight);
 

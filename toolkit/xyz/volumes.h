@@ -147,7 +147,7 @@ void read_bbox(bbox &b, const std::string &path);
 
 // The type can also be "short" (signed 16 bits). The mode only affects the unsigned types.
 // "unshort": 0 sets negative values to 0, 1 takes absolute values. "byte": 0 rescales the volume
-// to 0 ... 255, where a negative maximum counts as 0; 1 clamps it to 0 ... 255.
+// to the range 0 to 255, where a negative maximum counts as 0; 1 clamps it to the range 0 to 255.
 void write_dbox(const dbox &d, const std::string &path, const std::string &type, int mode);
 // The type is "float", or "byte" for the low 8 bits of each value.
 void write_image3d(const image3d &volume, const std::string &path, const std::string &type);

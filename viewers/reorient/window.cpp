@@ -122,7 +122,7 @@ void ReorientWindow::buildView(View view, const char *name) {
     if (event->type == ButtonRelease) pick(view, event->xbutton.x, event->xbutton.y);
   });
 
-  // Motif replaces a range from 0 to 0 by 0 to 100, so the maximum is at least 1.
+  // Motif replaces a range from 0 to 0 with 0 to 100, so the maximum is at least 1.
   const int planes = orientation_.planes(view);
   const bool upright = view != sagittal;
   const int length = view == transverse ? orientation_.viewHeight(coronal)

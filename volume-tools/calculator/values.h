@@ -79,7 +79,7 @@ void clearNearMaximum(Run<T> &run) {
 
 // Histogram equalisation: spreads the values 1 ... 255 evenly over all levels. Voxels with the same
 // value get random levels within the range of this value. The random generator is never seeded, so
-// results are reproducible. Values outside 0 ... 255 are kept.
+// results are reproducible. Values outside 0 to 255 are kept.
 template <class T>
 void equalise(Run<T> &run) {
   constexpr int levels = 256;

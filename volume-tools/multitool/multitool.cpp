@@ -85,7 +85,7 @@ void scaleAtEnd(Tool &tool, float ratio) {
   tool.scalesAtEnd = true;
 }
 
-// Here the third number of -S, `side`, replaces the slice size given by -x.
+// Here the third number of -S, `side`, replaces the slice size given with -x.
 void sampleSquareSlices(Tool &tool, float rate, float sliceRate, int side) {
   Tool sized = tool;
   sized.rows = sized.columns = side;
@@ -168,7 +168,7 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
            SelectCertainRangeIntensities),
       list('Q', "<int,int>", "keep voxels from the first to the second value, clear the others",
            SelectCertainRangeIntensities_KeepOriginalIntensities),
-      {'h', "replace values up to 9 by 255", plain(BlackReversedToWhiteInImg)},
+      {'h', "replace values up to 9 with 255", plain(BlackReversedToWhiteInImg)},
       {'a', "halve the values", plain(HalfGreyLevelOfImg)},
       {'i', "double the values, capped at 255", plain(DoubleGreyLevelOfImg)},
       {'m', "replace 1 ... 90 by 35, 91 ... 150 by 82, and higher values by 112",

@@ -33,7 +33,7 @@ struct Tool {
   int smoothTimes = 1, focus = 0;
   int pickedValue = 50, variation = 10;
   float scaleRatio = 1;
-  bool scalesAtEnd = false;  // -d runs after all other options
+  bool scalesAtEnd = false;  // set by -d, which runs after all other options
 };
 
 int runMultitool(int argc, char **argv, const MultitoolBuild &build);

@@ -106,7 +106,7 @@ TEST(OutputFiles, OldFilesAreKeptAfterAFailure) {
   });
   EXPECT_EQ(flushed.err, "/dev/full: Input/output error\n");
 
-  // An empty name, as from a script's variable without a value.
+  // An empty name, as an unset shell variable produces it.
   EXPECT_FALSE(canOpen("", "a"));
   EXPECT_EQ(writeOnFullDisk("", "w").err, ": No such file or directory\n");
 

@@ -276,7 +276,7 @@ TEST(IntensityPair, WritesTensorAttributes) {
 TEST(IntensityPair, DifferencesOfSlicesUseTheWholeIntensityRange) {
   WorkingFolder folder;
   writeFile("model", makeVolume<unsigned char>(32, 32, 1, [](int, int, int) { return 150; }));
-  // The 4 extreme pixels at each end are less than 1 % of the image, so the intensity range leaves
+  // The 4 extreme pixels at each end are less than 1% of the image, so the intensity range leaves
   // them out. It includes a whole row of extreme pixels.
   writeFile("subject", makeVolume<unsigned char>(32, 32, 1, [](int, int i, int j) {
               if (j < 4 && (i == 0 || i == 31)) return i == 0 ? 250 : 0;

@@ -43,7 +43,7 @@ TEST(TensorAttributes, SmoothingSpreadsASingleVoxel) {
   EXPECT_EQ(smooth[5][8][6], 0);
 }
 
-// Up to 30 % of the driving voxels are selected by tensor edges, and up to 90 % by tensor or
+// Up to 30% of the driving voxels are selected by tensor edges, and up to 90% by tensor or
 // anisotropy edges.
 TEST(TensorAttributes, ThresholdsSelectDrivingVoxelsByThreeAttributes) {
   Volume<DTIattribute> attributes(10, 10, 1);
