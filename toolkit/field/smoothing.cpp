@@ -28,7 +28,7 @@ void smoothAlongAxes(Volume<Fvector3d> &field, int reach, float factor, Changes 
     for (int at = 0; at < reach; at++) add(at);
     for (int at = 0; at < n; at++) {
       // Remove the vector that leaves the window. It has been smoothed in the meantime, so this is
-      // not the value that was added.
+      // not the value that was added, and the sum is only approximate.
       const int passed = at - reach - 1;
       if (passed >= 0) {
         sum -= toLanes(line[passed * stride]);

@@ -84,7 +84,7 @@ class Vector : public fPoint {
   float dotProduct(const Vector &v) const;
   float innerProduct(const Vector &v) const { return dotProduct(v); }
   float scalarProduct(const Vector &v) const { return dotProduct(v); }
-  // Angles are -1 if either vector has length 0.
+  // Angles are -1 if either vector has length 0. The angle with a plane is that with its normal.
   float angle(const Vector &v) const;
   float cuteangle(const Vector &v) const;  // angle between the lines, at most pi / 2
   float angle(const Plane &q) const;

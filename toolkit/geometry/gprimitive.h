@@ -21,6 +21,7 @@ class Plane {
   int intersection(const Line &L, fPoint &out, float &t) const;
   int intersection(const Line &L, fPoint &out) const;
   // Angle between the normals, or between the normal and a direction; -1 if either has length 0.
+  // Angles with planes and lines are at most pi / 2.
   float angle(const Plane &q) const;
   float angle(const Line &L) const;
   float angle(const Vector &v) const;

@@ -44,8 +44,9 @@ class WarpVolume {
     return triInterpolationXYZ(p.coordinates(), out);
   }
   // Compute the derivatives of the displacements, J[3 * component + axis]. The field must contain
-  // positions. JacobiGrid works at a voxel, Jacobi at any position. JacobiGridHalfVoxel instead
-  // computes the derivatives of the stored vectors, from samples half a voxel to each side.
+  // positions. JacobiGrid works at a voxel, Jacobi at any position before the last column, row and
+  // slice. JacobiGridHalfVoxel instead computes the derivatives of the stored vectors, from samples
+  // half a voxel to each side, and fails at the border.
   int JacobiGrid(int x, int y, int z, float *J) const;
   int Jacobi(float x, float y, float z, float *J) const;
   int JacobiGridHalfVoxel(int x, int y, int z, float *J) const;

@@ -20,12 +20,13 @@ float VectorMean(const Numbers &v);
 float ComputeMeanDiff(const Numbers &a, const Numbers &b);
 float FindMaxInQueue(const Numbers &v, int &index);
 float FindMinInQueue(const Numbers &v, int &index);
+// Repeated values can distort the median: see mysort() in lib/volume/histogram_match.h.
 float medianvalue(Numbers v);
 void RescalePatch(Numbers &v);
 // Rescales the values to the range 0 to 1. If all values are equal, divides them by the number of
 // values instead.
 void NormalizeDistance(Numbers &v);
-// The second largest value minus the largest. Values below -1 count as -1.
+// The second largest value minus the largest. Missing values and values below -1 count as -1.
 float ComputeFirstSecondDifference(Numbers v);
 // Whether the sums of the two patches differ by less than the fraction `threshold` of the first
 // sum. The difference is first rounded down to an integer.

@@ -1,5 +1,5 @@
-// Arrays of one to four dimensions for all voxel and vector types, which must be freed by the
-// caller. Volume<T> (lib/volume/volume.h) and std::vector free their memory themselves.
+// Arrays of one to four dimensions for all voxel and vector types. The caller must free them;
+// Volume<T> (lib/volume/volume.h) and std::vector free their memory themselves.
 #pragma once
 
 #include "lib/numeric/arrays.h"

@@ -57,7 +57,7 @@ void Mat_uc_Copy(UcharMatrix &to, const UcharMatrix &from, int toRow, int toColu
 // Gauss-Jordan elimination like `eliminate`, but a singular matrix ends the program.
 void gaussj(float **a, int n, float **b, int m);
 
-// Fourier transform of matrices whose indices start at 1.
+// Fourier transform like `transformPlane`, but for matrices whose indices start at 1.
 void four2(double **outReal, double **outImaginary, double **inReal, double **inImaginary, int rows,
            int cols, int sign);
 

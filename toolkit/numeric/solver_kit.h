@@ -36,8 +36,8 @@ void matrixDet(double *det, const double *const *a, int n);
 KappaEstimate estimate_kappa(const Fvector3d *points, int n, Fvector3d reference);
 // Computes a measure of curvature for each point of the surface P[row][column], except in the first
 // 15 and the last 16 rows and columns. Mode 0 is -k1, 1 is k2, 2 is |k1 k2|, 3 is k2 - k1; any
-// other mode draws a grid. The neighbourhood grows until the residual of the fit reaches the limit,
-// but at most to 31 x 31 points.
+// other mode draws a grid. The neighbourhood grows from 9 x 9 points until the residual of the fit
+// reaches the limit, but at most to 31 x 31 points.
 void Fvector3dcurvature2d(int rows, int cols, const Fvector3d *const *P, float **out, int mode,
                           float limit);
 

@@ -134,7 +134,8 @@ void SmoothDeformationField_Record(const FieldFrames &fields, float rate, float 
   if (late) {
     factor = smoothing.Laplacian_SmoothCoeff_Temporal;
     printTemporal(factor);
-    // The vector that closes a cycle can be very long, so the reach must cover a whole slice.
+    // The vector that closes a cycle can be very long, and filtering spreads it to other frames.
+    // Tracks can therefore lead to any row.
     smoothAlongTracks(fields, filter, fields[0]->rows(), ClosedMotion{{{factor}, fields}});
     puts("Smoothing finished!");
   }

@@ -3,7 +3,8 @@
 
 #include "registration/intensity-series/joint_matching.h"
 
-// Lets each frame pull the frames before and after it. The first frame of the series never moves.
+// For each frame, aligns the frames before and after it to this frame. The first frame of the
+// series never moves, and no frame is aligned to it.
 template <class Rules>
 void AffinDeform3D_SameSubj(const Rules &rules, Series &series, int resolution) {
   jointPass(

@@ -1,5 +1,5 @@
-// A search for use in your own deformation steps. Each driving voxel of the subject looks for a
-// similar model voxel to pull. Their neighbourhoods must be similar as well.
+// A search for use in your own deformation steps. Driving voxels of the subject look for a similar
+// model voxel to pull. The neighbourhoods of the two voxels must be similar as well.
 #pragma once
 
 #include <algorithm>
@@ -29,8 +29,8 @@ Volume<Attribute> deformedModel(const Frame<Attribute> &frame) {
   return deformed;
 }
 
-// Agreement between the neighbourhood of s in the subject and that of q in the deformed model.
-// Stops early when the threshold is out of reach.
+// Agreement between the neighbourhood of s in the subject and that of q in the deformed model, each
+// sampled at every second of 27 voxels. Stops early when the threshold is out of reach.
 template <class Attribute, class Rules>
 float localScore(const Rules &rules, const Volume<Attribute> &subject, const Ivector3d &s,
                  const Volume<Attribute> &deformed, const Ivector3d &q,
@@ -52,9 +52,10 @@ float localScore(const Rules &rules, const Volume<Attribute> &subject, const Ive
   return weight > 0 ? total / weight : total;
 }
 
-// Lets the subject's driving voxels pull those of the model. Two voxels match if their similarity
-// and that of their neighbourhoods exceed `threshold`. With BigVN, any neighbourhood score above 0
-// is enough for subject voxels near ventricles.
+// Lets driving voxels of the subject, at most 20000, each pull the nearest matching driving voxel
+// of the model. Tries only every second offset of `area`. Two voxels match if rules.matches()
+// accepts them and the agreement of their neighbourhoods exceeds `threshold`. With BigVN, any
+// agreement above 0 is enough for subject voxels near ventricles.
 template <class Attribute, class Rules>
 void SearchTheNearestVertexForEachLandmark_NewFeb2002(Frame<Attribute> &frame, const Rules &rules,
                                                       const SearchArea &area, float threshold) {

@@ -5,8 +5,9 @@
 #include "lib/volume/voxel_value.h"
 
 // `gradient` receives 1.5 times the magnitude of the gradient, at most 255. At edge pixels, `edges`
-// receives the same value and `direction` a code for the gradient's direction; other pixels of
-// these two images are not changed. Pixels near the border are not changed in any image.
+// receives the same value and `direction` the gradient's direction as 24 * (atan2(x, y) + pi);
+// other pixels of these two images are not changed. Pixels near the border are not changed in any
+// image.
 inline void canny_core(int cols, int rows, const unsigned char *image, unsigned char *gradient,
                        unsigned char *edges, unsigned char *direction, double sigma) {
   const EdgeKernel kernel(sigma);

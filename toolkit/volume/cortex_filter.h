@@ -5,9 +5,9 @@
 #include "lib/volume/ball.h"
 #include "lib/volume/tissue_edges.h"
 
-// Examines the ball around each tissue voxel. Copies the whole ball to the output if less than half
-// of its voxels are grey matter, more than 4 * radius are other tissues, and both groups are
-// centred on the middle of the ball.
+// Examines the ball around each tissue voxel, if the ball lies inside the volume. Copies the whole
+// ball to the output if less than half of its voxels are grey matter, more than 4 * radius are
+// other tissues, and both groups are centred on the middle of the ball.
 inline void FilterOut_NonCortex(const Volume<unsigned char> &labels, Volume<unsigned char> &output,
                                 int radius) {
   const std::vector<Ivector3d> ball = ballOffsets(radius, labels.rows());

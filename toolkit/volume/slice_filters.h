@@ -27,10 +27,10 @@ void put_matrix(std::string &name, const float *const *image, int rows, int cols
 // copies.
 void smoothing(const float *const *in, float **out, int rows, int cols, int type);
 
-// Convert the values to whole numbers from 0 to 255 and return the original maximum. Negative
-// values become 0. Scale2Char rescales the maximum to 255 if any value is outside this range,
-// Scale2Char3D only if the maximum is 256 or more. Scale2Char3D first smooths the volume in place,
-// slice by slice, unless kernelType is 0.
+// Convert the values to whole numbers from 0 to 255 and return the maximum before the conversion.
+// Negative values become 0. Scale2Char rescales the maximum to 255 if any value is outside this
+// range, Scale2Char3D only if the maximum is 256 or more. Scale2Char3D first smooths the volume in
+// place, slice by slice, unless kernelType is 0.
 float Scale2Char(const float *const *in, float **out, int rows, int cols);
 float Scale2Char3D(Volume<float> &volume, Volume<unsigned char> &bytes, int kernelType);
 
@@ -46,8 +46,8 @@ int histogram3D(const Volume<unsigned char> &volume, float *histogram);
 float select_threshold(const float *histogram);
 // Mean and standard deviation of the values from the threshold up.
 void MeanStd(const float *histogram, float threshold, float *mean, float *deviation);
-// Mean of the values above the threshold, divided by the mean of the others; 1e25 if either class
-// is empty.
+// Mean of the values above the threshold, divided by the mean of the other non-zero values; 1e25 if
+// either class is empty.
 float histo_mean(const float *histogram, float threshold);
 
 // Writes 255 for all voxels from the automatic threshold up, and 0 for the others. With the flag

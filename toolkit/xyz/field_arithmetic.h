@@ -14,8 +14,8 @@ void minus_deformationfield(const deformationfield &a, const deformationfield &b
                             deformationfield &out);
 
 // Computes a field that maps the targets of b to the targets of a. If b moves a voxel to q and a
-// moves the same voxel to p, the grid nodes around q are moved towards p; each node takes a
-// weighted mean of such displacements. Writes the total weights to "test.img".
+// moves the same voxel to p, the grid nodes around q are moved to p; each node takes a weighted
+// mean of all such displacements. Writes the total weights to "test.img".
 void subtract_deformationfield(const deformationfield &a, const deformationfield &b,
                                deformationfield &out);
 // The same, but only for voxels strictly between these bounds.
@@ -24,7 +24,7 @@ void subtract_deformationfield_smallsize(const deformationfield &a, const deform
                                          int z0, int z1);
 
 // Approximate inverse in one pass: each voxel gets the mean of all displacements that end at this
-// voxel, with the opposite sign.
+// voxel, with the opposite sign, or 0 if there are none.
 deformationfield inverse_deformationfield(const deformationfield &f);
 
 // Jacobian determinant of p -> p + f(p). Prints its maximum, or 0 if that is greater, and its

@@ -6,8 +6,8 @@
 
 namespace xyz {
 
-// A displacement as (column, row, slice). Bare field files and all other libraries use (row,
-// column, slice). This is a separate type so that the compiler rejects fields with the wrong order.
+// A displacement as (column, row, slice). Bare field files and the fields in lib/ use (row, column,
+// slice). This is a separate type so that the compiler rejects fields with the wrong order.
 // Functions with "_with_switch" in their names can swap the first two components.
 struct Displacement : Fvector3d {
   Displacement() = default;

@@ -7,7 +7,8 @@
 
 namespace xyz {
 
-// Maps q to center2 + M (q - center1), in voxels.
+// Maps q to center2 + M (q - center1), in voxels, where q is (column, row, slice). The
+// programs of this collection read the same files as a different map: see lib/field/affine_file.h.
 using transformation = AffineFile;
 
 inline transformation new_transformation() {

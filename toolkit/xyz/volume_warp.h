@@ -21,11 +21,12 @@ void volume_transformation(dbox &V, const dbox &source, const deformationfield &
 // Forward warping: each voxel of the source is moved to its target. Labels are 0 (background), 10
 // (CSF), 50 (ventricles), 150 (grey matter) and 250 (white matter).
 
-// Moves labels to the nearest voxel, where a lower label replaces a higher one. Afterwards, moved
-// voxels with labels up to 150 become 150 or 10, depending on the labels around them.
+// Copies each label except background to the voxel nearest to its target, if the label there is
+// higher. Afterwards, inner voxels with a displacement other than 0 and a label up to 150,
+// including background, become 150 or 10, depending on the labels around them.
 dbox volume_transform_forward(const dbox &source, const deformationfield &f);
 // Distributes values over the eight voxels around the target, and fills gaps from their neighbours.
-// A source with at most five different values is treated as labels.
+// If the source has at most five different values, the results are rounded to the nearest label.
 dbox volume_transform_forward_splat(const dbox &source, const deformationfield &f);
 // The same, but does not fill gaps. If `labels` is set, values are rounded to the nearest label,
 // and 50 becomes 10.

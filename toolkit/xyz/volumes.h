@@ -1,8 +1,8 @@
 // Volumes and sequences, and their files.
 //
 // In this folder volumes are indexed v[z][y][x], and sizes and positions are given as (x, y, z),
-// which is (column, row, slice). All other libraries use (row, column, slice), and so do v[p] and
-// v.contains(p): write v[p.z][p.y][p.x] here.
+// which is (column, row, slice). lib/ uses (row, column, slice), and so do v[p] and v.contains(p):
+// write v[p.z][p.y][p.x] here.
 #pragma once
 
 #include <algorithm>
@@ -145,7 +145,8 @@ void read_dbox(dbox &d, const std::string &path, const std::string &type);
 void read_image3d(image3d &volume, const std::string &path, const std::string &type);
 void read_bbox(bbox &b, const std::string &path);
 
-// The type can also be "short" (signed 16 bits). The mode only affects the unsigned types.
+// The type is one of those for read_dbox, or "short" (signed 16 bits). The mode only affects the
+// unsigned types.
 // "unshort": 0 sets negative values to 0, 1 takes absolute values. "byte": 0 rescales the volume
 // to the range 0 to 255, where a negative maximum counts as 0; 1 clamps it to the range 0 to 255.
 void write_dbox(const dbox &d, const std::string &path, const std::string &type, int mode);

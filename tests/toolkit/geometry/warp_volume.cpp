@@ -54,7 +54,8 @@ TEST_F(Fields, tellHowDisplacementsChange) {
   for (int i = 0; i < 9; i++) EXPECT_NEAR(J[i], slopes[i], 1e-5) << i;
   ASSERT_EQ(field.Jacobi(1, 1, 1, grid), 1);
   for (int i = 0; i < 9; i++) EXPECT_EQ(grid[i], J[i]);
-  ASSERT_EQ(field.Jacobi(0.5f, 1, 1, grid), 1);  // derivatives are halved at the border
+  // The derivative is 0.25 at column 0, where it is halved, and 0.5 at column 1.
+  ASSERT_EQ(field.Jacobi(0.5f, 1, 1, grid), 1);
   EXPECT_NEAR(grid[0], 0.375, 1e-5);
   ASSERT_EQ(field.JacobiGrid(1, 2, 0, J), 1);
   EXPECT_NEAR(J[8], 0.25, 1e-5);

@@ -33,8 +33,9 @@ TEST(DisplayProbe, MovesNeighbourhoodsToAndFro) {
 
 TEST(GreyCentres, WidenUntilTheyHaveEnough) {
   Volume<unsigned char> volume(20, 18, 16);
-  volume[8][10][11] = 100;                     // two columns from the first vertex
-  volume[8][14][9] = volume[8][10][13] = 199;  // four rows or columns from the first vertex
+  // The first vertex lies in the voxel [8][10][9].
+  volume[8][10][11] = 100;                     // two columns away
+  volume[8][14][9] = volume[8][10][13] = 199;  // four rows or columns away
   volume[8][9][9] = 200;
   const std::vector<Fvector3d> vertices = {{10.5f, 9.5f, 8.5f}, {2, 2, 2}};
   const auto narrow = calculate_cmass(vertices, volume, 100, 200, false),
