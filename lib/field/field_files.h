@@ -93,7 +93,8 @@ inline void clampToVolume(Fvector3d &v, const Ivector3d &p, int rows, int column
   if (p.z + v.z >= slices - 1) v.z = slices - 1 - p.z;
 }
 void clampToVolume(Volume<Fvector3d> &field);  // for all voxels
-// Whether clampToVolume would leave the displacement as it is.
+// Whether the displacement of voxel p ends inside the volume, before the last row, column and
+// slice. clampToVolume then leaves it as it is.
 inline bool staysInVolume(const Fvector3d &v, const Ivector3d &p, int rows, int columns,
                           int slices) {
   return p.x + v.x >= 0 && p.y + v.y >= 0 && p.z + v.z >= 0 && p.x + v.x < rows - 1 &&

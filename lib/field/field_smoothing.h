@@ -10,7 +10,8 @@
 #include "lib/program/ordered_pipeline.h"
 #include "lib/volume/neighbourhood.h"
 
-// The members that every smoothing rule needs. `voxel` is an index into the volume's data.
+// The members that every smoothing rule needs. Their first parameter is the index of a voxel in the
+// field's data.
 struct PlainSmoothing {
   float factor;
 

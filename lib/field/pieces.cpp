@@ -8,7 +8,7 @@ namespace {
 
 int piecesAlongAxis(int s) {
   if (s < 0 || s > 100)
-    fail("a voxel cannot be split into 2 x %d + 1 pieces; the number must be 0 to 100", s);
+    fail("each voxel is split into 2 n + 1 pieces along each axis; n must be 0 to 100, not %d", s);
   return 2 * s + 1;
 }
 

@@ -82,7 +82,8 @@ class PieceScatter {
   PieceScatter(Volume<T> &grid, int margin, bool lastPlanes, int paddedPieces)
       : PieceScatter(grid, margin, lastPlanes, paddedPieces, 0, grid.slices()) {}
   // The same, but only part of the grid is in memory: the whole grid has `slices` slices, and
-  // `part` starts at `firstSlice`.
+  // `part` starts at `firstSlice`. The first and last slices of `part` are incomplete
+  // unless the grid starts or ends there: they lack the pieces that reach beyond `part`.
   PieceScatter(Volume<T> &part, int margin, bool lastPlanes, int paddedPieces, int firstSlice,
                int slices)
       : grid_(part),

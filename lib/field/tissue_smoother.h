@@ -7,6 +7,7 @@
 #include "lib/field/field_smoothing.h"
 
 // Returns 100 for voxels with more than 9 neighbours that have another label, and 0 for all others.
+// The outermost voxels of the volume are always 0.
 Volume<unsigned char> findTissueEdges(const Volume<unsigned char> &labels);
 
 // Runs the passes. The rule needs these members, where `voxel` is an index into the field's data:

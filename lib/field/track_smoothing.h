@@ -19,7 +19,7 @@ struct TrackRule {
   }
   // Replaces some of the track's vectors before they are filtered.
   void adjust(const std::vector<Ivector3d> & /*track*/, FrameVectors & /*vectors*/) const {}
-  // How far the vector is pulled, 0 to 1. `voxel` is an index into the frame's data.
+  // How far the vector is pulled, 0 to 1. `voxel` is an index into the data of the frame's field.
   float share(int /*t*/, size_t /*voxel*/) const { return factor; }
   // Whether displaced positions are filtered instead of displacements.
   static constexpr bool positions = false;

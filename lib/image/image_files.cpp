@@ -63,7 +63,8 @@ std::string withoutNeighbour(const fs::path &name, std::optional<ScratchFolder> 
   return folder->path() / name.filename();
 }
 
-// Analyze pairs cannot store vectors, which are therefore written as NIfTI pairs.
+// Returns the ITK object that reads or writes this file, or null if the format is unknown. Vectors
+// are written as NIfTI pairs, because Analyze pairs cannot store them.
 itk::ImageIOBase::Pointer chooseForm(const std::string &name, itk::IOFileModeEnum mode,
                                      unsigned components = 1) {
   const auto pair = AnalyzeImageIO::New();
@@ -127,7 +128,7 @@ bool hasBytes(const fs::path &name, long long count) {
   return found;
 }
 
-// Asks the NIfTI library, which knows how the files may be named and compressed.
+// Asks the NIfTI library where the voxels are: it knows how the files may be named and compressed.
 VoxelsEnd endOfNifti(const std::string &name) {
   nifti_image *const image = nifti_image_read(name.c_str(), 0);
   if (!image) return {};
@@ -153,8 +154,8 @@ void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigne
   if (!fits || bytes == 0) itkGenericExceptionMacro(<< name << ": invalid image size");
 }
 
-// Throws an exception if the file is too short for its voxels. Returns the path of the voxel file
-// if the format names it. ITK itself reports a missing input file.
+// Throws an exception if the file is too short for its voxels. Returns the path of the voxel file,
+// or an empty path if it is unknown. ITK itself reports a missing input file.
 fs::path requireComplete(const std::string &name, const itk::ImageIOBase &form,
                          bool isNew = false) {
   const auto [file, end] = dynamic_cast<const itk::MetaImageIO *>(&form)

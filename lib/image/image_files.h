@@ -1,6 +1,6 @@
 // Reads and writes image files through ITK. The ending of the name selects the file format:
-// MetaImage, NIfTI and others; .hdr and .img are Analyze 7.5 pairs. Errors throw exceptions; see
-// guard.h.
+// MetaImage, NIfTI and others; .hdr and .img are Analyze 7.5 pairs or, for vectors, NIfTI pairs.
+// Errors throw exceptions; see guard.h.
 #pragma once
 
 #include <itkImage.h>
@@ -11,9 +11,10 @@
 #include <string>
 #include <type_traits>
 
-// Reads a whole image and converts its values to the pixel type. If the file has a different number
-// of components per voxel, this is an error; only colours are converted to grey levels. The
-// possible image types are listed at the end of image_files.cpp.
+// Reads a whole image and converts its values to the pixel type. If this is a vector of fixed
+// length, the file must have the same number of components per voxel. If it is a number, colours
+// and vectors are converted to grey levels. The possible image types are listed at the end of
+// image_files.cpp.
 template <class Image>
 typename Image::Pointer readImage(const std::string &name);
 

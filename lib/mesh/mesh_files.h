@@ -2,8 +2,8 @@
 //
 // A mesh vertex file has no header. It contains all positions (row, column, slice, in voxels), then
 // all outward normals, then one neighbour row per vertex. A row has max_nbr slots, followed by the
-// index of the last slot in use. max_nbr is not stored; users specify it with option -h. A wrong
-// value would garble the mesh, so the reader checks every row and every position.
+// index of the last slot in use. max_nbr is not stored; users specify it, normally with option -h.
+// A wrong value would garble the mesh, so the reader checks every row and every position.
 #pragma once
 
 #include <string>

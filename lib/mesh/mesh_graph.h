@@ -66,14 +66,14 @@ struct PartLinks {
   std::vector<int> Back_New_nbr_BetweenRegions;
 };
 struct LinkRules {
-  double distance;  // vertices that are closer than this are linked
+  double distance;  // in voxels; vertices closer than this to another part are linked
   // Number of passes that link a vertex, at any distance, if more than half of its neighbours are
   // linked.
   int fillPasses = 0;
   // Number of passes that unlink a vertex if two or more of its neighbours are not linked.
   int dropPasses = 0;
   float zScale = 1;                   // slice spacing divided by voxel width
-  const char *summary = "Total num";  // printed before the number of links
+  const char *summary = "Total num";  // printed before the number of links made by `distance`
   // Text printed before the index of an unlinked vertex if all but one of its neighbours are
   // linked.
   const char *gap = "";

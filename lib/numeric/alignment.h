@@ -10,7 +10,8 @@ class AffineFit {
   explicit AffineFit(int dimensions = 3) : dimensions_(dimensions) {}
   void add(const Fvector3d &point, const Fvector3d &target);
   // Returns the matrix for homogeneous coordinates, 4 x 4 or, in two dimensions, 3 x 3. Ends the
-  // program if the points lie in a plane (or on a line), because the best map is then not unique.
+  // program if the points lie in a plane (in two dimensions: on a line), because the best map is
+  // then not unique.
   DenseMatrix map() const;
 
  private:

@@ -53,8 +53,8 @@ using DenseMatrix = MatrixOf<double>;
 
 void Mat_Zeros(DenseMatrix &m);
 // Copies the rows r0 to r1 and the columns c0 to c1 of `from` to the block of `to` that starts at
-// (toRow, toColumn). If the block does not fit, nothing is copied. If its first element is outside
-// `to`, the program ends.
+// (toRow, toColumn). If the block does not fit into `to`, or `from` lacks some of the elements,
+// nothing is copied. If the block's first element is outside `to`, the program ends.
 template <class T>
 void Mat_Copy(MatrixOf<T> &to, const MatrixOf<T> &from, int toRow, int toColumn, int r0, int c0,
               int r1, int c1) {
@@ -70,6 +70,7 @@ void Mat_Copy(MatrixOf<T> &to, const MatrixOf<T> &from, int toRow, int toColumn,
 void Mat_EqualCopy(DenseMatrix &to, const DenseMatrix &from);
 
 // Elements are printed with "%12.3f " or, after a call to printMatricesInFull, with "%f ".
+// Mat_Print then adds a second blank.
 void printMatricesInFull();
 void Mat_Print(const DenseMatrix &m);
 void printElement(double value);  // prints the number and a blank
@@ -84,12 +85,12 @@ void Mat_times_Vector(float *out, const DenseMatrix &M, const float *in);
 // the program.
 void Mat_Inverse(const DenseMatrix &A, DenseMatrix &R,
                  void (*print)(const DenseMatrix &) = Mat_Print);
-// Inverts a square matrix. Returns the result of `eliminate`: if it is not 0, A is singular and R
-// contains the partly reduced matrix.
+// Inverts a square matrix. Returns the result of `eliminate`: if it is not 0, A has no inverse and
+// R contains the partly reduced matrix.
 int tryInverse(const DenseMatrix &A, DenseMatrix &R);
 
-// Singular value decomposition A = U W V^T. The singular values are on W's diagonal, not sorted. If
-// `verbose` is 1, this and the next two functions print the factors.
+// Singular value decomposition A = U W V^T of a square matrix. The singular values are on W's
+// diagonal, not sorted. If `verbose` is 1, this and the next two functions print the factors.
 void Mat_UVdecomposition(const DenseMatrix &A, DenseMatrix &U, DenseMatrix &W, DenseMatrix &V,
                          int verbose);
 // R receives the orthogonal matrix nearest to A, which can include a reflection. R may be A.
@@ -110,8 +111,8 @@ void Mat_IFFT2(DenseMatrix &outReal, DenseMatrix &outImaginary, const DenseMatri
 // Low-level routines. Their vectors and matrices are indexed from 1.
 
 // Gauss-Jordan elimination with full pivoting. a[1..n][1..n] is replaced by its inverse, and the
-// columns of b[1..n][1..m] by the solutions. Returns 0 on success. If the matrix is singular,
-// returns the number of the test that failed, 1 or 2, and leaves a and b partly reduced.
+// columns of b[1..n][1..m] by the solutions. Returns 0 on success. If `a` is singular or contains
+// NaN, returns the number of the test that failed, 1 or 2, and leaves a and b partly reduced.
 int eliminate(float **a, int n, float **b, int m);
 // Ends the program if `singular`, the result of `eliminate`, is not 0.
 void requireRegular(int singular);
@@ -131,6 +132,7 @@ void transformPlane(double **outReal, double **outImaginary, const double *const
                     const double *const *inImaginary, int rows, int cols, int sign);
 
 // Random numbers: uniform between 0 and 1 (both excluded), and normal. The whole program shares one
-// sequence. A seed of 0 or less restarts it.
+// sequence. A seed of 0 or less restarts it, but gasdev may first return one more number of the old
+// sequence.
 float ran1(long *seed);
 float gasdev(long *seed);

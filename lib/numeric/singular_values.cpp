@@ -19,7 +19,7 @@ bool decomposeSingularValues(float **a, int m, int n, float *w, float **v) {
   std::vector<Work> e(n + 1);  // the superdiagonal: e[i] is above w[i]
   float largest = 0;
   constexpr int lastPass = 30;
-  int pass = 1;  // number of QR steps for the current singular value
+  int pass = 1;  // counted from 1 for each singular value
   const auto negligible = [&](Work value) {
     // The last pass is less strict. If singular values are nearly equal, as in a matrix close to
     // the identity, rounding can prevent an element from ever vanishing.

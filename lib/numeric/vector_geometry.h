@@ -16,7 +16,8 @@ inline Fvector3d crossProduct(const Fvector3d &u, const Fvector3d &v) {
   return {u.y * v.z - u.z * v.y, u.z * v.x - u.x * v.z, u.x * v.y - u.y * v.x};
 }
 
-// Divides a vector by its length. Returns 0 if the length is 0.
+// Divides a vector by the given length; a negative one also reverses the vector. Returns (0, 0, 0)
+// if the length is 0.
 template <class Real>
 Fvector3d dividedByLength(Fvector3d v, Real length) {
   if (length == 0) return {0, 0, 0};

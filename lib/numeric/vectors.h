@@ -1,5 +1,5 @@
-// The elements of volumes, fields, meshes and point lists. They are read and written byte by byte,
-// so the type and order of their members are part of the file formats.
+// The elements of volumes, fields, meshes and point lists. Files contain them exactly as they are
+// in memory, so the type and order of their members are part of the file formats.
 #pragma once
 
 struct UCvector2d {
@@ -68,6 +68,7 @@ struct Fsphere {
 // The attributes of a voxel that registrations compare: the kind of tissue boundary (Edge), the
 // label (Tiss), and the composition of a ball around the voxel. Geom is the fraction of the ball
 // that is not white matter, VNvlm the fraction of ventricles, CSFBG that of CSF and background.
+// A fraction is stored as 306 times its value, and as 255 if that is more.
 struct ImgAttribute {
   unsigned char Edge, Tiss, Geom, VNvlm, CSFBG;
 };

@@ -61,7 +61,7 @@ int readNumbers(const char *text, Target *...targets) {
 }
 
 // The same for options in which scripts omit numbers or write other text. Missing numbers leave
-// their targets unchanged. The program only ends if a number does not fit its type.
+// their targets unchanged. The program only ends if a number is out of range, "nan" or "inf".
 template <class... Target>
 void readGivenNumbers(char letter, const char *value, Target *...targets) {
   if (readNumbers(value, targets...) < 0) failForOption(letter, value);
@@ -132,10 +132,10 @@ Option followedBy(Option option, std::function<void()> action);
 // Prints the usage text on standard output and ends the program with status 1.
 [[noreturn]] void showUsage(const char *usage);
 
-// Checks that there are at least `names` names, then applies the options that follow them, in their
-// order. If names are missing, or with --help, prints the usage text and ends the program. Unknown
-// letters and missing values are reported and skipped; then `unknown` is called. If an option needs
-// a number and its value does not start with one, the program ends.
+// Checks that there are at least `names` names, then applies the options that follow them, in the
+// order of the command line. If names are missing, or with --help, prints the usage text and ends
+// the program. Unknown letters and missing values are reported and skipped, and `unknown` is called
+// for each. If an option needs a number and its value does not start with one, the program ends.
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, const std::function<void()> &unknown = {});
 

@@ -5,8 +5,8 @@
 //   1. Before main: missing standard streams are opened, and handleSignals() installs the signal
 //      handler. Signals that the caller ignores, as nohup does, stay ignored.
 //   2. `--help` becomes a call without arguments that ends with status 0.
-//   3. Programs that call letWaitingThreadsSleep() are then started again, once, by execv. The
-//      process stays the same, but begins again at step 1.
+//   3. If a program calls letWaitingThreadsSleep() and has several threads, it is started again,
+//      once, by execv. The process stays the same, but begins again at step 1.
 //
 // Calling another program (start_program.cpp)
 //   1. A SignalsWait defers signals until step 4 is done.
@@ -25,7 +25,8 @@
 //
 // End, by exit() or return from main
 //   1. The destructors of static objects run. One of them removes what removeAtEnd() has listed.
-//   2. Standard output is flushed. If that fails, the status is 1.
+//   2. Standard output is flushed. If that fails, the status is 1, unless nobody can read the
+//      output any more.
 //   3. The status is also 1 if a command has failed (hasFailed). After any failure the process ends
 //      here, without the clean-up of the libraries.
 #pragma once
@@ -35,11 +36,12 @@
 // Set by --help: the usage text is printed without a complaint about missing arguments.
 inline bool isHelpWanted = false;
 
-// Set when a command started by the program has failed. The program then ends with status 1.
+// Set when a command of a CommandSequence has failed or was skipped. The program then ends with
+// status 1.
 inline std::atomic<bool> hasFailed{false};
 
-// Set when an external program has written all its files, but did not end with status 0. Unless
-// something else fails, this program then ends with `doubtfulStatus`, which means that its own
-// files are complete.
+// Set when a command of a CommandSequence has written all its files, but did not end with status 0.
+// Unless something else fails, this program then ends with `doubtfulStatus`, which means that its
+// own files are complete.
 inline std::atomic<bool> isDoubtful{false};
 constexpr int doubtfulStatus = 4;

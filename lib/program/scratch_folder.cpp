@@ -125,7 +125,7 @@ void ScratchFolder::handOver(const std::map<fs::path, fs::path> &inputs) {
 }
 
 std::string temporaryFolder() {
-  const char *const named = getenv("TMPDIR");  // may not exist on this machine
+  const char *const named = getenv("TMPDIR");  // this folder may not exist
   return named && access(named, W_OK) == 0 ? named : "/tmp";
 }
 

@@ -10,8 +10,8 @@
 // returns whether it ended with status 0. Standard output is flushed first, so that the output of
 // both programs stays in order. If the program cannot be started or is killed, a message goes to
 // the error stream. `outputFile` receives the program's standard output, and keeps its old content
-// after a failure. `folder` becomes the program's current folder. May be called by several threads
-// at a time.
+// after a failure. `folder` becomes the program's current folder, but `outputFile` is relative to
+// the current folder of the caller. May be called by several threads at a time.
 bool startProgram(const std::vector<std::string> &words, const std::string &outputFile = "",
                   const std::string &folder = "");
 

@@ -24,8 +24,8 @@ inline double hypotenuse(double a, double b) {
 }
 
 // A symmetric smoothing kernel and an antisymmetric derivative kernel; only one half of each is
-// stored. `step` is the distance between neighbours in memory: 1 along a row, the number of columns
-// across rows.
+// stored. `step` is the distance in memory between the pixels that are combined: 1 within a row,
+// the number of columns within a column.
 struct EdgeKernel {
   // normalised = false: keeps the sampled weights as they are.
   explicit EdgeKernel(double sigma, bool normalised = true);
@@ -64,9 +64,9 @@ struct Gradient {
   Volume<T> x, y;
 };
 
-// Computes the gradient. smoothed(p, step) returns the image at pixel p, smoothed in one direction;
-// the derivative is computed in the other. The names appear in the message if there is not enough
-// memory for the smoothed planes.
+// Computes the gradient. smoothed(p, step) returns the image at pixel p, smoothed in the direction
+// of `step`; the derivative is computed in the other direction. The names appear in the message if
+// there is not enough memory for the smoothed planes.
 template <class T, class Smoothed>
 Gradient<T> edgeGradient(const EdgeKernel &kernel, int cols, int rows, Smoothed smoothed,
                          const char *nameX = "gsmooth_x", const char *nameY = "gsmooth_y") {

@@ -28,7 +28,8 @@ struct GaussianFilter {
 // of some programs depend on this rounding.
 GaussianFilter makeGaussianFilter(float sigma, double threshold, bool singlePrecision = false);
 
-// Smooths the volume; voxels outside it are treated as 0. Calls report(row) before a row is
-// filtered in all slices; the row numbers are always ascending.
+// Smooths the volume; voxels outside it are treated as 0. Each time a row is about to be filtered
+// in all slices, calls report() with the number of rows started before it. With several threads,
+// this can differ from the index of the row.
 Volume<float> filterVolume(const GaussianFilter &filter, const Volume<float> &volume,
                            const std::function<void(int row)> &report);

@@ -56,7 +56,7 @@ inline float meanBetween(const GreyCounts &counts, float first, float end) {
 }
 
 // Returns the middle landmark: first computes the mean of all intensities from `low` to `high`,
-// then the mean of those between this value and `high`.
+// then the mean of those from this value to just below `high`.
 inline float GetMeanValue(const GreyCounts &counts, const HistogramLandmark &landmarks) {
   const float mean = meanBetween(counts, landmarks.low, landmarks.high + 1);
   return meanBetween(counts, mean, landmarks.high);

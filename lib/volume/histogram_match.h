@@ -10,8 +10,8 @@
 // A histogram: the fraction of voxels with each of the 256 intensities.
 using GreyShares = std::array<float, 256>;
 
-// Fills empty bins by interpolating their neighbours, from low to high. Bins that have just been
-// filled are used as lower neighbours.
+// Fills the empty bins between other bins, from low to high. Each is interpolated between the bin
+// before it, which may just have been filled, and the next bin that is not empty.
 void LinearlyInterpolateHistogram(GreyShares &h);
 
 // Sorts n values in descending order and removes some of the duplicates. Leftover values are sorted
@@ -32,7 +32,8 @@ GreyShares makeHistogram(const Volume<unsigned char> &volume, const std::string 
 
 float vector_distance(const GreyShares &a, const GreyShares &b);
 
-// Apply the intensity map, or its inverse, to a histogram.
+// Return a histogram whose bin v comes from bin (v - shift) * scale of `h` or, with the inverse
+// map, from bin v / scale + shift.
 GreyShares vector_transform(const GreyShares &h, int shift, float scale);
 GreyShares vector_InverseTransform(const GreyShares &h, int shift, float scale);
 
@@ -42,7 +43,8 @@ struct GreyMap {
   float distance = 1e8;  // stays 1e8 if no map could be compared
 };
 
-// Tries all scales from 0.4 up to `maximalScale` in steps of 0.01, and all shifts from -150 to 149.
+// Finds the map from the intensities of hA to those of hB. Tries all scales from 0.4 to just below
+// `maximalScale` in steps of 0.01, and all shifts from -150 to 149.
 GreyMap findMap(const GreyShares &hA, const GreyShares &hB, float maximalScale);
 
 // Applies the map to all voxels except those of value 0. Negative results become 1, and results

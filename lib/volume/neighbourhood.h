@@ -22,8 +22,8 @@ inline int truncated(float offset) {
 }
 
 // Returns the integer offsets of a cube, centre first, then shell by shell. An even side is rounded
-// up to the next odd one. Entries 1 to 26 are the direct neighbours. The table of a larger cube
-// begins with that of a smaller one.
+// up to the next odd one. If all proportions are 1, entries 1 to 26 are the direct neighbours. The
+// table of a larger cube begins with that of a smaller one.
 std::vector<Ivector3d> offsetsByShell(int side, const VoxelProportions &proportions = {},
                                       int (*wholeVoxels)(float offset) = truncated);
 

@@ -39,7 +39,7 @@ bool isImageType(int type);
 // would read the next scan's name as the answer and overwrite that scan.
 void open_file(std::string &name, const char *mode);
 
-// Read and write one slice. Voxels missing from the file are 0. Written values are rounded and
-// clamped to the range of the voxel type.
+// Read and write one slice. Voxels missing from the file are 0. Integers are rounded when
+// written, and clamped to the range of the voxel type.
 void read_matrix(InputFile &file, float **image, int rows, int cols, int type);
 void write_matrix(OutputFile &file, const float *const *image, int rows, int cols, int type);

@@ -11,9 +11,9 @@
 #include "lib/volume/voxel_value.h"
 
 // Return the coordinate truncated towards zero, or rounded to the nearest voxel; -1 if the result
-// is not in 0 ... n - 1. Because truncation is towards zero, all coordinates above -1 count as
-// inside, and for nearestIndex even those above -1.5. There are no branches, so that the compiler
-// can vectorise loops.
+// is not in 0 ... n - 1. Because truncation is towards zero, coordinates between -1 and 0 give
+// index 0, and with nearestIndex even those between -1.5 and -1 do. There are no branches, so that
+// the compiler can vectorise loops.
 inline int truncatedIndex(double coordinate, int n) {
   coordinate = coordinate > -1 ? coordinate : -1;
   return int(coordinate < n ? coordinate : -1);

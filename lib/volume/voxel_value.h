@@ -1,5 +1,5 @@
-// Converts computed numbers to voxels. A plain cast is undefined outside the type's range, so all
-// programs use one of these two functions.
+// Converts computed numbers to voxels. A plain cast is undefined outside the type's range, so use
+// one of these two functions. If T is a floating-point type, both only convert the number to it.
 #pragma once
 
 #include <cmath>
