@@ -1,4 +1,4 @@
-// Prints every field of an Analyze header, in either byte order.
+// Prints the fields of an Analyze header, except dim_un0 and funused3. Accepts both byte orders.
 #include "lib/program/files.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/voxel_value.h"
@@ -17,7 +17,7 @@ void swap_hdr(dsr &header) {
 
 void ShowHdr(const char *path, const dsr &header) {
   const auto &[hk, dime, hist] = header;
-  // These two fields are printed up to the next NUL byte, even if it is in a later field.
+  // data_type and db_name are printed up to the next NUL byte, even if it is in a later field.
   const char *start = reinterpret_cast<const char *>(&header);
   auto text = [&](const char *name, size_t offset) {
     printf("%s: <%.*s> \n", name, int(sizeof header - offset), start + offset);

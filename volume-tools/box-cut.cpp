@@ -4,7 +4,8 @@
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
 
-// Returns the first index of a box of this size that is centred on the range from min to max.
+// Returns the first index of a box of this size that is centred on the range from min to max, but
+// at least 0. If the range is longer than the box, returns min.
 int cornerAround(int min, int max, int size, char axis) {
   const int extent = max - min + 1;
   if (extent > size) {

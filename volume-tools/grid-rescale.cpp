@@ -97,7 +97,8 @@ int main(int argc, char **argv) {
   WriteImg(output, resample(volume, mapping, NearestInterpolation, {/*extrapolate*/ false}));
 
   if (other.empty()) return 0;
-  // If the other volume could not be opened above, this prints the reason and ends the program.
+  // If the other volume could not be opened above or has no whole slice, this prints the reason and
+  // ends the program.
   if (otherVolume.slices() == 0) ReadImg<VOXEL>(other, rows, columns);
   const auto carried = resample(otherVolume, mapping, NearestInterpolation, {});
   puts((other + ".iso").c_str());

@@ -60,8 +60,8 @@ void set_shading(Bytes &volume, const Settings &s) {
       }
 }
 
-// Uniform random numbers in [0, 1) from a shuffled table: two congruential generators compute new
-// numbers, and a third one selects which stored number to return.
+// Uniform random numbers between 0 and 1 from a shuffled table: two congruential generators compute
+// new numbers, and a third one selects which stored number to return.
 class UniformDeviates {
  public:
   UniformDeviates() {
@@ -89,9 +89,9 @@ class UniformDeviates {
   float stored_[97];
 };
 
-// Adds a random number to each voxel, and half of that number to each of its six neighbours. Every
-// addition is truncated to an integer from 0 to 255, so the result depends on the order of the
-// voxels.
+// Adds a random number to each voxel except the outermost ones, and half of that number to each of
+// its six neighbours. Every sum is truncated to an integer from 0 to 255, so the result depends on
+// the order of the voxels.
 void add_noise(Bytes &volume, float sigma) {
   UniformDeviates uniform;
   NormalDeviates normal;
@@ -150,8 +150,8 @@ OptionLines optionsFor(Settings &s) {
         {'B', "the same for columns", &s.B},
         {'C', "the same for slices; the increase is 1.6 times this value", &s.C},
         {'s',
-         "noise level; the standard deviation of the noise in the output is 1.1 times this value, "
-         "or 1.6 times without partial volume (-a 0 -b 0)",
+         "noise level; by default, the standard deviation of the noise in the output is 1.1 times "
+         "this value; without partial volume (-a 0 -b 0), it is 1.6 times this value",
          &s.sigma},
         {'a',
          "partial volume: weight of each neighbour in the adjacent slices; the voxel itself has "
@@ -164,7 +164,7 @@ int main(int argc, char **argv) {
   Settings s;
   readOptionLines(argc, argv, 2, "<segmentation> <output>", optionsFor(s),
                   UnknownOption::showsUsage);
-  // Only the low byte of larger intensities is used.
+  // Only the low byte of intensities above 255 is used.
   for (int *grey : {&s.gray, &s.white, &s.csf, &s.lesion}) *grey &= 255;
   const char *input = argv[1], *output = argv[2];
 

@@ -10,8 +10,8 @@ ValueRange<int> wholeNumbers(const ValueRange<T> &range) {
   return {limitToVoxel<int>(range.min), limitToVoxel<int>(range.max)};
 }
 
-// Maps the range to the range 0 to 255. Voxels outside it wrap around, and so does the maximum
-// itself if it was truncated.
+// Maps the range to 0 to 255. Results outside these limits wrap around. This can also happen to a
+// minimum or maximum that was truncated.
 template <class T>
 Volume<unsigned char> seriesToBytes(const Volume<T> &volume, const ValueRange<int> &range) {
   const float min = range.min, width = (long long)range.max - range.min;

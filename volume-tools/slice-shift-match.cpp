@@ -1,5 +1,6 @@
 // Aligns a segmentation and its grey-level volume to a required segmentation. Shifts each slice,
-// then each row, then each column by up to one voxel along every axis.
+// then each plane of constant row, then each plane of constant column. Each shift is up to one
+// voxel along every axis.
 #include <algorithm>
 #include <array>
 #include <vector>
@@ -10,13 +11,14 @@
 constexpr int image_size = 256;
 
 using Bytes = Volume<unsigned char>;
-using Shift = std::array<int, 3>;  // along slices, rows and columns
+using Shift = std::array<int, 3>;  // of the slice, row and column index
 
-// Voxels are shifted in groups. A group is a slice, a row or a column, depending on the axis.
+// Voxels are shifted in groups. All voxels of a group have the same slice, row or column index,
+// depending on the axis.
 enum Axis { sliceAxis, rowAxis, columnAxis };
 
-// Counts the voxels in each group that differ from the shifted segmentation. Voxels that the shift
-// takes out of the volume are ignored.
+// Counts, for each group, the voxels in which the required segmentation and the shifted one differ.
+// Voxels whose shifted position is outside the volume are ignored.
 std::vector<int> countDifferences(const Bytes &required, const Bytes &segmentation, Shift shift,
                                   Axis axis, int groups) {
   std::vector<int> counts(groups);

@@ -103,7 +103,7 @@ void writeHistogram(const std::vector<int> &counts, int percentile, int largest)
     if (counts[p] > largest / 100) file.print("%d %d\n", p, counts[p]);
 }
 
-// Plots the histogram file until a key is pressed, then deletes it.
+// Plots the histogram file until the user presses Enter, then deletes it.
 void plot() {
   // If gnuplot ends early, writing to it must not kill this program. Its exit status is checked
   // below.

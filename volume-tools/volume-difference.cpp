@@ -47,7 +47,8 @@ int main(int argc, char **argv) {
        {'d', "write absolute differences; by default they are signed, and 128 means no difference",
         &settings.absolute},
        {'R',
-        "write signed differences as a percentage of the mean of the two voxels; ignored with -d",
+        "write signed differences as a percentage of the mean of the two voxels, without the "
+        "factor of -S; ignored with -d",
         &settings.percentage},
        {'M',
         "segmentation: compare only voxels with labels above 50, and set the others to 0; ignored "

@@ -3,7 +3,7 @@
 #include "volume-tools/volume_pair.h"
 
 // Places the box from `min` to `max` of both volumes side by side. The last row of the box is left
-// out, and so are the first and last column of the second volume.
+// out. In the second volume, the first and last column of the box are left out as well.
 Volume<unsigned char> PlaceTwoImgsSidebySide(const VolumePair &pair, Ivector3d min, Ivector3d max) {
   const int rows = max.x - min.x, width = max.y - min.y;
   const int slices = std::max(pair.first.slices(), pair.second.slices());
@@ -43,7 +43,8 @@ int main(int argc, char **argv) {
   printf("selected: (%d,%d)<->(%d,%d)\n", min.x, min.y, max.x, max.y);
 
   if (max.x <= min.x || max.y <= min.y)
-    fail("%s: the box around its content has no area; use -w to enlarge it", argv[1]);
+    fail("%s: the box around its content has no area; unless all voxels are 0, enlarge it with -w",
+         argv[1]);
 
   const auto result = PlaceTwoImgsSidebySide(pair, min, max);
   puts(argv[3]);

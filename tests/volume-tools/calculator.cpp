@@ -375,7 +375,8 @@ TYPED_TEST(Calculator, PrintsMeasurements) {
 
 TYPED_TEST(Calculator, SpreadsOneValueOverAllLevels) {
   using T = TypeParam;
-  // One slice contains a single value; the other voxels are 0 or above the levels.
+  // The value 100 must be spread over all levels. The other voxels are 0 or above the levels, and
+  // must not change.
   const auto input = makeVolume<T>(64, 512, 2, [](int k, int i, int) {
     return k == 0 ? 0 : i == 0 && sizeof(T) > 1 ? 300 : 100;
   });
@@ -522,7 +523,7 @@ TYPED_TEST(Calculator, ShowsItsUsage) {
   EXPECT_EQ(calculate<T>(1, 1, {"-q"}).out, tooFew.out);
   EXPECT_EQ(calculate<T>(1, 1, {"-a", "-m"}).status, 1);
 
-  // volume-calc-byte does not have option -1.
+  // volume-calc-byte ignores option -1.
   const Outcome full = calculate<T>(1, 1, {"-1", "-a"});
   EXPECT_EQ(full.status, sizeof(T) > 1);
   EXPECT_EQ(full.out.find(" -Q ") != std::string::npos, sizeof(T) > 1);

@@ -5,7 +5,7 @@
 TEST(VolumeTools, RejectMissingFilesAndSizesOfZero) {
   const struct {
     std::string program;
-    std::vector<std::string> names;     // inputs and outputs; the inputs exist
+    std::vector<std::string> names;     // input and output files
     std::vector<std::string> zeroSize;  // empty if the program has no size option
   } programs[] = {
       {"analyze-header-dump", {"in"}, {}},

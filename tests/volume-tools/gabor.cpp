@@ -18,7 +18,8 @@ double strength(const Features &features, int channel, int r, int c) {
   return std::hypot(features.real[channel][r][c], features.imaginary[channel][r][c]);
 }
 
-// Stripes perpendicular to `direction`, an angle in radians. Direction 0 leads from row to row.
+// Stripes perpendicular to `direction`, an angle in radians. Direction 0 points to higher row
+// indices.
 ByteImage stripes(int side, double frequency, double direction) {
   ByteImage image(side, side, 1);
   for (int r = 0; r < side; r++)

@@ -65,7 +65,7 @@ TEST(Tensors, AreClearedByLabels) {
 
 TEST(Tensors, AnisotropyOfKnownEigenvalues) {
   WorkingFolder folder;
-  // A tensor with eigenvalues a and b, rotated by 45 degrees in the plane.
+  // A tensor with eigenvalues a, b and 0, rotated by 45 degrees about the z axis.
   auto turned = [](float a, float b) {
     return DTItensor{(a + b) / 2, (a + b) / 2, 0, (a - b) / 2, 0, 0};
   };

@@ -204,7 +204,8 @@ TEST(MultitoolSmoothing, ErodesDarkVoxelsNextToTheBackground) {
   for (int k = 0; k < slices; k++)
     for (int i = 0; i < side; i++)
       for (int j = 0; j < side; j++) {
-        // After the centre slice, a single pass clears all rows of the middle columns.
+        // More than two slices after the centre, a single pass clears all rows of the middle
+        // columns.
         const bool ahead = k >= 8 && j >= 5 && j <= 10;
         const bool surface = depth(k, i, j) == 0 && j != 2;
         ASSERT_EQ(eroded[at(k, i, j)], ahead || surface ? 0 : input[at(k, i, j)]) << k << i << j;
@@ -333,7 +334,7 @@ TEST(MultitoolGeometry, ZoomsAboutTheCentre) {
   onInput({"-e", "-1.0"});
   for (int j = 1; j < side; j++) EXPECT_EQ(result()[at(6, 8, j)], nearest[at(6, 8, side - j)]) << j;
 
-  // -d runs last, asks for the centre, and uses the zoom factor of -Z.
+  // -d runs last, asks for the centre, and uses the zoom factor of a later -Z.
   const Outcome typed = onInput({"-d", "1.8", "-Z", "z,5,1"}, "y 5 5 5\n");
   EXPECT_NE(typed.out.find("(135.000000, 122.000000, 60.000000),\nand then zoomed by 1.000000.\n"),
             std::string::npos);

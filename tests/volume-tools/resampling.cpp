@@ -93,7 +93,7 @@ TEST(GridRescale, CentresTheContentAndResamplesAnotherVolume) {
   EXPECT_EQ(missing.err, "none: No such file or directory\n");
   const Bytes main = readFile<unsigned char>("main");
   EXPECT_EQ(main[3 * 16 + 1 * 4 + 2], 200);
-  EXPECT_EQ(main[3 * 16 + 3 * 4 + 2], 10);  // in the last column
+  EXPECT_EQ(main[3 * 16 + 3 * 4 + 2], 10);  // in the last row
   EXPECT_EQ(main[3 * 16 + 3 * 4 + 3], 0);   // in the last row and column
 }
 

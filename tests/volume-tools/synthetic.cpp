@@ -18,7 +18,8 @@ const std::vector<std::string> plain = {"-A", "0", "-B", "0", "-C", "0",
 
 TEST(ImageSynth, IntensitiesDependOnClassAndBox) {
   WorkingFolder folder;
-  // Expected intensities of each label, inside and outside the central box.
+  // Expected intensities of each label inside and outside the central box, first in
+  // lesion-image-synth, then in tissue-image-synth.
   const struct {
     int label;
     std::vector<std::string> options;

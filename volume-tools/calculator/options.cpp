@@ -122,8 +122,9 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       lenientLine('x', "number of rows in each slice", &s.rows),
       lenientLine('y', "number of columns in each slice", &s.columns),
       {Option('z', with(readSlices)),
-       "number of slices; the default is all slices in the file; any extra bytes at the start of "
-       "the file are skipped as a header",
+       "number of slices; the default is all slices in the file. In a longer file, all bytes "
+       "before the last volume are skipped as a header, but if the file consists of several whole "
+       "volumes, the first one is read",
        integer},
       {Option('E', [&](const char *value) { s.swapBytes = numberOrZero<int>('E', value) == 0; }),
        "0 swaps the bytes of each input voxel, for files in big-endian byte order", integer},
@@ -149,8 +150,9 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        real},
       {chooseWith(Operation::relativeDifference, {'d', with(readAgeDifference)}),
        "first input minus second, as a percentage of the second, divided by this number of years; "
-       "written as floats. If the number is negative, the program asks for one. Inside a `while "
-       "read` loop, it reads the answer from the loop's input, and further lines can be lost",
+       "written as floats; 0 where either input is 0. If the number is negative, the program asks "
+       "for one. Inside a `while read` loop, it reads the answer from the loop's input, and "
+       "further lines can be lost",
        real},
 
       {chooseWith(Operation::threshold,
@@ -203,12 +205,13 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       {'v', "print details of the run", &s.verbose},
       {chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
        "Gaussian smoothing; the number is both the half width at half maximum, in voxels, and the "
-       "cut-off, in mm (see -V). With bytes and shorts, fractions are cut off at every step, so "
-       "use volume-calc-float for small values, such as density maps",
+       "cut-off, in mm (see -V). Voxels for which the second input is negative are set to 0 first. "
+       "With bytes and shorts, fractions are cut off at every step, so use volume-calc-float for "
+       "small values, such as density maps",
        real},
       {Option('V', with(readVoxelSize)),
-       "distance between rows, columns and slices for -g, in mm; the total intensity is only "
-       "guaranteed to be preserved with 1,1,1 and a whole number for -g",
+       "distance between rows, columns and slices for -g, in mm; unless these are 1,1,1 and -g "
+       "is a whole number, the total intensity can decrease",
        textOf(&s.voxelSize.x, &s.voxelSize.y, &s.voxelSize.z)},
       {'b',
        "multiply the first input by the second, a bias field of floats; fractions are cut off, and "

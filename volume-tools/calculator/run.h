@@ -20,7 +20,7 @@ struct Build<float> {
   static constexpr float maxValue = 4294967296.0f;
   static constexpr bool hasFullUsage = true;
   static constexpr bool listsValues = true;        // option -0 prints all voxels
-  static constexpr bool flipsByHistogram = false;  // -F 5 uses a percentile as threshold; false: 0
+  static constexpr bool flipsByHistogram = false;  // -F 5 uses a percentile as threshold, not 0
 };
 template <>
 struct Build<short> {
@@ -62,8 +62,9 @@ Volume<T> allocateVolume(long long rows, long long columns, long long slices) {
   return volume;
 }
 
-// Sets every output voxel to rule(first, second). Input and output have the same rows and columns,
-// but the number of slices may differ, because an earlier option may have changed it.
+// Sets the output voxels to rule(first, second). Input and output have the same rows and columns,
+// but an earlier option may have changed the number of output slices. Slices that the input does
+// not have are left unchanged.
 template <class T, class Rule>
 void combine(Run<T> &run, Rule rule) {
   const size_t shared = std::min(run.first.size(), run.output.size());

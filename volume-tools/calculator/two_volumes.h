@@ -85,7 +85,8 @@ void relativeDifference(Run<T> &run) {
   writeDifference(run, [=](T a, T b) {
     return a == 0 || b == 0 ? 0 : float(double(a - b) / b * 100.0 / ageDifference);
   });
-  // Prints one voxel near the centre of a typical head, as a quick check.
+  // Prints both inputs at a voxel near the centre of a typical head, as a quick check. The result
+  // printed with them belongs to another voxel.
   constexpr int slice = 87, row = 148, column = 120, element = 1545120;
   if (run.first.contains(slice, row, column) && run.difference.size() > element)
     printf("org[z][138][90] = %d,sub[2][138][90] = %d,floatOutput=%f\n",

@@ -11,7 +11,8 @@
 namespace {
 
 // Sets the number of slices, unless it was given, and returns the size of the file's header. All
-// bytes beyond one volume are the header, unless the file contains several whole volumes.
+// bytes before the last volume are the header, unless the file consists of whole volumes only: then
+// it has none.
 template <class T>
 long long measureInput(Settings &s) {
   InputFile file(s.original);
@@ -52,7 +53,7 @@ void operate(Run<T> &run) {
   switch (run.settings.operation) {
     case Operation::none:
     case Operation::changeSliceCount:
-      return;  // makeOutput has already copied the slices to keep
+      return;  // for -C, makeOutput has already copied the slices to keep
     case Operation::maximum:
       return takeMaximum(run);
     case Operation::replace:

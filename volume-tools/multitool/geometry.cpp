@@ -27,8 +27,9 @@ Centroid printCentre(const ByteVolume &volume) {
   return centroid;
 }
 
-// Enlarges the volume by `ratio` and moves `centre` to the middle. sample(row, column, slice)
-// returns the input's value. If the volume has no content, the centre is NaN and all voxels are 0.
+// Enlarges the volume by `ratio`, and by twice as much across slices, and moves `centre` to the
+// middle. sample(row, column, slice) returns the input's value. If the volume has no content, the
+// centre is NaN and all voxels are 0.
 template <class Sample>
 ByteVolume zoomed(const ByteVolume &volume, Fvector3d centre, float ratio, Sample sample) {
   auto result = ByteVolume::like(volume);

@@ -118,8 +118,9 @@ void AddNoiseTo3Dimage(Tool &tool, float factor) {
   });
 }
 
-// Majority vote of several segmentations. Ties and near ties go to the structures, not to the
-// background.
+// Majority vote of several segmentations with the labels 0 (background), 204 and 255. A structure
+// can win with one vote less than the background. 204 also needs at least three votes more than
+// 255.
 void AverageOfSamples(Tool &tool, int samples) {
   if (samples < 1) fail("option -A: the number of samples cannot be %d", samples);
   printf("NumOfSamples=%d\n%s\n", samples, tool.input.c_str());

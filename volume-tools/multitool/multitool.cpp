@@ -85,7 +85,7 @@ void scaleAtEnd(Tool &tool, float ratio) {
   tool.scalesAtEnd = true;
 }
 
-// Here the third number of -S, `side`, replaces the slice size given with -x.
+// In volume-multitool, -S has a third number, `side`. It replaces the slice size given with -x.
 void sampleSquareSlices(Tool &tool, float rate, float sliceRate, int side) {
   Tool sized = tool;
   sized.rows = sized.columns = side;
@@ -97,8 +97,8 @@ void sampleSquareSlices(Tool &tool, float rate, float sliceRate, int side) {
 int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
   const bool named = argc > 2;
   Tool tool = {build, named ? argv[1] : "", named ? argv[2] : ""};
-  // Values that are not numbers are read as 0. Lists must be complete, except those whose numbers
-  // have defaults.
+  // `integer` and `real` options read a value that is not a number as 0. `list` options must have
+  // all their numbers.
   const auto plain = [&](void (*operation)(Tool &)) { return [&, operation] { operation(tool); }; };
   const auto text = [&](char letter, void (*operation)(Tool &, const char *)) {
     return Option(letter, [&, operation](const char *value) { operation(tool, value); });
@@ -154,8 +154,11 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
            "thin edges, found slice by slice after Gaussian smoothing with this sigma, in voxels",
            findEdgesInSlices),
       real('k', "the same in planes across all three axes", findEdgesAlongAllAxes),
-      integer('g', "255 where neighbouring voxels differ by more than this on average, otherwise 0",
-              GetEdgeFrom3DimageWithoutSmoothing),
+      integer(
+          'g',
+          "255 where the mean difference between neighbouring voxels along one axis, or half the "
+          "sum for all three axes, is above this value; otherwise 0",
+          GetEdgeFrom3DimageWithoutSmoothing),
       integer('w', "clear edges up to this thickness, in voxels, and all values up to 100",
               Denoising3DedgeImage),
 
@@ -205,10 +208,11 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
           "clear all voxels that are at least this many rows, columns or slices from the centre of "
           "the content; three fewer slices are kept after the centre than before it",
           CropPartOfImgAroundCenterOfImg),
-      list('Z', "<char,int,float>",
-           "write one plane as an image: x for a row, y for a column or z for a slice; then its "
-           "number, counted from 0; then the zoom factor, which also replaces that of -d",
-           zoomPlane),
+      list(
+          'Z', "<char,int,float>",
+          "write one plane as an image: x for a row, y for a column or z for a slice; then its "
+          "number, counted from 0; then the zoom factor, which also replaces that of an earlier -d",
+          zoomPlane),
       build.hasSeparateSides
           ? list('S', "<float,float>",
                  "resample by one factor within slices and one across them; 0.5 halves the size",

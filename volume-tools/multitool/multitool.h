@@ -1,5 +1,6 @@
-// The volume multitool: some forty operations on byte volumes. Each option runs its operation
-// immediately, on the input file. If several options write a volume, only the last result is kept.
+// The volume multitool: some forty operations on byte volumes. Each option runs its operation on
+// the input file immediately; only -d waits until all options have been read. If several options
+// write a volume, only the last result is kept.
 #pragma once
 
 #include <string>

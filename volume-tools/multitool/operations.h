@@ -1,4 +1,5 @@
-// The operations of the multitool. Each one reads the input file, and most write the output file.
+// The operations of the multitool. Each one reads the input file (AverageOfSamples: numbered
+// files), and most write the output file.
 #pragma once
 
 #include "volume-tools/multitool/multitool.h"

@@ -43,7 +43,7 @@ static Outcome attempt(const std::function<void()> &code) {
   });
 }
 
-// Converts the header to big-endian byte order.
+// Converts the header fields that describe the voxels to big-endian byte order.
 static void makeBigEndian(const std::string &name) {
   std::string bytes = readText(name);
   for (const auto &[begin, end, width] :
@@ -305,8 +305,8 @@ void setAccessList(const char *name) {
   setxattr(name, "system.posix_acl_access", list, sizeof list, 0);
 }
 
-// Describes a file by its rights, group, number of hard links, access list, and whether it is a
-// symbolic link.
+// Describes a file by its rights, group, number of hard links, the length of its access list, and
+// whether it is a symbolic link.
 std::string describe(const char *name) {
   struct stat status, link;
   if (stat(name, &status) != 0 || lstat(name, &link) != 0) return "missing";
@@ -321,7 +321,7 @@ std::string describe(const char *name) {
 }  // namespace
 
 // An existing file, alone or as half of a pair, either gets its new content or keeps the old one.
-// Its rights, owner and links stay the same.
+// Its rights, group and links stay the same.
 TEST(ImageFiles, AndOtherFilesKeepTheAttributesOfOldOnes) {
   const Volume3::Pointer image = makeImage(3);
   const std::string voxels(reinterpret_cast<const char *>(image->GetBufferPointer()), 240);
@@ -392,8 +392,8 @@ TEST(ImageFiles, AnObliqueImageKeepsItsDirectionIfWrittenThroughALink) {
 
 TEST(ImageFiles, ProgramsThatFailEarlyDoNotCrash) {
   WorkingFolder folder;
-  // ITK's threads may still be starting when the program ends. This rarely causes a crash, hence
-  // the many runs.
+  // ITK's threads may still be starting when the program ends. A crash caused by this would be
+  // rare, hence the many runs.
   for (int i = 0; i < 30; i++) {
     const Outcome outcome = run("axis-mirror", {"in.mha", "out.mha", "1", "0", "x"});
     ASSERT_EQ(outcome.status, 1);

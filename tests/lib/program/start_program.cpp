@@ -86,7 +86,8 @@ TEST(CommandSequence, ContinuesAfterAFailureAndEndsWithStatus1) {
   EXPECT_EQ(readText("second"), "1\n");
 }
 
-// Files of an earlier run exist under every name. They must neither be used as results nor be lost.
+// Files of an earlier run exist under every name. They must not be used as results, and are only
+// removed if a failed command has overwritten them.
 TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
   const struct {
     const char *what;
@@ -307,7 +308,7 @@ TEST(Leftovers, AreRemovedAfterASignal) {
   }
 }
 
-// The first process of a container survives all signals that it does not handle.
+// The first process of a container ignores signals for which it has no handler.
 TEST(Leftovers, SignalsAlsoEndTheFirstProcessOfAContainer) {
   WorkingFolder folder;
   const Outcome outcome = runHere([] {
