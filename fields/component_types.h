@@ -9,8 +9,8 @@ using GreyImage = itk::Image<T, 3>;
 template <class T>
 using VectorsImage = itk::VectorImage<T, 3>;
 
-// Converts the components to those of the image type `To`. Fractions are cut off, and values are
-// limited to the range of the new type.
+// Converts the components to those of the image type `To`. For integer types, fractions are cut off
+// and values are limited to the range of the type.
 template <class To, class From>
 typename To::Pointer convertComponents(const From &from) {
   const auto to = To::New();
@@ -23,8 +23,8 @@ typename To::Pointer convertComponents(const From &from) {
   return to;
 }
 
-// Writes the image with components of this type: unsigned bytes, 16-bit or 32-bit integers, or
-// floats. For all other types, doubles are written.
+// Writes the image with components of this type: unsigned bytes, signed 16-bit or 32-bit integers,
+// or floats. For all other types, doubles are written.
 template <template <class> class ImageOf>
 void writeAs(itk::IOComponentEnum type, const std::string &name, const ImageOf<double> &image) {
   switch (type) {

@@ -17,9 +17,12 @@ int main(int argc, char **argv) {
   bool normalize = false;
   readOptionLines(
       argc, argv, 3, "<VectorField_subj2Mdl> <subject, floats> <output img>",
-      joined({carryOptions(carrying),
-              {{'n', "scale the result so that the sum of its values equals that of the subject",
-                &normalize}}}));
+      joined(
+          {carryOptions(carrying),
+           {{'n',
+             "scale the result so that the sum of its values equals that of the subject, even if "
+             "content has left the volume",
+             &normalize}}}));
   if (normalize) puts("normalize total function ");
 
   const int side = carrying.side;

@@ -1,5 +1,5 @@
 // Warps the content of a subject's voxels into the model's space. Content is moved, not resampled,
-// so that its total is kept.
+// so that its total is kept, except for content that leaves the volume.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,5 @@
-// Warps an image file by a field image on the same grid, and keeps the file's data type.
+// Warps an image file by a field image on the same grid, and keeps the file's data type if
+// writeAs() supports it.
 #include <getopt.h>
 #include <itkLinearInterpolateImageFunction.h>
 #include <itkNearestNeighborInterpolateImageFunction.h>

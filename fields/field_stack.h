@@ -24,7 +24,8 @@ inline std::vector<long long> fieldsInStack(InputFile &stack, int side, int slic
   for (long long at = sizes; (stack.length() - at) / sliceBytes >= slices;
        at += slices * sliceBytes) {
     stack.seek(at);
-    // This integer must be the start of a header. In a vector, it would be a float below 1e-40.
+    // If this integer is the slice width, it is the start of a header. As part of a vector, it
+    // would be a float below 1e-40.
     if (stack.value<int>() == side) {
       checkSlices(stack.value<int>());
       sizes += sizedFieldHeader;

@@ -20,7 +20,8 @@ Volume<Fvector3d> readField(const char *path, int bareSide) {
 }
 
 // Returns a volume that contains, at the voxel of each landmark, the distance between the displaced
-// landmark and its target. Prints the largest and the mean distance.
+// landmark and its target. Prints the largest and the mean distance. Landmarks outside the field
+// count as distance 0.
 Volume<float> measureErrors(const Volume<Fvector3d> &field, const std::vector<Fvector3d> &landmarks,
                             const std::vector<Fvector3d> &targets) {
   auto errors = Volume<float>::like(field);

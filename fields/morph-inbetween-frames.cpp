@@ -41,8 +41,8 @@ class Targets {
       find(pieces, part, nearestIndex);
   }
 
-  // Whether all pieces stay inside the grid during the whole displacement. As displacements are
-  // straight, it is enough to test both ends.
+  // Whether all pieces stay inside the grid during the whole displacement, at coordinates of 0 or
+  // more. As displacements are straight, it is enough to test both ends.
   bool allInside(const Pieces &pieces) const {
     const auto between = [](float start, float way, int n) {
       return (start >= 0) & (start < n - 0.5f) & (start + way >= 0) & (start + way < n - 0.5f);

@@ -79,11 +79,14 @@ int main(int argc, char **argv) {
       "<prefix> <output 3D vector field>\n"
       "\tReads the fields PREFIX2, PREFIX3 and so on, one for each frame after the first. "
       "Registrations number the frames from 0: their field for frame 2 is NAME.t1.\n"
-      "\tEach slice of the result contains the column components of the displacements in the "
-      "middle slice of one field.",
+      "\tThe first slice of the result is 0. Each of the others contains the column components of "
+      "the displacements in the middle slice of one field.",
       {{'s', "width (= height) of the slices, in voxels, and number of slices", &s.side, &s.slices},
        {'t', "number of frames; with 5, the last field is PREFIX5", &s.frames, 1},
-       {'m', "use every n-th row and column; must divide the width of the slices", &s.scale, 1},
+       {'m',
+        "use every n-th row and column, and divide the displacements by n; n must divide the width "
+        "of the slices",
+        &s.scale, 1},
        {Option('c', &s.row, &s.column, &s.slice),
         "row, column and slice of a voxel: also write its displacements to a text file, "
         "DefOnROW.COLUMN.SLICE; without -c, the exit status is 255",

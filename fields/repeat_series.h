@@ -4,8 +4,8 @@
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 
-// The programs' main function. Calls prepare(field, frames) before the output file is created, so
-// that a program can read more input.
+// The main function of warp-repeat-series and warp-series-chain. Calls prepare(field, frames)
+// before the output file is created, so that a program can read more input.
 template <class Prepare>
 int repeatField(int argc, char **argv, Prepare prepare) {
   int frames = 5;

@@ -10,7 +10,8 @@ namespace {
 
 const char usage[] = R"(Usage: vector-component-exchange <Input> <Output>
 
-  -t <string>  Output data type: DOUBLE, FLOAT, SHORT, UCHAR, INT; default: that of the input
+  -t <string>  Output data type: DOUBLE, FLOAT, SHORT, UCHAR, INT; default: that of the
+               input, or DOUBLE if it has another type
 
 Contact: the maintainers of this collection
 )";

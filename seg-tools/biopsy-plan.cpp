@@ -110,9 +110,9 @@ int VerifyTheDetectionRateOfTheCurrentNeedleStrategy(const std::vector<Sample> &
   return countTrue(hits.missed());
 }
 
-// Moves each needle to the position that hits the largest number of the samples missed by the other
-// needles, if this improves the plan. Removes a needle if the others hit all samples without it.
-// Stops when nothing changes any more, or after 11 passes.
+// Moves each needle to the voxel where the largest number of the samples missed by the other
+// needles have cancer, if this improves the plan. Removes a needle if the others hit all samples
+// without it. Stops when nothing changes any more, or after 11 passes.
 void LocalSearchingForOptimalNeedles(const std::vector<Sample> &samples, double radius,
                                      ProbabilityMap &map, int Left_Prostates, Needles &needles) {
   puts("\n\nDoing local search!");

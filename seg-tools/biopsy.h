@@ -54,8 +54,8 @@ class ProbabilityMap {
   // Selects the samples to count.
   void include(const std::vector<bool> &samples);
 
-  // Returns the largest count, rounded down, and sets `position` to its voxel. Ties go to the
-  // lowest row, then column, then slice. If all counts are below 1, `position` does not change.
+  // Rounds all counts down, returns the largest one and sets `position` to its voxel. Ties go to
+  // the lowest row, then column, then slice. If all counts are below 1, `position` does not change.
   int findMaximum(Fvector3d &position) const;
 
  private:
@@ -78,6 +78,7 @@ struct GreedyPlanner {
   std::function<void(int sample)> announce = [](int) {};
 
   // `left` marks the samples to hit. The function clears the marks of samples that its needles hit.
+  // The last needle is only included if `steps` is larger than `needles`.
   std::vector<Fvector3d> plan(const std::vector<Sample> &samples, std::vector<bool> &left,
                               ProbabilityMap &map) const;
 };

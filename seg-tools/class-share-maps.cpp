@@ -43,7 +43,7 @@ void print_labels(const std::vector<SegLabel> &labels) {
 }
 
 // Returns what a voxel adds to the map of a label. Values that differ from the label by up to 1 add
-// value / label.
+// value / label. For label 0, only the value 0 counts.
 float shareOf(float voxel, float label) {
   if (label == 0) return voxel == 0;
   return voxel >= label - 1 && voxel <= label + 1 ? voxel / label : 0;

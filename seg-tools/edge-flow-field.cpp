@@ -47,9 +47,9 @@ void write(const std::string &name, const Volume<T> &volume) {
 // sums.
 constexpr int lanes = 4;
 
-// For each voxel of a row, adds up the contributions of its neighbours and stores the result in
-// `others`. Leaves out the previous voxel of the row, whose force changes before it is needed.
-// `sums` is scratch space.
+// For each inner voxel of a row, stores in `others` the sum of its neighbours' forces minus 8 times
+// its own force. The sum leaves out the previous voxel of the row, whose force changes before it is
+// needed. `sums` is scratch space.
 void sumNeighbours(const Forces &forces, int slice, int row, float *__restrict sums,
                    float *__restrict others) {
   const int numbers = 3 * forces.columns();
@@ -63,8 +63,8 @@ void sumNeighbours(const Forces &forces, int slice, int row, float *__restrict s
     others[n] = sums[n - 3] + sums[n] + sums[n + 3] + force[n + 3] - 8 * force[n];
 }
 
-// Adds the neighbours' forces to the weak forces in several rows. Each voxel uses the new force of
-// the voxel before it.
+// Updates the weak forces in several rows with the sums from sumNeighbours. Each voxel uses the new
+// force of the voxel before it.
 void diffuseRows(const std::vector<Ivector3d> &places, Forces &forces,
                  const Volume<unsigned char> &status, float rate, std::vector<float> &buffer) {
   const int columns = forces.columns(), numbers = 3 * columns, count = places.size();

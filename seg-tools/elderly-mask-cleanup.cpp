@@ -41,8 +41,8 @@ int main(int argc, char **argv) {
   BrainCleanup run;
   run.readCommandLine(argc, argv,
                       {{'t',
-                        "highest intensity of CSF: the mask starts with brighter voxels, and then "
-                        "only grows into voxels up to this value",
+                        "highest intensity of CSF: the mask starts with voxels that are brighter "
+                        "by at least 2, and at the end only grows into voxels up to this value",
                         &csf},
                        ignoredOption('Y', false),
                        ignoredOption('C', true)},

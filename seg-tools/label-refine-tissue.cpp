@@ -1,5 +1,5 @@
 // Fits region labels to a tissue segmentation. Labels outside the tissue are removed, and
-// unlabelled tissue takes the most frequent label of its neighbours, layer by layer.
+// unlabelled tissue other than CSF takes the most frequent label of its neighbours, layer by layer.
 #include <algorithm>
 #include <vector>
 

@@ -74,7 +74,8 @@ int main(int argc, char **argv) {
       argc, argv, 1,
       "<file with the subjects' names>\n\tErrors are volume differences from the first rater, as a "
       "percentage of the mean of the two volumes. They are positive if the first rater's volume is "
-      "larger.\n\t(Mean) is the mean error over all subjects, (Vari) its standard deviation." +
+      "larger.\n\t(Mean) is the mean error over all subjects, (Vari) the standard deviation of the "
+      "errors." +
           slicesOf256,
       {{'D', "folder with one folder per subject, each with the folders qmv1, qmv2 and vormex",
         &SubjDir},

@@ -87,7 +87,9 @@ struct Series {
   }
 };
 
-// Returns the step function that has the same moments as the N values of one voxel.
+// Returns a step function with the same moments as the N values of one voxel. The moments allow two
+// points in time for the step; the better fit wins. If there is no solution within the series, the
+// function is constant.
 Step EstimationOfCurveParameters(const Series &series, int voxel, int N) {
   constexpr double tiny = 0.0001;
   const double M0 = series.M0[voxel], P = 2 * series.M1[voxel], Q = 3 * series.M2[voxel];

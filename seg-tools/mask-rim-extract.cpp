@@ -1,4 +1,5 @@
-// Marks the rim of a skull-stripped volume: voxels with two or more face neighbours of value 0.
+// Marks the rim of a skull-stripped volume: non-zero voxels with two or more face neighbours of
+// value 0.
 #include "lib/program/command_line.h"
 #include "lib/volume/neighbourhood.h"
 #include "lib/volume/volume_files.h"

@@ -46,8 +46,9 @@ struct MaskTools {
   // they are 3-D and need three times the minimum size.
   int lastSingleSlice = INT_MAX;
 
-  // Dilation and erosion by a cross with arms of radius - 1 voxels. The printed lines and the names
-  // of the private functions wrongly call them opening and closing.
+  // Dilation and erosion by a cross. Its arms are radius - 1 voxels long; across slices, they are
+  // also limited to radius / sliceScale. The printed lines and the names of the private functions
+  // wrongly call them opening and closing.
   void dilate(Mask &mask, int radius) const { OpeningOperationOnBinary3DImage(mask, radius); }
   void erode(Mask &mask, int radius) const { ClosingOperationOnBinary3DImage(mask, radius); }
 

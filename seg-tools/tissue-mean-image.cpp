@@ -1,4 +1,5 @@
-// Replaces every voxel with the mean intensity of its tissue, and centres and enlarges the head.
+// Replaces each tissue voxel with the mean intensity of its tissue and clears all others. Then
+// centres and enlarges the head.
 #include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"

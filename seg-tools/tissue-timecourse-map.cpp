@@ -37,8 +37,8 @@ void Smoothing3DimageWithGuassian(Frame &frame, float sigma) {
                  [](float value) { return limitToVoxel<unsigned char>(value + 0.5); });
 }
 
-// Returns 255 times the standard deviation of a voxel over time, divided by its mean. Returns 0 if
-// this ratio is at most 0.2.
+// Returns the ratio of a voxel's standard deviation over time to its mean, times 255. Ratios up to
+// 0.2 give 0.
 unsigned char variation(const std::vector<Frame> &frames, size_t voxel) {
   float sum = 0, squares = 0;
   for (const Frame &frame : frames) sum += frame.data()[voxel];

@@ -144,7 +144,7 @@ constexpr Rules rulesByEchoes[] = {
 class NeighbourCounts {
  public:
   // Two counts are packed into one number: `nearer` times the number of face neighbours, plus the
-  // number of diagonal neighbours.
+  // number of neighbours displaced along two axes. Those displaced along all three are ignored.
   static constexpr int nearer = 9;
 
   NeighbourCounts(int columns, int classes)
@@ -298,7 +298,7 @@ class AdaptiveClassifier {
     return all;
   }
 
-  // Relabels the volume until few voxels change. Returns the number of sweeps.
+  // Relabels the volume until few voxels change, at most ten times. Returns the number of sweeps.
   int sweep(int pass, bool announces) {
     computeDataEnergies();
     const int tolerated = std::max(labels_.rows(), labels_.columns()) * labels_.slices() / 10;

@@ -45,7 +45,8 @@ struct VoxelSize {
   float volume() const { return inPlane * inPlane * thickness; }
 };
 
-// Relabels all labelled voxels, and merges five classes into three. Returns the final number of
-// classes. The first grid then contains the class means for the final labels.
+// Relabels all labelled voxels, and merges five classes into three at the end. Returns the final
+// number of classes. After a merge, the first grid contains the class means for the final labels;
+// otherwise, it contains those measured before the last relabelling.
 int adpKmean3D(const Echoes &echoes, Labels &labels, std::vector<WindowMeanGrid> &grids,
                int classes, const VoxelSize &voxel);

@@ -12,9 +12,9 @@ struct KmeanClasses {
   std::vector<int> Kmean_Count;
 };
 
-// Counts the neighbours of a voxel that have another label. Neighbours displaced along two axes
-// count as 0.707, and those displaced along all three are ignored. Neighbours outside the volume
-// are replaced by the nearest voxel inside.
+// Counts the neighbours of a voxel that have a label other than `label`. Neighbours displaced along
+// two axes count as 0.707, and those displaced along all three are ignored. Neighbours outside the
+// volume are replaced by the nearest voxel inside.
 double otherNeighbours(const Labels &labels, int slice, int row, int column, int label,
                        bool throughPlane) {
   int near = 0, far = 0;

@@ -42,7 +42,7 @@ TEST(Affine, FlirtMatricesAreConverted) {
       {"1 0 0 0  0 1 0 0  0 0 1 0  0 0 0 1",
        {},
        {1, 0, 0, 0, 1, 0, 0, 0, 1, 128, 128, 62, 128, 128, 62}},
-      // flirt's first axis runs along the columns.
+      // flirt's first coordinate is the column, ours is the row.
       {"1 0 0 5\n0 1 0 -7\n0 0 1 2\n0 0 0 1\n",
        {"-r", "1,1,1", "-R", "1,1,1"},
        {1, 0, 0, 0, 1, 0, 0, 0, 1, 128, 128, 62, 121, 133, 64}},
@@ -53,7 +53,7 @@ TEST(Affine, FlirtMatricesAreConverted) {
       {"0 -1 0 0  1 0 0 0  0 0 1 0  0 0 0 1",
        {"-r", "1,1,1", "-R", "1,1,1"},
        {0, -1, 0, 1, 0, 0, 0, 0, 1, 128, 128, 62, 128, -128, 62}},
-      // A rotation that swaps rows with thick slices.
+      // A rotation that exchanges the row and slice axes, with thick slices.
       {"1 0 0 0  0 0 -1 0  0 1 0 0  0 0 0 1",
        {"-r", "1,1,2", "-R", "1,1,4"},
        {0, 0, 4, 0, 1, 0, -0.5, 0, 0, 128, 128, 62, -124, 128, 32}},

@@ -54,8 +54,7 @@ TEST(Density, TheTotalIsKept) {
     }
 }
 
-// The maps must not depend on the number of threads, even at the borders between the threads'
-// slices and at the edges of the field.
+// The maps must not depend on the number of threads, even where the field has no value.
 TEST(Density, ThreadsChangeNothing) {
   for (const std::vector<std::string> &options :
        std::vector<std::vector<std::string>>{{"-s", "0"}, {"-s", "1"}, {"-s", "1", "-H"}})

@@ -71,7 +71,8 @@ TEST(WarpInverter, TheInverseUndoesAWarp) {
   EXPECT_LT(missed, 30);
 }
 
-// Each thread computes some slices. Pieces at the border between two threads contribute to both.
+// Each thread computes some slices. Pieces at the border between the slices of two threads
+// contribute to both.
 TEST(WarpInverter, EveryNumberOfThreadsGivesTheSameInverse) {
   for (const char *pieces : {"0", "1", "2"})
     expectSameForAnyThreads([=] {

@@ -149,7 +149,7 @@ TEST(MidplaneSplit, MeasuresTheSidesAndLogsThem) {
   EXPECT_EQ(readText("Diff_0.800_-0.200_Sort"), "\n" + entry);
   EXPECT_FALSE(exists("half.left"));
 
-  // Without an estimate, the ratios are 0.
+  // Without -T and -s, nothing is measured, and all results are 0.
   const Outcome outcome = run("midplane-split", {"image", "half"});
   EXPECT_NE(outcome.out.find("Volume difference: 0.000000    TotalVolume=0.000000\n"
                              "volume overlay: 0.000000\n"),

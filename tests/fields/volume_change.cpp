@@ -6,7 +6,7 @@
 TEST(WarpVolumeChange, MapsTheVolumeChangeOfLinearFields) {
   WorkingFolder folder;
   const struct {
-    float slopes[3][3];  // of x, y and z along rows, columns and slices
+    float slopes[3][3];  // of x, y and z, each with increasing row, column and slice index
     unsigned char inside;
     const char *extremes;
   } cases[] = {

@@ -146,8 +146,8 @@ TEST(BiopsyPlanHoldout, TestsTypedPositions) {
   WorkingFolder folder;
   writeSamples({{40}, {200}, {90}}, 0, 65);
   const std::vector<std::string> arguments = {"-M", "3", "-K", "2"};
-  // The first needle hits cancer two slices below it. The second answer is invalid, so the question
-  // is repeated.
+  // The first needle hits cancer two slices away. The second answer is invalid, so the question is
+  // repeated.
   const Outcome outcome = run("biopsy-plan-holdout", arguments, "42,61,4\n90 60 2\n90,60,0\n");
   expectText(outcome,
              "2th needle position (x,y,z):2th needle position (x,y,z):90.000000 60.000000 "

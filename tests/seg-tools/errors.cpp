@@ -6,7 +6,7 @@ TEST(SegmentationTools, RefuseUnusableArguments) {
   using Options = std::vector<std::string>;
   const struct {
     std::string program;
-    std::vector<std::string> names;  // all but "out" exist
+    std::vector<std::string> names;  // inputs are called "in", results "out"
     std::vector<Options> options;    // each must be refused
   } programs[] = {
       {"binary-morph-suite", {"in", "out"}, {{"-t", "6"}, {"-t", "-1"}, {"-v", "0"}}},

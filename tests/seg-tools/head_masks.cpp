@@ -58,9 +58,9 @@ TEST(BrainCleanup, KeepsOnlyTheBrainAndItsPockets) {
 }
 
 TEST(BrainCleanup, RemovesBrightVoxels) {
-  // Bright values are treated as fat if they are rare, which means fewer than 1 in 10000 voxels. In
-  // the first volume, this applies to the value 220: only 2 of 30002 voxels have it. A mask has no
-  // fat, although nearly all values are rare in it.
+  // Bright values are treated as fat if they are rare, which means fewer than 1 in 10000 non-zero
+  // voxels. In the first volume, this applies to the value 220: only 2 of 30002 voxels have it. A
+  // mask has no fat, although nearly all values are rare in it.
   const struct {
     unsigned char tissue, bright;
     const char *printed;

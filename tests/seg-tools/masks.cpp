@@ -33,8 +33,8 @@ Mask read(const std::string &path, const Mask &like) {
   return mask;
 }
 
-// Counts the voxels for which isCounted(voxel) is true, in a box that extends `reach` voxels from
-// this one in each direction.
+// Counts the voxels for which isCounted(voxel) is true, in a box that extends `reach` voxels in
+// each direction from the given voxel.
 template <class Counted>
 int countAround(const Mask &mask, int slice, int row, int column, const Ivector3d &reach,
                 Counted isCounted) {
@@ -168,7 +168,7 @@ TEST(BinaryMorphSuite, ErosionWithRadius0ClearsTheMask) {
   }
 }
 
-// mask-gap-seal must only add voxels, and mask-spur-trim only remove them.
+// Also tests that mask-gap-seal only adds voxels, and mask-spur-trim only removes them.
 TEST(MaskSealAndTrim, ASecondRunChangesNothing) {
   WorkingFolder folder;
   const Mask mask = randomMask(256, 256, 5, 0.8);

@@ -30,7 +30,8 @@ std::vector<T> makeHead(const std::vector<double> &greys, double noise, unsigned
   });
 }
 
-// Returns the label of each band, or -1 if fewer than 99.9% of its voxels have the same one.
+// Returns the labels of the background and of each band, or -1 if fewer than 99.9% of the voxels
+// there have the same label.
 std::vector<int> labelsOfBands(const std::string &path, int bands) {
   const auto labels = readFile<unsigned char>(path);
   EXPECT_EQ(labels.size(), size_t(side) * side * slices);
