@@ -96,7 +96,8 @@ int main(int argc, char **argv) {
         "mesh's centre is placed in the middle of the result",
         &s.XY_Enlarge, &s.Z_THICKINK},
        {'d',
-        "leave out triangles that are parallel to the slices, and points halfway between voxels",
+        "leave out triangles that are parallel to the slices, and points about halfway between "
+        "voxels",
         &s.removeJumps},
        {'x', "width and height of the slices, in voxels", &s.image_size}});
   requirePositive('r', s.reduce);

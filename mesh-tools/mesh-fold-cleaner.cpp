@@ -65,7 +65,8 @@ void RemoveOnePartOfOverlaidVertices_and_SaveNewModel(const MeshVertices &mesh, 
   const int vertices = int(positions.size());
   printf("UPDATE_current_ver=%d\nUPDATE_current_faces=%d\nUPDATE_max_nbr=%d\n", vertices,
          int(remaining.size()), max_nbr);
-  if (vertices == 0) fail("option -n: every part has fewer vertices, so nothing would be left");
+  if (vertices == 0)
+    fail("option -n: every part has fewer vertices than this, so nothing would be left");
 
   NeighbourRows neighbours(vertices, max_nbr);
   auto append = [&](int v, int neighbour) {
@@ -92,8 +93,8 @@ int main(int argc, char **argv) {
                   "UPDATE_max_nbr for their option -h.",
                   {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
                    {Option('n', &NunRequiredOnEachSurface),
-                    "first remove parts with fewer vertices; 1000, for example, prevents small "
-                    "fragments from tearing holes in a closed surface that they touch",
+                    "first remove parts with fewer vertices than this; 1000, for example, prevents "
+                    "small fragments from tearing holes in a closed surface that they touch",
                     {"<int>", ""}},
                    ignoredOption('x', true),
                    ignoredOption('y', true),

@@ -15,8 +15,8 @@ struct SolidSettings {
   float Compactness = 0.5;
 
   OptionLines options();
-  // Call this after reading the options. Ends the program if a value is invalid, and prints the
-  // settings.
+  // Call this after reading the options. Ends the program if a value is invalid. Prints max_nbr and
+  // Compactness.
   void check() const;
 };
 

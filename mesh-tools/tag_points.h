@@ -18,7 +18,7 @@ struct TagGrid {
             {'X', "width and height of the slices, in voxels", &image_size}};
   }
   // Call this after reading the options. Ends the program if a value is invalid, and prints the
-  // settings.
+  // voxel size.
   void check() const {
     requirePositive('V', ratioX, ratioY, ratioZ);
     printf(" ratioX=%f\n ratioY=%f\n ratioZ=%f\n", ratioX, ratioY, ratioZ);

@@ -16,8 +16,8 @@ struct Pull {
 };
 
 // Returns the centroid, relative to `voxel`, of the target's boundary voxels in the smallest ball
-// that contains enough of them. If `normal` is given, each voxel is weighted by how well its own
-// normal matches.
+// around it that contains enough of them. If `normal` is given, each voxel is weighted by how well
+// its own normal matches `normal`.
 Pull center_dist(const Settings &settings, const Ventricles &ventricles, const Shells &shells,
                  const Ivector3d &voxel, const Fvector3d *normal);
 

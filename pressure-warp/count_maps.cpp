@@ -35,7 +35,8 @@ void addWhole(const Deposit &deposit, Lanes to, const Band &band, Volume<T> &cou
 template <class T>
 void addSpread(const Deposit &deposit, float scale, Lanes to, const Band &band, Volume<T> &counts) {
   const int side = counts.rows(), slices = counts.slices();
-  // Amounts moved beyond the first or last slice are added to that slice.
+  // Amounts moved beyond the first slice are added to it. Those moved beyond the last slice are
+  // added to the last two: 95% to the last slice, 5% to the one before.
   const double height = to[2] > slices - 1 ? slices - 1 - 0.05 : std::max(to[2], 0.0f);
   if (!(to[0] >= 0 && to[0] < side - 1 && to[1] >= 0 && to[1] < side - 1 && height >= 0 &&
         height < slices - 1))

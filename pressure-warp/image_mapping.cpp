@@ -46,8 +46,8 @@ void writeFullField(const Settings &s, const Volume<Fvector3d> &displacement) {
   WriteImg(s.fieldPath("vector_field_full"), full);
 }
 
-// Blends each sample into the voxel at the sample's truncated position. Samples close to the voxel
-// have more weight.
+// Blends the input voxel of each sample into the output voxel at the sample's new position,
+// truncated. Samples closer to the output voxel have more weight.
 Image mapWeighted(const Settings &s, const Image &input, const Volume<Fvector3d> &displacement) {
   Image output(s.side, s.side, s.outputSlices());
   auto weights = Image::like(output);
@@ -112,7 +112,8 @@ unsigned char fillGap(const NearestMap &map, int k, int i, int j, bool interpola
   return weights > 0 ? truncateToVoxel<unsigned char>(sum / weights + 0.5) : 0;
 }
 
-// Copies the mapped image and fills its gaps. Leaves the outermost rows and columns unchanged.
+// Copies the mapped image to `filled` and fills its gaps. Skips the outermost rows and columns,
+// which stay 0 in `filled`.
 void fillGaps(const Settings &s, const NearestMap &map, Image &filled) {
   puts("Filling the gaps!");
 #pragma omp parallel for

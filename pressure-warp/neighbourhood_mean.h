@@ -1,4 +1,5 @@
-// Smooths a volume: each voxel becomes the mean over a disc in three neighbouring slices.
+// Smooths a volume: each voxel becomes the mean over a disc in its own slice and the same disc in
+// the slices before and after.
 #pragma once
 
 #include <algorithm>

@@ -21,7 +21,7 @@ struct PointTerms {
   Lanes force = {};
   float hold = 0;  // weight of a second spring; its pull is included in `force`
 
-  // Only used by relax<Real, true>, for tissue with uneven stiffness.
+  // For tissue with uneven stiffness, which needs relax<Real, true>.
   float stiffness = 1;
   Lanes growth = {};  // increase in stiffness to the next grid point along each axis
 };
@@ -100,10 +100,10 @@ void moveRow(Lanes *positions, const std::vector<PointChange> &changes) {
   }
 }
 
-// Runs several sweeps at the same time, each two slices behind the previous one. The result is the
-// same as if the sweeps ran one after another, and announce(sweep) is called in order. Each thread
-// calls makeTerms() for its own function terms(sweep, slice, row, column), which returns
-// PointTerms. Real is the type in which changes are passed along a row.
+// Runs several sweeps at the same time, each at least two slices behind the previous one. The
+// result is the same as if the sweeps ran one after another, and announce(sweep) is called in
+// order. Each thread calls makeTerms() for its own function terms(sweep, slice, row, column), which
+// returns PointTerms. Real is the type in which changes are passed along a row.
 template <class Real, bool uneven = false, class Announce, class MakeTerms>
 void relax(Body &body, int sweeps, Announce announce, MakeTerms makeTerms) {
   const Equation equation(body);

@@ -105,7 +105,8 @@ Settings readSettings(int argc, char **argv) {
               "sweeps (-I)",
               &s.spacing),
        {Option('o', with(readOffset)),
-        "number of empty grid slices added above and below the brain", textOf(&s.offset)},
+        "number of empty grid slices added at each end, above and below the brain",
+        textOf(&s.offset)},
        {Option('I',
                [&](const char *value) { s.sweeps = std::max(numberOrZero<int>('I', value), 0); }),
         "number of relaxation sweeps; -G adds the same number again", textOf(&s.sweeps)},
@@ -120,8 +121,8 @@ Settings readSettings(int argc, char **argv) {
               "don't",
               &s.boundary),
        {'E',
-        "compute the displacements from the target to the brain; swap the two point files, and "
-        "also the masks given to -V and -v",
+        "compute the displacements from the target to the brain; you must then give the target's "
+        "points before the brain's, and exchange the masks of -V and -v",
         &s.referenceMap},
        {Option('V', with(readSourceMask)),
         "mask of the brain's ventricles, 1 inside; requires -v",

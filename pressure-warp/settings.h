@@ -8,7 +8,7 @@ struct Settings {
 
   // The solver.
   float spacing = 4;  // distance between grid points, in voxels
-  int offset = 5;     // empty grid slices above and below the data
+  int offset = 5;     // number of empty grid slices at each end, above and below the data
   int sweeps = 100;
   float laplacian = 20000 / 100000.0f;  // L, the weight of the Laplacian
   float omega = 1;

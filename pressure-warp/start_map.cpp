@@ -17,8 +17,8 @@ Box boxAround(const Settings &s, const std::vector<Landmark> &landmarks, Fvector
 }
 
 // Returns the start positions of n grid points in a line whose end points move by `first` and
-// `last`. Uses doubles, so that equal movements leave the distances between the points exactly
-// unchanged.
+// `last`. Uses doubles: in single precision, n - 1 + last - first is not always n - 1 if both
+// movements are equal, and the line would be stretched slightly.
 std::vector<float> spread(int n, double first, double last) {
   std::vector<float> places(n);
   for (int at = 0; at < n; at++) places[at] = first + at * (n - 1 + last - first) / (n - 1);

@@ -1,5 +1,6 @@
-// The grid points' positions before the relaxation: along each axis, the bounding box of the source
-// landmarks is fitted to that of the target landmarks.
+// The grid points' positions before the relaxation. They are derived from the bounding boxes of the
+// source and target landmarks. Across slices, the source box is scaled to the target box. Within
+// slices, the grid's first and last rows and columns move as far as the sides of the box.
 #pragma once
 
 #include <vector>
@@ -21,6 +22,6 @@ struct StartMap {
   }
 };
 
-// With -b 0, all grid points start without a displacement.
+// Computes the start positions. With -b 0, they are the grid points' own positions.
 StartMap makeStartMap(const Settings &settings, const std::vector<Landmark> &landmarks);
 void printStartMap(const Settings &settings, const StartMap &map);

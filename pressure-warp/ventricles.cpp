@@ -90,7 +90,7 @@ float strainOfRatio(float ratio) {
   if (ratio < 0.3) return -2;
   if (ratio <= 1) return (ratio - 1) * 2.85;
   if (ratio <= 4) return (ratio - 1) * 1.66;
-  // If there are no ventricles, the ratio is not a number.
+  // If neither mask contains ventricles, the ratio is NaN.
   return ratio > 4 ? 5 : 0;
 }
 

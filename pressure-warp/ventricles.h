@@ -4,7 +4,8 @@
 #include "pressure-warp/relaxation.h"
 #include "pressure-warp/start_map.h"
 
-// Returns the strain that scales the ventricles' volume by this ratio.
+// Returns the strain that scales the ventricles' volume by about this ratio. Below 0.3 and above 4,
+// the strain no longer depends on the ratio.
 float strainOfRatio(float ratio);
 
 struct Ventricles {
@@ -24,8 +25,8 @@ Ventricles readVentricles(const Settings &settings, Volume<unsigned char> &input
 float ventricularStrain(const Settings &settings, const Ventricles &ventricles,
                         const StartMap &start);
 
-// Both functions work within slices, on a square window from -reach to reach - 1 along rows and
-// columns. Only voxels of value 1 belong to the mask.
+// Dilate and erode a mask within slices. The window is a square with row and column offsets from
+// -reach to reach - 1. Voxels of value 1 belong to the mask.
 void dilate(Volume<unsigned char> &mask, int reach);
 void erode(Volume<unsigned char> &mask, int reach);
 

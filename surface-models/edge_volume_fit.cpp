@@ -29,8 +29,8 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
                         "2399 vertices; a mesh without such a part only shrinks",
                         &fit.EstimateTransformOrNot},
                        {'w',
-                        "minimum edge strength, 0 to 255, that attracts the surface. The part with "
-                        "2399 vertices always needs at least 250",
+                        "minimum edge strength, 0 to 255, that attracts the surface; the part with "
+                        "2399 vertices needs at least 250, except where it is close to other parts",
                         &fit.Edge_threshold}}});
   readOptionLines(argc, argv, 2,
                   "<edge volume> <scan>" + slicesOf256 +

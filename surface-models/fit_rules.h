@@ -12,7 +12,7 @@
 #include "surface-models/targets.h"
 
 struct Step {
-  int range;    // width of the search, in voxels: twice the largest shift
+  int range;    // width of the search, in voxels: half on each side
   float ratio;  // fraction of the iterations completed
   int shift() const { return range / 2; }
 };
@@ -20,7 +20,7 @@ struct Step {
 struct Schedule {
   int incre;        // step between the shifts that are tried, in voxels
   int maxLevel;     // number of rings of neighbours that move along with a vertex
-  int searchedNum;  // number of vertices that are always visited
+  int searchedNum;  // number of vertices that are visited regardless of their mark (see Visit)
   int t;            // level of the ball that is searched for matching voxels; determines its radius
   int STEPNBR = 0;  // only every STEPNBR-th vertex of a neighbourhood is evaluated
 };

@@ -9,7 +9,9 @@ OptionLines fitOptions(FitSettings &s) {
       {'r', "initial search range, in voxels: half on each side", &s.search_resolution, 0},
       {'i', "number of iterations", &s.iterations},
       {'h', "maximum number of neighbours per vertex in the mesh file", &s.max_nbr},
-      {'v', "number of rings of neighbours that move along with a vertex at the start",
+      {'v',
+       "number of rings of neighbours that move along with a vertex at the start, in addition to "
+       "its direct neighbours",
        &s.MaxNeighborSize}};
 }
 
@@ -21,7 +23,9 @@ OptionLines searchOptions(FitSettings &s) {
          &s.Affine_Degree},
         {'m', "how well a position must match before a vertex moves there, 0 to 1",
          &s.MatchingDegreeOfMdlOnImgEdge},
-        {'t', "keep the surface near an edge once it has reached one",
+        {'t',
+         "keep the surface near an edge once it has reached one (in programs with landmarks: near "
+         "a landmark)",
          &s.AddMthdOfAvoidingContraction},
         {'e', "first scale and shift the whole model to the best fit",
          &s.EstimateTransformOrNot}}});

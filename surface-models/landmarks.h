@@ -71,8 +71,8 @@ struct EqualWeights {
   float operator()(const Fvector3d &, unsigned char) const { return 1; }
 };
 
-// Sets forceByLandmarks. Every landmark pulls on its nearest vertex with a force of weight(d, kind)
-// * d, where d is the displacement from the vertex to the landmark.
+// Sets forceByLandmarks and `multiple`. Every landmark pulls on the nearest vertex of its kind with
+// a force of weight(d, kind) * d, where d is the displacement from the vertex to the landmark.
 template <class Weight = EqualWeights>
 void SearchTheNearestVertexForEachLandmark(LandmarkForces &forces,
                                            const std::vector<Fvector3d> &positions,

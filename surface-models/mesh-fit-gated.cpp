@@ -29,7 +29,8 @@ static void placeModel(Surface &surface, const RegionRules &rules) {
 int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
   EdgeVolumeFit run(argc, argv,
-                    "number of rings of neighbours that move along with a vertex at the start",
+                    "number of rings of neighbours that move along with a vertex at the start, in "
+                    "addition to its direct neighbours",
                     "MaxNeighborSize", 8, true);
   Surface &surface = run.surface;
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);

@@ -183,7 +183,7 @@ CroppedImages CropZoomEdgeMapLandmark(const Crop &crop, const Volume<unsigned ch
       for (int j = int(min.y); j <= crop.maxVer.y; j++) {
         if (!marks[k][i][j]) continue;
         // If the box ends at the border of the volume, landmarks in the last row, column or slice
-        // of the box are outside the enlarged volume.
+        // of the box may be outside the enlarged volume.
         const Fvector3d p = crop.toCrop({float(i), float(j), float(k)});
         if (!result.landmarks.contains(int(p.z), int(p.x), int(p.y))) continue;
         result.landmarks[int(p.z)][int(p.x)][int(p.y)] = marks[k][i][j];
@@ -236,8 +236,8 @@ class MesialRules final : public ImageFitRules {
     radius_ = level + 1;
     ball_ = calculate_hood_special(radius_, {0.973f, 0.973f, 1.5f});
   }
-  // Searches a ball that is spherical in millimetres. Positions on an edge or a landmark get a
-  // higher score.
+  // Searches an ellipsoid that is flatter across slices. Positions on an edge or a landmark above
+  // the threshold (-w) get a higher score.
   float degree(const Fvector3d &point, int) override {
     const unsigned char own = targets.at(point);
     float weight = 1;

@@ -8,7 +8,7 @@ struct RegionSettings {
   int Ventricle_Vertices_Size;  // number of vertices in the main region
   float iniPART;                // the other regions start after this fraction of the iterations
   float linkedSmoothing;
-  float LinearRate;  // smallest fraction of a local displacement that is kept
+  float LinearRate;  // lower limit of localShare in the main region and in small ones
   // Linked vertices of the main region use the threshold of the other regions.
   bool linksFollowOthers;
   const char *delta = "";  // printed after the local ratio

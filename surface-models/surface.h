@@ -46,5 +46,6 @@ struct ShapeCorrection {
   const char *complaint = "cannot open file";
   bool refit = true;  // remove the affine part of the correction
 };
-// Corrects the positions. If there is no shape model, leaves them unchanged and returns false.
+// Corrects the positions. If there is no shape model of this mesh, leaves them unchanged and
+// returns false.
 bool StatisticalMapping(std::vector<Fvector3d> &positions, const ShapeCorrection &correction);

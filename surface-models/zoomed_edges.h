@@ -23,7 +23,7 @@ Fvector3d brightCentre(const char *path, const Volume<unsigned char> &volume);
 
 Volume<unsigned char> Scale3DImageByLinearInterpolation(const Volume<unsigned char> &volume,
                                                         const Zoom &zoom);
-// Enlarges a mask that is 255 in the ventricles.
+// Makes a mask that is 255 in the ventricles and 0 elsewhere, and enlarges it.
 Volume<unsigned char> Scale3DSegmentedImageAndGetEdgeMapOfVentricle(
     const Volume<unsigned char> &labels, const Zoom &zoom);
 

@@ -39,7 +39,7 @@ TEST(FoldCleaner, KeepsDistantPartsAndRemovesSmallOnes) {
 
 TEST(FoldCleaner, RemovesTheFirstOfTwoLayersAndJoinsTheSeam) {
   WorkingFolder folder;
-  // The second sheet slopes away from the first one. From row 6 onwards, the two are too far apart
+  // The second sheet slopes away from the first one. From row 7 onwards, the two are too far apart
   // to be linked.
   Surface slope = sheet(12, 0);
   for (Fvector3d &p : slope.positions) p.z = 1.5f + p.x / 2;

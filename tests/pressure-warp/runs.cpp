@@ -236,7 +236,7 @@ TEST_F(Warp, TargetAndTumourAreDrawnOverTheImage) {
   });
 }
 
-// Several threads work on the same sweeps and on the same output volume.
+// Sweeps run in parallel, and several threads write to the same output volume.
 TEST_F(Warp, ResultsDoNotDependOnThreads) {
   setTexture();
   setLandmarks({{12, 20, 4}, {40, 44, 16}, {28, 30, 9}}, {{16, 20, 5}, {44, 40, 17}, {31, 35, 8}});

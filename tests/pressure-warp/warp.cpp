@@ -98,7 +98,7 @@ TEST_F(Warp, ImageMovesAsFarAsItsLandmark) {
     }
 }
 
-// The body is so soft that a grid point moves exactly as far as its landmark. Landmarks near the
+// The body is so soft that a grid point moves as far as its landmark. Landmarks near the
 // first or last row or column of the grid, whose points never move, pull the next grid point
 // instead.
 TEST_F(Warp, LandmarksPullTheNearestFreeGridPoint) {

@@ -25,8 +25,8 @@ void writeShell(const std::string &path, int slices, Fvector3d centre, float rad
 
 }  // namespace
 
-// The model must be in the middle of the enlarged volume and 1.8 times as large as the ball. For
-// volumes with few slices, the model must be made for 124 slices.
+// The model must be in the middle of the enlarged volume and about 1.8 times as large as the ball.
+// For volumes with fewer than 60 slices, the model must be made for 124 slices.
 TEST(CavitySurfaceFit, FindsABall) {
   const struct {
     int value, slices;

@@ -55,8 +55,8 @@ TEST(BoneMeshMatch, MovesVerticesToThoseOfThePatient) {
   }
 }
 
-// The patient's bone is longer than the model's. The open border of the patient's surface attracts
-// that of the model only with -O.
+// The patient's bone is longer than the model's. With -O, the border of the model's open surface
+// moves closer to that of the patient's.
 TEST(BoneMeshMatch, MatchesBorders) {
   const Fvector3d centre = {50, 60, 70};
   const TestMesh model = openAt(box(centre, {12, 8, 8}, {2, 2, 2}), 73),
@@ -86,7 +86,7 @@ TEST(BoneMeshMatch, MatchesBorders) {
 
 TEST(GlandSurfaceFit, FindsBothPartsOfAPainting) {
   WorkingFolder folder;
-  // With the default voxel sizes, each slice is repeated five times.
+  // With the default voxel sizes, each slice becomes five equal slices.
   writeFile("painting", makeVolume<unsigned char>(side, side, 14, [](int k, int i, int j) {
               const bool painted = k >= 4 && k < 10 && j >= 110 && j < 130;
               return painted && i >= 80 && i < 100 ? 204 : painted && i >= 100 && i < 120 ? 255 : 0;

@@ -25,9 +25,9 @@ TestMesh inZoomedSpace(TestMesh mesh) {
   return mesh;
 }
 
-// Writes the inputs of all programs: two balls as edges of all strengths, as labels and as a
-// painting; landmarks and a patient's bone around one of the balls; a shape model; and a second
-// model for -D.
+// Writes the inputs of all programs: two balls as edges with strengths of 70 to 255, as labels and
+// as a painting; landmarks and a patient's bone around one of the balls; a shape model; and a
+// second model for -D.
 void writeInputs() {
   const TestMesh model = makeModel();
   writeModel(model, max_nbr);
@@ -135,7 +135,7 @@ TEST(SurfaceFits, ReadAllFilesOfTheModelFromItsFolder) {
   }
 }
 
-// The contrast of the stripes increases from row to row, so there are edges of all strengths.
+// The contrast of the stripes increases from row to row, so there are edges of many strengths.
 TEST(CavitySurfaceFit, AppliesItsOptionsForEdges) {
   WorkingFolder folder;
   writeModel(makeModel(), max_nbr);

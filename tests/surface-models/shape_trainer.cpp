@@ -9,8 +9,8 @@ std::string sampleFile(int i) {
   return "sample.ver.norm.nbr" + std::to_string(i);
 }
 
-// Writes a sphere as the model, and samples of it that are bent in three ways, because a shape
-// model has three modes.
+// Writes a sphere as the model, and up to four samples of it, each bent in a different way. Four
+// samples differ in three modes, as many as a shape model has.
 TestMesh writeSamples(int samples) {
   const TestMesh model = sphere(4, 0, {50, 60, 70}, 20);
   writeModel(model, max_nbr);

@@ -54,7 +54,7 @@ class PlainFit {
   }
 
  protected:
-  // Parameters of the fit. iterate() sets r and b, and begin() may change the others.
+  // Parameters of the fit. iterate() sets r and b; begin() may then change b and the others.
   float r = 0;
   int b = 1, step = 1, most = 1, atLeast = 0, every = 6, radius = 3, sweep = 1, headStart = 0;
   int keepHalf = 0, keepReach = 0;
@@ -346,7 +346,7 @@ void expectRules(const std::string &program, const std::vector<std::string> &arg
 }  // namespace
 
 // Compares each program with its simple counterpart. The first model consists of three spheres, two
-// of which nearly touch, in a volume with edges of all strengths.
+// of which nearly touch, in a volume with edges of many strengths.
 TEST(Fits, FollowTheirRules) {
   WorkingFolder folder;
   std::mt19937 random(3);
