@@ -111,8 +111,8 @@ typename DisplacementField<D>::Pointer alongGrid(const DisplacementField<D> &fie
 template <class Real>
 std::vector<Real> gaussianKernel(double sigma, unsigned widest) {
   itk::GaussianOperator<Real, 3> kernel;
-  // With larger variances, the weights would overflow. Since the kernel's width is limited, it is
-  // already nearly flat at this variance.
+  // With larger variances, the weights would overflow. A sigma above about 26 therefore has no
+  // further effect.
   kernel.SetVariance(std::min(sigma * sigma, 700.0));
   kernel.SetMaximumError(0.1);
   kernel.SetMaximumKernelWidth(widest);

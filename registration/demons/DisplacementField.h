@@ -92,7 +92,7 @@ typename Image::Pointer readNumbers(const std::string &name) {
 template <unsigned D>
 struct Source {
   bool inside;                    // true up to half a voxel beyond the outermost voxels
-  ptrdiff_t corner;               // index of the last voxel before the position along each axis
+  ptrdiff_t corner;               // index of the voxel at or before the position along each axis
   std::array<ptrdiff_t, D> step;  // index offset of the next voxel along each axis; 0 at the border
   std::array<double, D> share;    // fraction of the way to that voxel
 };
@@ -128,19 +128,19 @@ typename DisplacementField<D>::Pointer composeFields(const DisplacementField<D> 
                                                      const DisplacementField<D> &v);
 
 // The exponential of an update, computed by repeated composition with itself. The number of
-// compositions depends on `longestStep`, the maximum length of an update in voxels. If that is 0,
-// there is no such limit, and the number depends on the update itself.
+// compositions depends on `longestStep`, the maximum length of an update in voxels. If that is 0
+// or less, there is no such limit, and the number depends on the update itself.
 template <unsigned D>
 typename DisplacementField<D>::Pointer exponentiateField(const DisplacementField<D> &update,
                                                          double longestStep);
 
-// Converts the vectors from physical axes to the axes of the grid, as required by ITK's filters
-// that measure fields.
+// Converts the vectors from physical axes to the axes of the grid. ITK's filters for Jacobian
+// determinants and for warped grids expect such vectors.
 template <unsigned D>
 typename DisplacementField<D>::Pointer alongGrid(const DisplacementField<D> &field);
 
-// The weights for Gaussian smoothing. Their number is odd and at most about `widest`; the weight of
-// the voxel itself is in the middle. `sigma` is in voxels.
+// The weights for Gaussian smoothing. The weight of the voxel itself is in the middle, with at most
+// `widest` weights on each side. `sigma` is in voxels.
 template <class Real>
 std::vector<Real> gaussianKernel(double sigma, unsigned widest);
 

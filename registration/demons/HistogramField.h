@@ -135,8 +135,9 @@ class MultiChannelImage {
   // Appends the channels at the given positions to a row, interpolated linearly.
   void SampleRow(const std::vector<Source<D>> &sources, RowOfRuns &row) const;
 
-  // Sets `warped` to the channels at p + u(p), for every voxel p of the displacement field u. If
-  // `warped` comes from an earlier call for the same grid, its memory is reused.
+  // Sets `warped` to the channels at p + u(p), for every voxel p of the displacement field u.
+  // `warped` must be a new object or the result of an earlier call for the same grid, whose memory
+  // is then reused.
   void WarpHistogramField(const DisplacementField<D> &displacement,
                           MultiChannelImage &warped) const;
 

@@ -83,9 +83,9 @@ struct LabelESMDemonsRegistrationFunction<D>::Scratch {
 };
 
 // The gradient is the sum of the gradients of the fixed and the warped moving image, computed by
-// central differences. If a neighbour is missing, because it is outside the grid or came from
-// outside the moving image, the fixed image's gradient along that axis is 0, and the moving image's
-// gradient is a one-sided difference.
+// central differences. If a neighbour is outside the grid, the fixed image's gradient along that
+// axis is 0, and the moving image's gradient is a one-sided difference. The moving image's gradient
+// is also one-sided next to voxels that came from outside the moving image.
 template <unsigned D>
 itk::Vector<float, D> LabelESMDemonsRegistrationFunction<D>::ComputeStep(const itk::Index<D> &voxel,
                                                                          Scratch &scratch) const {

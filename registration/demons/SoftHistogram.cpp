@@ -77,8 +77,8 @@ class WeightCache {
   std::vector<Entry> entries_;
 };
 
-// Prints the mean, minimum and maximum of an image. Ends the program if a voxel is not a number or
-// belongs to no bin.
+// Prints the mean, minimum and maximum of an image. Ends the program if a voxel is not a number, or
+// if the minimum or maximum is too far outside the histogram to belong to a bin.
 void checkValues(const std::string &name, const Image &image, const Window &window,
                  const HistogramPara &para) {
   const float *voxels = image.GetBufferPointer();

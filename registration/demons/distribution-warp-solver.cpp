@@ -200,16 +200,16 @@ MultiChannelImage<D> loadHistograms(const char *side, const std::string &listFil
   return histograms;
 }
 
-// Reads the images and their histogram fields. Voxels are compared by their index, so both
-// histogram fields must have as many rows, columns and slices as the fixed image.
+// Reads the images and their histogram fields. Voxels are compared by their index, so the moving
+// histogram field must have the same size as the fixed image, and the fixed one must cover it.
 template <unsigned D>
 RegistrationInputs<D> readInputs(const arguments &args) {
   using Region = itk::ImageRegion<D>;
   const auto fixed = readImage<ScalarImage<D>>(args.fixedImageFile);
   const auto moving = readImage<ScalarImage<D>>(args.movingImageFile);
   const Region region = fixed->GetLargestPossibleRegion();
-  // If the moving image has a different size, it was resampled to the fixed image's grid before its
-  // histogram field was computed.
+  // If the moving image has a different size, its histogram field must have been computed after
+  // resampling it to the fixed image's grid.
   const auto channelGrid = moving->GetLargestPossibleRegion() == region ? moving : fixed;
   return {fixed, moving,
           loadHistograms<D>("fixed", args.fixedHistogramListFile, *fixed,

@@ -1,6 +1,6 @@
-// One iteration of a registration. The model's driving voxels search for displacements. Each
-// displacement is applied to the field around its driving voxel. Then the field is pulled towards
-// an affine map and smoothed.
+// One iteration of a registration. Every third driving voxel of the model searches for a
+// displacement, which is applied to the field around the voxel. Then the field is pulled towards an
+// affine map and smoothed.
 //
 // AffinDeform3D does this for a pair of volumes. Sequence registrations call the same functions for
 // all their frames.

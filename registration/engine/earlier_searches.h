@@ -1,5 +1,5 @@
-// An older search for forces: each driving voxel of the subject pulls the nearest driving voxel of
-// the model that is similar enough. Does not compare neighbourhoods.
+// An older search for forces: a driving voxel of the subject pulls the nearest driving voxel of the
+// model that is similar enough. Does not compare neighbourhoods.
 #pragma once
 
 #include <cstdio>

@@ -20,7 +20,8 @@ struct IntensityAttribute {
 };
 using IntensityFrames = AttributeFrames<IntensityAttribute>;
 
-// Most rules use the local standard deviation as the edge strength, not the member `edge`.
+// Functions that call edgeOf() use the local standard deviation as the edge strength of grey-level
+// volumes, not the member `edge`.
 inline unsigned char edgeOf(const IntensityAttribute &a) {
   return a.deviation;
 }
@@ -67,17 +68,18 @@ float lowerThreshold(const ValueCounts &values, int least, float others, float n
 enum class Background { leftOut, counts };
 
 // Computes the mean, standard deviation and contrast of the intensities at the given offsets around
-// each voxel, except in the margins.
+// each voxel, except in the margins. With Background::leftOut, background voxels get no
+// statistics, but are still included in those of their neighbours.
 //
 // The contrast is the mean of the intensities above the average minus the mean of the others. If no
-// intensity is above the average, the contrast is negative: a series then stores 0, a pair the low
-// byte.
+// intensity is above the average, the contrast is minus the average: a series then stores 0, a pair
+// the low byte.
 void describeGreyValues(Volume<IntensityAttribute> &attributes,
                         const std::vector<Fvector3d> &offsets, const Margins &margins,
                         Background background = Background::leftOut, bool inSeries = false);
 
-// The maximum of each attribute outside the margins, at least 1. normaliseAttributes scales the
-// attributes so that this maximum becomes 255.
+// The maximum of each attribute outside the margins and the background, at least 1.
+// normaliseAttributes scales the attributes so that this maximum becomes 255.
 IntensityAttribute greatestAttributes(const IntensityFrames &frames, const Margins &margins);
 void normaliseAttributes(Volume<IntensityAttribute> &attributes, const Margins &margins,
                          const IntensityAttribute &greatest,

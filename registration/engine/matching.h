@@ -118,7 +118,7 @@ struct Candidates {
 };
 
 // All displacements whose components are multiples of the increment, up to the multiple nearest to
-// `reach`. The smallest come first.
+// `reach`. They are ordered in cubic shells, from zero outwards.
 Candidates candidatesByShell(int reach, int increment);
 // All displacements whose components are -reach, -reach + increment and so on, up to `reach`, in
 // raster order with x outermost.
@@ -180,8 +180,10 @@ Surroundings surroundingsOf(int side, const Rules &rules, const Volume<T> &volum
 }
 
 struct Agreement {
-  float degree;         // mean over the samples; model voxels on edges have weight 1.2
-  float dissimilarity;  // unweighted sum, which can end a comparison early
+  float degree;  // mean agreement of the samples; model voxels on edges have weight 1.2
+  // Roughly the mean of 1 - agreement, unweighted. If it becomes too large, the comparison ends
+  // early.
+  float dissimilarity;
 };
 
 // Compares the samples one by one. sample(i, model, subject) sets the two pointers to the voxels of

@@ -34,8 +34,8 @@ struct MatchingRules {
   // similarity.
   virtual bool attracts(const Attribute &model, const Attribute &subject,
                         float threshold) const = 0;
-  // Whether a driving voxel of the model may move to a voxel of the subject. Sets `similarity` for
-  // the log.
+  // Whether a driving voxel of the model may move to a voxel of the subject. Can set `similarity`,
+  // which is only printed in the log.
   virtual bool matches(const Attribute &model, const Attribute &subject, float threshold,
                        float & /*similarity*/) const {
     return attracts(model, subject, threshold);
@@ -61,7 +61,7 @@ struct MatchingRules {
   // of the iterations done.
   virtual float threshold(float ratio) const { return (1 - ratio) * 0.8 + 0.001; }
 
-  int mostSubjectVoxels = 20000;  // maximum number of subject voxels that exert forces
+  int mostSubjectVoxels = 20000;  // approximate maximum number of subject voxels that exert forces
   const char *imageSetting = "   image setting";  // log line before the search for forces
   // Whether forces are still computed at this point of the run, and whether they are still applied.
   virtual bool computesForces(float ratio) const { return ratio <= 0.85; }
@@ -75,7 +75,7 @@ struct MatchingRules {
 
   // The neighbourhood of a driving voxel. Each voxel in it follows the driving voxel's displacement
   // with a weight that depends on the distance between the two.
-  VoxelProportions proportions;  // used by DisplacementSearch, but not for forces
+  VoxelProportions proportions;  // only used for pairs, and not in the search for forces
   virtual std::vector<Ivector3d> offsets(int side, const VoxelProportions &proportions) const {
     return calculate_hood_byIncreasingRadius(side, proportions);
   }

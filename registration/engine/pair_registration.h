@@ -131,8 +131,8 @@ class PairRegistration {
   }
 
  private:
-  // Reads the input files before anything is written, except for the surface. findStart() reads
-  // that later.
+  // Reads all input files except the surface, before anything is written. findStart() reads the
+  // surface later.
   void readInput(const std::string &modelPath, const char *subjectPath) {
     printf("\n\n%s : %s\n", program_.modelName, modelPath.c_str());
     const auto model = program_.read(modelPath);

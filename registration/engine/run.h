@@ -1,5 +1,5 @@
-// Functions for all registrations: the subsampled grid, the schedule of the search, and the field
-// file from which the next run starts.
+// Functions for all programs that use RunSettings: the subsampled grid, the schedule of the search,
+// and the field file from which the next run starts.
 #pragma once
 
 #include <algorithm>
@@ -37,8 +37,9 @@ void requireVoxels(const WorkingGrid &grid, const RunSettings &settings, int sli
 // is at least 3.
 int ballRadiusAt(float rate, double atFullResolution);
 
-// Warns if there are fewer than four driving voxels. The affine fit then fails later with a general
-// message; this one names the file and what it should contain.
+// Warns if a volume has fewer than four driving voxels, and names the file and what it should
+// contain. If the volume is the model, most programs fail later when they fit an affine map, with a
+// message that does not name the file.
 void tellWhenFew(int drivingVoxels, const char *path, const char *expectedInput);
 
 // The width of the search range, half on each side. It shrinks from `atStart` during a run. `ratio`

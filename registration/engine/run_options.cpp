@@ -126,7 +126,7 @@ OptionLines smoothingOptions(SeriesSmoothing &s) {
 }
 
 OptionLine adaptiveOption(char letter, SeriesSmoothing &s) {
-  return {letter, "with -E 2 or more: smooth edges less", &s.AdaptiveSmoothing};
+  return {letter, "with -E 2 or more: smooth edges less than other voxels", &s.AdaptiveSmoothing};
 }
 
 OptionLines edgeOptions(EdgeSettings &s) {

@@ -7,7 +7,7 @@
 
 // The options point into the settings, which must outlive them.
 
-// Options of all registrations.
+// Options of all programs that use RunSettings.
 OptionLines searchOptions(RunSettings &settings);
 // Options of pair and sequence registrations: searchOptions and more.
 OptionLines volumeOptions(RunSettings &settings);
@@ -18,7 +18,7 @@ OptionLine temporaryOption(char letter, RunSettings &settings);
 // Options -B for large ventricles and -Y for young brains.
 OptionLines brainOptions(RunSettings &settings);
 // Option -E. With more than OverSmoothTimes passes, grey matter next to ventricles gets the same
-// edge code as white matter there.
+// edge code as white matter next to ventricles.
 OptionLine edgeSmoothingOption(SmoothingSettings &settings);
 // For programs that call hierarchicalSmoothing.
 OptionLine hierarchicalOption(char letter, int &AdditionalSmth);

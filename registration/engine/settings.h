@@ -1,5 +1,5 @@
-// The settings of a run. All registrations share this structure, and programs change the defaults
-// in their constructors.
+// The settings of a run. All programs in registration/ except the demons share this structure,
+// and change the defaults in their constructors.
 #pragma once
 
 #include <string>
@@ -8,17 +8,20 @@
 
 // The settings of the search for displacements.
 struct MatchingSettings {
-  float Deform_RATE = 0.025f;                 // how much of each displacement found is applied
-  float smoothFactor = 0.01f;                 // pull towards the mean of the neighbours
-  float MatchingDegreeOfMdlOnImgEdge = 0.1f;  // minimum agreement of the neighbourhoods
-  bool UsingForcesFromObject = true;          // let the subject's driving voxels search as well
+  // Fraction of each displacement found that is applied. The fraction rises by 0.005 during a run.
+  float Deform_RATE = 0.025f;
+  float smoothFactor = 0.01f;  // pull towards the mean displacement of the neighbours
+  // Agreement that two neighbourhoods must exceed before a voxel moves.
+  float MatchingDegreeOfMdlOnImgEdge = 0.1f;
+  bool UsingForcesFromObject = true;  // let the subject's driving voxels search as well
 };
 
 // For smoothing that preserves the model's ventricle edges.
 struct SmoothingSettings {
   float DfmSmthCoeff = 0.5f;
   int DfmSmthTimes = 1;
-  int SmoothingTimes = 0;  // edge-preserving passes; with 2 or more, ventricle edges hardly move
+  // Number of extra passes. With 2 or more, they hardly change displacements on ventricle edges.
+  int SmoothingTimes = 0;
   static constexpr int OverSmoothTimes = 3;
   unsigned char GMVN_EDGE = 100;  // edge code of grey matter next to ventricles
 };
@@ -27,7 +30,8 @@ struct SmoothingSettings {
 struct SeriesSmoothing {
   float Laplacian_SmoothCoeff_Spatial = 0.58f, Laplacian_SmoothCoeff_Temporal = 0.58f;
   bool AdaptiveSmoothing = false;  // after a tenth of the run, smooth edges less than other voxels
-  // Number of extra passes. The more there are, the less AdaptiveSmoothing smooths edges.
+  // Number of extra passes. AdaptiveSmoothing has no effect below 2; the more passes there are, the
+  // less it smooths edges.
   int SmoothingTimes = 1;
   bool UsePredictMdlAsSmoothFilter = false;  // leaves the weights out of the log; no other effect
 

@@ -16,12 +16,12 @@ Volume<int> numbersAtPositions(const std::vector<Fvector3d> &positions, int rows
 // Returns the number of voxels that are pulled.
 int averagePulls(const std::vector<std::vector<Pull>> &pulls, std::vector<Fvector3d> &forces);
 
-// Prints the number of pulls and the number of pulled model voxels, each also as a percentage of
-// the driving voxels.
+// Prints the number of pulls, also as a percentage of the subject's driving voxels, and the number
+// of pulled model voxels, also as a percentage of the model's driving voxels.
 void printPulls(int matches, int subjectVoxels, int pulled, int modelVoxels);
 
-// Selects evenly spaced driving voxels from the subject's n and returns their numbers: at most
-// `most`, and at most half as many as the model has.
+// Selects evenly spaced driving voxels from the subject's n and returns their numbers. There are at
+// most `most`, and at most half as many as the model has, but rounding can add a few.
 std::vector<int> spreadSample(int n, int modelVoxels, int most = 20000);
 
 // How well the neighbourhood of model voxel p, moved by the field and by a further displacement,

@@ -118,7 +118,8 @@ SelectionThresholds relaxedThresholds(float ratio);
 
 // Sets the attributes that describe the ball around every boundary voxel: Geom to the fraction that
 // is not white matter, VNvlm to the fraction of ventricles, CSFBG to the fraction of fluid and
-// background. Voxels in the margins are not changed.
+// background. roundedShare and exactShare convert the fractions to bytes. Other voxels get 0, but
+// voxels in the margins are not changed.
 void Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius,
                                const VoxelProportions &proportions);
 void describeTissue(Volume<ImgAttribute> &attributes, const std::vector<Fvector3d> &ball,

@@ -9,8 +9,9 @@
 void SmoothDeformationField(Volume<Fvector3d> &field, const Volume<ImgAttribute> &model,
                             const SmoothingSettings &settings);
 
-// Smooths the field inside the brain in SmoothingTimes passes. The passes become weaker during a
-// run. `ratio` is the fraction of the iterations done.
+// Smooths the field inside the brain in SmoothingTimes passes. If there are at least 2, they hardly
+// change displacements on ventricle edges. The passes become weaker during a run. `ratio` is the
+// fraction of the iterations done.
 void SmoothDeformationFieldWithEdgePreserving(Volume<Fvector3d> &field,
                                               const Volume<ImgAttribute> &model, float ratio,
                                               const SmoothingSettings &settings);
