@@ -1,4 +1,5 @@
-// Aligns the images in a list with the first one, and matches their intensities to it.
+// Matches the intensities of the images in a list to the first one and, if the user asks for it,
+// aligns them with it.
 #pragma once
 
 #include "atlas/commands.h"

@@ -1,5 +1,5 @@
-// Aligns the images in a list with the first one, matches their intensities to it, and saves the
-// results as Img0, Img1 and so on.
+// Matches the intensities of the images in a list to the first one, aligns them with it if the last
+// argument is 1, and saves the results as Img0, Img1 and so on.
 #include "atlas/alignment.h"
 #include "atlas/subject_folder.h"
 #include "lib/image/float_image.h"

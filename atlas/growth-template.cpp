@@ -53,7 +53,8 @@ class GrowthTemplate {
   const std::vector<Subject> &subjects_;
   VolumeCommands commands_;
   const int atlases_;
-  std::string pass_, series_ = "IniAtlas";    // prefix of the current atlases' file names
+  // The number of the current pass, and the prefix of the current atlases' file names.
+  std::string pass_, series_ = "IniAtlas";
   std::vector<std::vector<double>> weights_;  // per atlas: weights of the scans warped in this pass
 };
 

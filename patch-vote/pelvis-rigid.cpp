@@ -1,5 +1,5 @@
 // Aligns the treatment scans with the planning scan by their bones. Built twice: for Analyze scans,
-// and for MetaImage scans, which are temporarily converted to Analyze images.
+// and for MetaImage scans, which are first converted to Analyze images.
 #include <filesystem>
 
 #include "lib/program/arguments.h"
@@ -31,8 +31,9 @@ Step resample(const char *text, const Loop &treatments, const std::string &image
            {"rm -r " + image + ".hdr"}}};
 }
 
-// The converted images are removed afterwards, even if the run is stopped early. So the program
-// must not start if anything with one of their names exists, including folders and broken links.
+// The converted treatment scans are removed afterwards, even if the run is stopped early. So the
+// program must not start if anything with one of their names exists, including folders and broken
+// links.
 void requireNoPairs(int count) {
   std::vector<std::string> names;
   for (int k = 2; k <= count; k++)

@@ -1,4 +1,4 @@
-// Stacks labelled slices into a volume with the grid of a reference image.
+// Stacks the probability maps of single slices into a volume with the grid of a reference image.
 #include <algorithm>
 
 #include "lib/image/float_image.h"

@@ -52,7 +52,7 @@ FloatImage<3> cut(const FloatImage<3> &image, const Box &box) {
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Image rows must run from posterior to anterior, or the region of interest misses the "
+      "Row numbers must increase from posterior to anterior, or the region of interest misses the "
       "prostate");
   requireArguments(argc, argv, 7,
                    "Usage: \n%s TopSurfacePointTxtFile inputImageFile outputImageFile sizeX sizeY "

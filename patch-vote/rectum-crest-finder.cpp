@@ -17,7 +17,7 @@ static std::vector<float> readColumns(const char *name, int count) {
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Image rows must run from posterior to anterior, or the region of interest misses the "
+      "Row numbers must increase from posterior to anterior, or the region of interest misses the "
       "prostate");
   requireArguments(argc, argv, 4,
                    "Missing parameters. \nUsage: \n%s inputRectumBinaryImageName "

@@ -1,5 +1,5 @@
-// Arguments and loops of the programs that align a subject's treatment scans (2, 3 and so on) with
-// the planning scan (1).
+// Arguments and loops of the programs that process all scans of a subject: the planning scan (1)
+// and the treatment scans (2, 3 and so on).
 #pragma once
 
 #include "lib/program/arguments.h"

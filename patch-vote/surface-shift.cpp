@@ -6,7 +6,7 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "If the points are on the crest of the rectum, image rows must run from posterior to "
+      "If the points are on the crest of the rectum, row numbers must increase from posterior to "
       "anterior");
   requireArguments(argc, argv, 5,
                    "Arguments Missing. \nUsage:  " PROGRAM

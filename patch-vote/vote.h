@@ -31,7 +31,7 @@ struct VoteSettings {
   // Only atlases firstAtlas ... lastAtlas vote, but the files of atlases 1 ... atlasCount must
   // exist.
   int atlasCount = 0, firstAtlas = 1, lastAtlas = 0;
-  bool without5And7 = false;  // ignore atlases 5 and 7
+  bool without5And7 = false;  // whether atlases 5 and 7 have no vote
   // Neighbouring slices searched on each side, and the width of the searched square in pixels.
   int slicesAside = 1, searchSide = 1;
 
@@ -45,7 +45,8 @@ struct VoteSettings {
   // `threshold`.
   enum { bySimilarity, byMoments } preselection = bySimilarity;
   float threshold = 0, varianceThreshold = 0;
-  bool fixedScale = false;  // the scale is twice the number of values compared, not weightScale
+  // Whether `scale` is twice the number of values compared, instead of weightScale.
+  bool fixedScale = false;
   float weightScale = 1;
 
   // Slices firstSlice ... lastSlice are labelled: the whole box if `parts` is 0, otherwise only

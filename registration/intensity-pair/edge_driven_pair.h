@@ -1,5 +1,6 @@
 // Common base of the pair registrations that are driven by intensity or tensor edges. They use the
-// older search with stricter thresholds, and select more and more driving voxels during a run.
+// older search (RasterSearch). The minimum similarity falls less than in other registrations, and
+// in the second half of a run more and more driving voxels are selected.
 #pragma once
 
 #include "lib/field/field_smoothing.h"
@@ -37,7 +38,8 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   }
 
   // Computes the attributes of a volume, which describe a ball of the given radius around each
-  // voxel. Also sets the thresholds that select the required fraction of driving voxels.
+  // voxel. Also sets the thresholds that select the required fraction of the voxels as driving
+  // voxels.
   virtual Volume<Attribute> computeAttributes(const Input &voxels, int radius, Role role,
                                               Thresholds &thresholds) = 0;
   virtual void writeAttributes(const std::string &prefix,

@@ -55,8 +55,8 @@ struct GreyPair : EdgeDrivenPair<IntensityAttribute, IntensityThresholds> {
     return sameEdgeClass(model, subject) &&
            drivingSimilarity(model, subject, threshold) > threshold;
   }
-  // With BigVN, voxels with any contrast in their neighbourhoods match even if they are not
-  // similar.
+  // Both voxels or neither must be on an edge. With BigVN, voxels with any contrast in their
+  // neighbourhoods then match even if they are not similar.
   bool matches(const IntensityAttribute &model, const IntensityAttribute &subject, float threshold,
                float &similarity) const override {
     if (!sameEdgeClass(model, subject)) return false;

@@ -29,7 +29,8 @@ struct EdgesPair final : GreyPair {
   }
 
  private:
-  // If there are several passes, the strongest edges hardly move.
+  // With -E 2 or more, the extra smoothing passes hardly change displacements on the strongest
+  // edges.
   struct StrongEdgesHeld : GreyVoxels {
     bool hold;
 

@@ -222,8 +222,8 @@ struct PlanarPair final : GreyPair {
     puts("End");
   }
 
-  // In the padding, clears all attributes except the intensity, so that no pixels are selected
-  // there.
+  // Clears all attributes except the intensity in the padding and in the one or two pixels next to
+  // it, so that no pixels are selected there.
   void clearBorder(Volume<IntensityAttribute> &attributes) const {
     const int n = attributes.rows(), band = Pad / wholeRate_ + 1;
     auto isBorder = [=](int at) { return at <= band || at >= n - band; };

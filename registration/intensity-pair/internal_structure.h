@@ -18,10 +18,11 @@ enum class Coarser { everyFewVoxels, blockMeans };
 Pyramid DownSampleImg(const Volume<unsigned char> &volume, int levels, Coarser how, int factor);
 
 // Computes and writes the feature volumes. 254 means that the neighbourhood is symmetric, 127 that
-// it has no correlation with its mirror image, and 0 that it is antisymmetric or background.
+// it has no correlation with its mirror image, and 0 that it is antisymmetric or contains only
+// zeros.
 void InverseFeatures(const Pyramid &pyramid, int radius, int step);
 
-// Steps of InverseFeatures that other features share.
+// Steps of InverseFeatures that are also used for the features in toolkit/.
 int power(int base, int exponent);
 void printGlobalMeans(const Pyramid &pyramid);
 Pyramid emptyFeatures(const Pyramid &pyramid);

@@ -1,5 +1,5 @@
-// Common base of the programs that align each frame of a series to the first one and to its
-// neighbours.
+// Common base of the programs that align each frame of a series to the first one and to
+// neighbouring frames.
 #pragma once
 
 #include "registration/intensity-series/frame_matching.h"

@@ -82,8 +82,8 @@ class FrameMatcher {
   FrameMatcher(Series &series, const SearchPlan<Rules> &plan, int moved)
       : series_(series), plan_(plan), moved_(moved), search_(plan), local_(plan.around) {}
 
-  // Compares the voxel with each source and applies the displacements found. Early in a run, stops
-  // after the first source that matches.
+  // Compares the voxel with each source in which it is a driving voxel, and applies the
+  // displacements found. In the first 60% of a run, stops after the first source that matches.
   void visit(const Ivector3d &voxel, const std::vector<Source> &sources,
              std::vector<Visit> &visits) {
     for (const Source &source : sources) {
@@ -172,7 +172,8 @@ std::vector<Visit> moveFrame(Series &series, const StepPlan<Rules> &plan, int mo
   });
 }
 
-// Prints every thousandth visit. `number` counts the visits of a step.
+// Prints every thousandth visit, unless the voxel's position was outside the moved frame. `number`
+// is the number of visits so far in this step or pass.
 template <class Rules>
 void reportVisits(const Rules &rules, const std::vector<Visit> &visits, int &number) {
   for (const Visit &visit : visits) {

@@ -24,7 +24,7 @@ struct Series {
   std::vector<Volume<Fvector3d>> fields;
   std::vector<Ivector3d> FixedVerMdl1st;  // the driving voxels of the first frame
   float ratio_iteration = 0;              // fraction of the iterations done
-  int IniSTEP = 0;                        // the first row and column that a step visits
+  int IniSTEP = 0;  // first row and column (and slice, if not all are visited) of a step
 
   int frames() const { return attributes.size(); }
   FieldFrames allFields();

@@ -1,5 +1,6 @@
-// Registers a segmented subject volume to a segmented model volume. Smooths more strongly early in
-// a run, and moves voxels by the mean of all matching displacements instead of the best one.
+// Registers a segmented subject volume to a segmented model volume. Adds smoothing passes, more at
+// the start of a run than at the end. Moves voxels by the mean of all matching displacements,
+// except in the second half of a run with -s 1 or 2, which uses the best one.
 #include "registration/engine/earlier_searches.h"
 #include "registration/tissue-pair/tissue_pair.h"
 
@@ -25,7 +26,7 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
     return attributes;
   }
 
-  // Voxels surrounded mostly by ventricle are not selected.
+  // Voxels surrounded mostly by ventricle are not selected, except near the end of a run.
   void selectModel(Run &run) const override {
     const float ratio = run.ratio_iteration;
     SelectionThresholds thresholds = modelThresholds(ratio);

@@ -1,5 +1,5 @@
 // Registers a segmented subject volume to a segmented model volume. Also writes histograms of the
-// tissue mixtures around the tissue boundaries.
+// tissue mixtures around the subject's tissue boundaries.
 #include "registration/tissue-pair/tissue_pair.h"
 
 struct Trial final : RasterSearch<TissuePair> {
@@ -15,8 +15,9 @@ struct Trial final : RasterSearch<TissuePair> {
   }
 
  private:
-  // Writes a histogram of Geom, VNvlm and CSFBG, with 64 bins each, over the boundary voxels of one
-  // kind. Counts are capped at 255.
+  // Writes the joint histogram of Geom, VNvlm and CSFBG, with 64 bins along each axis, for one kind
+  // of boundary voxel. Counts are capped at 255. The subject's histograms replace those of the
+  // model, which is described first.
   void writeHistogram(const char *path, const Volume<ImgAttribute> &attributes,
                       tissue::Edge edge) const {
     const Margins margins = marginsOf(ballRadius(tissueBallRadius), {1, 1, 1.5});

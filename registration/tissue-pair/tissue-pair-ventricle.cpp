@@ -120,7 +120,7 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
     thresholds.band = 102;
     thresholds.fluid = 21;
     thresholds.background = 102;
-    thresholds.ventricle = 255;  // no voxel is above it
+    thresholds.ventricle = 255;  // selects no voxels: no value is higher
     Select3DEdgePointsInObjectTO1D(run, thresholds);
   }
   void updateStart(Run &) const override {}

@@ -1,4 +1,4 @@
-// Common base of the programs that register pairs of volumes with five tissue labels.
+// Common base of the tissue-pair programs, except for tissue-pair-ventricle.
 #pragma once
 
 #include "registration/engine/pair_registration.h"
@@ -43,8 +43,8 @@ struct TissuePair : PairProgram<ImgAttribute> {
     Select3DEdgePointsInObjectTO1D(run, subjectThresholds);
   }
 
-  // If there are many edge-preserving passes, half of each displacement is rescaled, whatever -C
-  // says.
+  // With more than OverSmoothTimes edge-preserving passes, half of each displacement in the
+  // previous field is rescaled to the new grid, whatever the value of -C.
   float confidence() const override {
     const bool smooth = settings.smoothing.SmoothingTimes > SmoothingSettings::OverSmoothTimes;
     return smooth ? 0.5f : PairProgram::confidence();
@@ -54,7 +54,7 @@ struct TissuePair : PairProgram<ImgAttribute> {
                 float threshold) const override {
     return similarity(subject, model) > threshold;
   }
-  // If the ventricles are large, voxels near them match even if they are not similar.
+  // With BigVN, two voxels that are both near ventricles match even if they are not similar.
   bool matches(const ImgAttribute &model, const ImgAttribute &subject, float threshold,
                float &) const override {
     return similarity(subject, model) > threshold ||

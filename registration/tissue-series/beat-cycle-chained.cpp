@@ -1,4 +1,5 @@
-// Registers every frame of a heart cycle to the next one, and the last to the first.
+// Registers every frame of a heart cycle to the one before it, and the first frame to the last. The
+// fields therefore map each frame to the next one.
 #include "registration/tissue-series/heart_cycle.h"
 
 struct ChainedCycle final : HeartCycle {

@@ -13,8 +13,9 @@ struct BrainSequence : SequenceProgram {
     return joined(
         {sequenceOptions(settings),
          {{'M',
-           "prefix of the mask files for the model's frames: PREFIX1, PREFIX2 and so on; late in "
-           "the run, tissue boundaries inside the masks have six times the weight",
+           "prefix of the mask files for the model's frames: PREFIX1, PREFIX2 and so on; in the "
+           "last quarter of the run, voxels on tissue boundaries inside the masks are matched six "
+           "times as often as others",
            &MdlMaskRegionsFile},
           {'S', "strength of the smoothing, within each frame and over time, 0 (none) to 1",
            &smoothing.Laplacian_SmoothCoeff},
@@ -57,7 +58,8 @@ struct BrainSequence : SequenceProgram {
     files.print();
     return masks;
   }
-  // At full resolution, smoothing over time follows the subject's own motion.
+  // Reads the subject's motion from frame to frame. Smoothing over time follows it at full
+  // resolution, unless NoCorrespondence is set.
   void readMore(const WorkingGrid &grid) override {
     if (settings.XYZres == 1 && !smoothing.NoCorrespondence)
       correspondences_ = std::make_unique<Correspondences>(settings.t_size, grid.side, grid.slices);

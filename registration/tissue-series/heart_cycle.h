@@ -10,7 +10,7 @@ struct HeartCycle : SequenceProgram {
     files = "<CardiacImagesOfSameIndividual>";
     settings.ConfidenceUpdates = true;
     subjectHasOwnSlices = false;
-    settings.statistics.MdlDirtory = "";  // all files are in the current folder
+    settings.statistics.MdlDirtory = "";  // -d reads the shape model from the current folder
   }
   OptionLines options() override {
     return joined({without("D", sequenceOptions(settings)),
@@ -26,7 +26,7 @@ struct HeartCycle : SequenceProgram {
     printf(" ConfidenceOnLastDeformation=%f\n", settings.ConfidenceOnLastDeformation);
   }
 
-  // Frames of the cycle are numbered from 1, both in file names and in the log.
+  // Input frames are numbered from 1, both in their file names and in the log lines that name them.
   static FrameFile frameFile(const std::string &prefix, int number) {
     return {prefix + std::to_string(number), number};
   }

@@ -85,8 +85,10 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
   virtual int searchRadius(float ratio) const {
     return searchRadiusAt(ratio, settings.search_resolution);
   }
-  static constexpr bool bestMatches = false;  // subject voxels pull the best match, not the nearest
-  static constexpr bool movesAffinely = true;               // pull the fields towards affine maps
+  // Whether a subject voxel pulls the model voxel that matches best, not the nearest one that
+  // matches.
+  static constexpr bool bestMatches = false;
+  static constexpr bool movesAffinely = true;               // whether to pull fields to affine maps
   virtual void smoothFields(Sequence &sequence) const = 0;  // also called after the last iteration
   virtual void smoothAfterStep(Sequence &sequence) const {
     smoothFields(sequence);
@@ -159,7 +161,7 @@ class SequenceRun {
 };
 
 // Returns, for each frame, the affine map that best fits the movement of its driving voxels, or the
-// identity if it has none. Also prints the fit for all frames together.
+// identity if the frame has no driving voxels. Also prints the fit for all frames together.
 std::vector<DenseMatrix> fitAffineMovements(const Frames<ImgAttribute> &frames,
                                             const std::vector<std::vector<Fvector3d>> &before);
 

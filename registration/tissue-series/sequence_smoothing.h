@@ -30,9 +30,10 @@ class Correspondences {
 
 struct SequenceSmoothing {
   float Laplacian_SmoothCoeff = 0.58f;
-  float Hippo_Weight = 1 / 0.9;              // factor inside the masks, in the second half of a run
-  float T_weig = 1;                          // only printed by the programs here
-  bool UsePredictMdlAsSmoothFilter = false;  // leaves the weights out of the log
+  // Laplacian_SmoothCoeff is multiplied by this inside the masks, in the second half of a run.
+  float Hippo_Weight = 1 / 0.9;
+  float T_weig = 1;  // weight of the neighbouring frames in toolkit/; the programs only print it
+  bool UsePredictMdlAsSmoothFilter = false;  // whether the log omits the weights of the frames
   bool NoCorrespondence = false;  // smooth over time at fixed voxel positions, with any subsampling
 };
 
@@ -62,7 +63,9 @@ std::vector<WithMask> rulesWithMasks(const SmoothedSequence &sequence,
 
 void SmoothDeformationField(const SmoothedSequence &sequence, const SequenceSmoothing &smoothing);
 
-// Smooths the fields inside the brain; vectors on ventricle edges hardly change.
+// Like SmoothDeformationField, but repeated `edges.SmoothingTimes` times. Smoothing within the
+// frames only changes vectors inside the brain, and hardly those on ventricle edges outside the
+// masks.
 void SmoothDeformationField_edgePreseving(const SmoothedSequence &sequence,
                                           const SequenceSmoothing &smoothing,
                                           const SmoothingSettings &edges);

@@ -18,7 +18,9 @@ struct SequenceWarp final : BrainSequence {
              : "need correspondences for rigidly-transformed images");
   }
 
-  // If there are many edge-preserving passes, half of each displacement is rescaled.
+  // With more than OverSmoothTimes edge-preserving passes, half of each displacement in the
+  // previous fields is rescaled to the new grid. Otherwise displacements keep their length in
+  // voxels.
   float confidence() const override {
     return settings.smoothing.SmoothingTimes > SmoothingSettings::OverSmoothTimes ? 0.5f : 0;
   }

@@ -24,7 +24,7 @@ std::string copy(const std::string &from, const std::string &to) {
   return "cat " + from + " >" + to + "\n";
 }
 
-// All stand-ins only log their command lines.
+// All stand-ins log their command lines instead of doing their work.
 struct GrowthCommands : testing::Test {
   StandIns standIns{{"timepoint-mean-t1", "warp-apply-byte", "makeaheader", "cat",
                      "warp-pair-chain", "displacement-thinning", "warp-inverter",

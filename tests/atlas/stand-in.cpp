@@ -1,5 +1,6 @@
-// Stand-in for the external programs that the atlas programs call. Images are Analyze pairs. The
-// stand-in never moves anything: all fields are zero-filled.
+// Stand-in for the programs that the atlas programs call. It imitates the external ones, and starts
+// those of this collection after logging the call. Images are Analyze pairs. The stand-in never
+// moves anything: all fields are zero-filled.
 #include <sys/wait.h>
 #include <unistd.h>
 

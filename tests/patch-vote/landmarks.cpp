@@ -72,7 +72,8 @@ TEST(Landmarks, ErrorsAreReported) {
       {"rectal-box-cutter", {"words", "image.img", "out", "5", "5", "3", "box"}, 1, "words"},
       {"rectal-box-cutter", {"list", "none.img", "out", "5", "5", "3", "box"}, 1, "none.img"},
       {"rectal-box-cutter", {"list", "image.img", "out", "5", "-1", "3", "box"}, 1, "sizeY: -1"},
-      // Here the image cannot be cut, but the box must be written, because the votes can use it.
+      // In the remaining cases the region cannot be cut out or written, but the box must be
+      // written, because the votes can use it.
       {"rectal-box-cutter",
        {"high", "image.img", "out", "21", "4", "3", "box"},
        1,

@@ -1,5 +1,5 @@
-// Stand-in for all external programs. Unless it only logs its arguments, it cuts a slice from a
-// volume as the extractors do.
+// Stand-in for all programs that the patch-vote programs start. Unless it only logs its arguments,
+// it cuts a slice from a volume as the extractors do.
 #include <cstring>
 #include <vector>
 

@@ -327,7 +327,7 @@ TEST_F(Votes, AreWeightedByDistance) {
   }
 }
 
-// All comparisons add 1e-6 to the similarity or distance. For identical patches this decides
+// All comparisons add 1e-6 to the similarity, ratio or distance. For identical patches this decides
 // whether they pass.
 TEST_F(Votes, HaveExactThresholds) {
   writeBox({5, 5, 4, 4});

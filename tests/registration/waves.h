@@ -8,7 +8,8 @@ struct WaveShift {
   double row = 0, column = 0, slice = 0;
 };
 
-// Returns the intensities. `length` scales the wavelengths, which are 11 to 21 voxels by default.
+// Returns the intensities. `length` scales the wavelengths, which are about 8 to 21 voxels by
+// default.
 inline std::vector<unsigned char> waves(int side, int slices, const WaveShift &shift = {},
                                         double length = 1) {
   std::vector<unsigned char> voxels;

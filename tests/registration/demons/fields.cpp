@@ -44,8 +44,8 @@ static void expectSame(const Result &a, const Result &b) {
     ASSERT_EQ(voxel.Get(), b.GetPixel(voxel.GetIndex())) << voxel.GetIndex();
 }
 
-// Creates a histogram field in which a random half of the values are 0, so that neighbouring voxels
-// have different channels, with gaps.
+// Creates a histogram field in which a random half of the values are 0, so that the channels with
+// values other than 0 differ from voxel to voxel.
 static MultiChannelImage<3> makeChannels(unsigned count, unsigned seed, double strength) {
   MultiChannelImage<3> field;
   std::mt19937 random(seed);

@@ -51,8 +51,8 @@ TEST(ShapeCorrection, HasNoAffinePart) {
     for (int j = 0; j < 4; j++) EXPECT_NEAR(map[i][j], i == j, j == 3 ? 0.05 : 0.002);
 }
 
-// The subject's corners are a third farther from the centre than the model's, so that positions
-// near the faces leave the volume.
+// The subject's corners are a third farther from the centre than the model's, so that scaled
+// positions near the faces would leave the volume.
 TEST(ScaleEstimate, LimitsPositionsToTheVolume) {
   for (int beyond : {0, 1}) {
     Registration<ImgAttribute> run;

@@ -13,7 +13,7 @@ namespace {
 using Bytes = std::vector<unsigned char>;
 constexpr char fieldFile[] = "DeformationField.float.img";
 
-// Tensors whose elements are waves with two different wavelengths.
+// Tensors whose elements are computed from two wave patterns of different wavelengths.
 std::vector<DTItensor> tensorWaves(int side, int slices, const WaveShift &shift) {
   const Bytes a = waves(side, slices, shift), b = waves(side, slices, shift, 1.3);
   std::vector<DTItensor> tensors;
@@ -25,7 +25,7 @@ std::vector<DTItensor> tensorWaves(int side, int slices, const WaveShift &shift)
 
 struct Program {
   const char *name;
-  std::string attribute, result;  // the warped attribute, and the file to which it is written
+  std::string attribute, result;  // the warped attribute, and the prefix of its file
   int slices = 24;
 
   void writeInput(const WaveShift &shift, int side = 48) const {
@@ -276,8 +276,9 @@ TEST(IntensityPair, WritesTensorAttributes) {
 TEST(IntensityPair, DifferencesOfSlicesUseTheWholeIntensityRange) {
   WorkingFolder folder;
   writeFile("model", makeVolume<unsigned char>(32, 32, 1, [](int, int, int) { return 150; }));
-  // The 4 extreme pixels at each end are less than 1% of the image, so the intensity range leaves
-  // them out. It includes a whole row of extreme pixels.
+  // The lowest and the highest difference occur at 4 pixels each. That is less than 1% of the
+  // image, so the intensity range leaves them out. The next ones fill a whole row each and are
+  // included.
   writeFile("subject", makeVolume<unsigned char>(32, 32, 1, [](int, int i, int j) {
               if (j < 4 && (i == 0 || i == 31)) return i == 0 ? 250 : 0;
               return i == 1 ? 170 : i < 16 ? 150 : i == 30 ? 30 : 50;
@@ -293,7 +294,7 @@ TEST(IntensityPair, DifferencesOfSlicesUseTheWholeIntensityRange) {
 TEST(IntensityPair, ErrorsNameTheirCauseAndNothingIsWritten) {
   const struct {
     const Program &program;
-    const char *missing;  // one of the input files
+    const char *missing;  // input file to remove before the run, if any
     std::vector<std::string> options;
     const char *message;
   } cases[] = {

@@ -230,7 +230,7 @@ TEST(TissuePair, ExtrasmoothSearchesNarrowlyInTheLastIterationAtFullResolution) 
 
 TEST(TissuePair, ErrorsNameTheirCauseAndNothingIsWritten) {
   const struct {
-    const char *missing;  // one of the input files
+    const char *missing;  // input file to remove before the run, if any
     std::vector<std::string> options;
     const char *message;
   } cases[] = {
@@ -306,8 +306,8 @@ TEST(TissuePair, WrongLabelsAreNamedAsTheCause) {
 TEST(TissuePair, RunsWithoutAMissingSurfaceOrShapeModel) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
-  // There is a mesh, but no shape model. The mesh has enough vertices for the first driving voxels
-  // to span several slices.
+  // There is a mesh, but no shape model. As many driving voxels as the mesh has vertices are
+  // corrected, and these must not all lie in one slice.
   std::vector<Fvector3d> cube;
   for (int v = 0; v < 1000; v++)
     cube.push_back({float(v % 10), float(v / 10 % 10), float(v / 100)});

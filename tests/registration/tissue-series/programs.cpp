@@ -18,7 +18,7 @@ const char *const fieldFile = "DeformationField.float.img";
 
 struct Program {
   const char *name;
-  bool cycle = false;  // reads the frames of one heart, not those of a model and a subject
+  bool cycle = false;  // whether it reads one heart cycle instead of a model and a subject
 
   Outcome operator()(const std::vector<std::string> &options) const {
     const auto names =
