@@ -21,8 +21,8 @@ std::string headerOf(const std::string &image) {
 struct Failure {};  // thrown after the error has been reported
 
 // Runs the external programs for one atlas. Commands and file names are templates, filled in from
-// `values`. The programs run in a scratch folder, so their files cannot overwrite those of the
-// user.
+// `values`. The programs run in a scratch folder, so their temporary files cannot overwrite files
+// of the user.
 class AtlasPrograms {
  public:
   AtlasPrograms(const std::string &folder, const Values &values)
@@ -64,9 +64,9 @@ class AtlasPrograms {
   CommandSequence commands_;
 };
 
-// Calls work(atlas, number) for several atlases in parallel. After a failure, it waits for the
-// external programs of the other atlases before it ends the program: otherwise they would keep
-// running.
+// Calls work(atlas, number) for every atlas, several at a time. Numbers start at 1. After a
+// failure, it waits for the external programs of the other atlases before it ends the program:
+// otherwise they would keep running.
 template <class Work>
 void forEach(std::vector<Atlas> &atlases, Work work) {
   std::atomic<bool> failed{false};

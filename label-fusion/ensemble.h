@@ -16,7 +16,7 @@ PatchVoting subsetVoting(const FusionRun &run, const std::vector<int> &subset, c
                          double relaxation);
 
 // Returns how many of a point's candidates to keep: the given fraction, but at least 5 and at most
-// 1024.
+// 1024. If there are fewer than 5, all are kept.
 int countToKeep(int candidates, float SelectPercentage);
 // Keeps the closest candidates, as many as countToKeep() returns. If fewer candidates have a finite
 // distance, returns a line for the log, otherwise "".

@@ -46,8 +46,8 @@ struct FusionRun {
   Bytes mask;                  // non-zero for the voxels to label
 };
 
-// Runs all steps before the fusion. `programFolder` is the folder of the external programs that
-// apply fields. If `methods` are given, PBL_Method must be one of them.
+// Runs all steps before the fusion. `programFolder` is the folder of the external programs
+// affine-rebase-warp and warp-apply-byte. If `methods` are given, PBL_Method must be one of them.
 FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
                         const std::vector<std::string> &methods = {});
 

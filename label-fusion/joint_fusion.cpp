@@ -37,8 +37,8 @@ float CalculateIndividualPrior(unsigned char a, unsigned char b, unsigned char p
   return ((a != previous) + (b != previous)) * 0.5f;
 }
 
-// How strongly pairs of candidates are penalised. If populationWeight is 1, the labels
-// found so far have no influence.
+// How strongly pairs of candidates are penalised. If populationWeight is 1, the labels found so far
+// have no influence.
 struct PairTerm {
   double strength;
   float populationWeight;

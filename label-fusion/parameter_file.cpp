@@ -20,8 +20,9 @@ std::string trimmed(const std::string &text) {
   return text.substr(start, text.find_last_not_of(ends) + 1 - start);
 }
 
-// These functions return false if the text is not a valid number. If it does not start with a
-// number, they set the target to 0.
+// These functions convert a text to the type of the target. They return false if the target is a
+// number and the text is not a valid one. If the text does not start with a number, the target
+// becomes 0.
 bool convert(const std::string &text, int *target) {
   char *end;
   const long value = strtol(text.c_str(), &end, 10);

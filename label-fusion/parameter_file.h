@@ -12,7 +12,7 @@ class ParameterFile {
   // Default for `longestLine`. Longer lines are split, and the remainder is read as a new line.
   static constexpr size_t usualLine = 8190;
 
-  // Ends the program if the file does not exist.
+  // Ends the program if the file cannot be opened.
   explicit ParameterFile(const std::string &path, size_t longestLine = usualLine);
   ~ParameterFile();
 
@@ -30,8 +30,10 @@ class ParameterFile {
   bool complained_ = false;
 };
 
-// For your own programs; not used here. Split a list at its commas. Spaces are kept.
+// Splits a list at its commas. Spaces are kept.
 std::vector<std::string> SeperateStringFromArray(const std::string &text);
+// For your own programs; not used here. The same for numbers. An item that does not start with a
+// number becomes 0.
 std::vector<int> SeperateIntegerFromArray(const std::string &text);
 std::vector<float> SeperateFloatFromArray(const std::string &text);
 

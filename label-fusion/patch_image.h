@@ -19,8 +19,8 @@ class PatchImage {
 
   int patchLength() const { return (2 * radius_ + 1) * (2 * radius_ + 1) * (2 * radius_ + 1); }
 
-  // The functions below return a pointer to the value at a position. The values of the next columns
-  // follow it.
+  // The next four functions return a pointer to the value at a position. The values of the next
+  // columns follow it.
   const float *voxel(int slice, int row, int column) const {
     return at(voxels_, slice, row, column);
   }

@@ -2,7 +2,8 @@
 
 #include <cmath>
 
-// One offset in one atlas, with the results for all points of a row.
+// One atlas and one offset from the points to its patches, with the results for all points that are
+// searched at once.
 struct PatchSearch::Place {
   Ivector3d offset;
   int atlas;

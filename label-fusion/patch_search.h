@@ -40,8 +40,9 @@ class PatchSearch {
       atlases_.emplace_back(*atlas, points, rules.searchRadius, rules.patchRadius);
   }
 
-  // Finds the candidates for each of `count` points, ordered by slice, row, column and atlas. The
-  // points must lie in one row, in ascending order, and span at most laneCount columns.
+  // Finds the candidates for each of `count` points. The candidates of a point are ordered by
+  // slice, row, column and atlas. The points must lie in one row, in ascending order, and span at
+  // most laneCount columns.
   void find(const Ivector3d *points, int count, Candidates *candidates) const;
 
   int patchLength() const { return target_.patchLength(); }

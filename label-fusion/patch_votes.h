@@ -61,9 +61,9 @@ class PatchVoting {
   }
   const Points &offsets() const { return offsets_; }
 
-  // Calls weigh(point, candidates, log) for every point, many of them in parallel. It must set the
-  // weights of the candidates, and remove those that must not vote. Then prints the logs and calls
-  // take(index, votes), both in the order of the list.
+  // Calls weigh(point, candidates, log) for every point, many of them in parallel. `weigh` must set
+  // the weights of the candidates, and remove those that must not vote. Then prints the logs and
+  // calls take(index, votes), both in the order of `points`.
   template <class Weigh, class Take>
   void vote(const Points &points, const Weigh &weigh, Take take) const;
 

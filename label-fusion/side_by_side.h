@@ -1,6 +1,6 @@
-// Computes sums over many vectors of the same length at once. The terms of each sum are added in
-// their normal order. This is faster than one sum at a time, where every addition must wait for the
-// previous one.
+// Computes sums over many vectors of the same length at once. This is faster than one sum at a
+// time, where every addition must wait for the previous one. The terms of each sum are added in
+// their normal order.
 #pragma once
 
 #include <algorithm>

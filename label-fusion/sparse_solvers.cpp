@@ -123,8 +123,9 @@ float L1L2Solver(const Dictionary &A, const Vector &y, Vector &x, float z, const
 
 namespace {
 
-// Minimises the objective by changing one coefficient at a time. limit(gain, curvature) returns the
-// new value of coefficient i, where `curvature` is Q(i, i) for Q = A'A + B.
+// Minimises the objective of Solve() by changing one coefficient at a time. limit(gain, curvature)
+// returns the new value of coefficient i. `gain` is how fast the objective falls as the coefficient
+// rises from 0, and `curvature` is Q(i, i) for Q = A'A + B.
 template <class Limit>
 Vector descend(const Dictionary &A, const Vector &B, const Vector &b, const Q2L2L1Struct &options,
                Limit limit) {

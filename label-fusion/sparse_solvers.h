@@ -22,9 +22,10 @@ struct EPStruct {
   float rsL2 = 0;  // weight of the squared coefficients, relative to the largest element of A'y
 };
 
-// Finds the x >= 0 that minimises 1/2 |Ax - y|^2 + lambda * sum(x), by accelerated gradient steps,
-// and returns the minimum. lambda is z times the largest element of A'y. z must be from 0 to 1; if
-// it is 1, all coefficients are 0. Invalid arguments are reported in the log and leave x unchanged.
+// Finds the x >= 0 that minimises 1/2 |Ax - y|^2 + 1/2 rho |x|^2 + lambda * sum(x), by accelerated
+// gradient steps, and returns the minimum. Here, rho = rsL2 * m and lambda = z * m, where m is the
+// largest element of A'y. z must be from 0 to 1; if it is 1, all coefficients are 0. Invalid
+// arguments are reported in the log and leave x unchanged.
 float L1L2Solver(const Dictionary &A, const std::vector<double> &y, std::vector<double> &x, float z,
                  const EPStruct &options, std::string &log);
 

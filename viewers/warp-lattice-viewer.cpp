@@ -12,8 +12,8 @@ int main(int argc, char **argv) {
       joined({without("h", surfaceOptions(options)),
               {{'D', "number of rows and columns in each slice of the field", &rows, &columns},
                {'G',
-                "raw byte volume with the same number of rows and columns; its intensities set the "
-                "brightness of the lines",
+                "raw byte volume with as many rows and columns as the field; its intensities set "
+                "the brightness of the lines",
                 &greyPath},
                Option('h', &options.max_nbr, 1)}}));
   requirePositive('D', rows, columns);

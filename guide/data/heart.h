@@ -51,7 +51,7 @@ inline HeartTissue heartTissue(const HeartPoint &p) {
   return std::hypot(p.x, p.y) < 40 ? HeartTissue::body : HeartTissue::air;
 }
 
-// The intensity at a position in the relaxed heart. It varies within each tissue.
+// The intensity at a position in the relaxed heart. It varies within each tissue, but not in air.
 inline double heartIntensity(const HeartPoint &p) {
   const double texture = std::sin(0.7 * p.x + 0.3 * p.z) * std::sin(0.6 * p.y - 0.2 * p.z + 1) +
                          std::sin(0.35 * p.x - 0.3 * p.y + 0.25 * p.z);

@@ -5,7 +5,8 @@
 #include <cmath>
 #include <vector>
 
-// Returns the label at a position. The brain extends from about -0.9 to 0.9 along each axis.
+// Returns the label at a position. The brain extends from about -0.9 to 0.9 along x and z, and from
+// about -0.8 to 0.8 along y.
 inline unsigned char phantomLabel(double x, double y, double z, double folding,
                                   double ventricle = 1, double loss = 0) {
   if (std::hypot(1.6 * (x - 0.08), y + 0.05, 1.3 * z) < 0.26 * ventricle) return 50;

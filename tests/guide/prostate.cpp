@@ -7,7 +7,7 @@
 TEST(Guide, SegmentsAProstateByAtlasVoting) {
   const Page page("guide/prostate.md");
 
-  // The overlaps given on the page.
+  // The values of 1 - Dice given on the page.
   std::istringstream overlaps(readText("overlaps.txt"));
   for (const double missing : {0.06, 0.23, 0.03, 0.36, 0.02}) {
     std::string line;

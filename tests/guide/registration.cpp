@@ -53,7 +53,7 @@ void expectToLieOnTheModel(const std::string &result) {
           << result << " moved by " << side * x << " " << side * y << " " << side * z;
 }
 
-// A T1 in which air is not 0 must give the same intensities, even outside the scan.
+// A T1 in which air is not 0 must give almost the same intensities, even outside the scan.
 void expectSameIntensitiesForOtherAir() {
   FloatImage<3> scan = readFloatImage<3>("../made-up/subject-t1.nii.gz");
   for (float &voxel : scan.voxels) voxel = voxel / 50 - 2;
@@ -113,7 +113,7 @@ TEST(Guide, RegistersScansAndMeasuresTheResult) {
   expectToLieOnTheModel("warped-t1.nii.gz");
   expectSameIntensitiesForOtherAir();
 
-  // The overlaps given on the page.
+  // The values of 1 - Dice given on the page.
   expectFigures("overlaps.txt", {0.16, 0.05, 0.34, 0.11, 0.18, 0.06}, 0.005);
 
   // The T1's few very bright voxels must not darken the white matter.

@@ -29,7 +29,8 @@ std::vector<unsigned char> inBytes(const std::vector<float> &greys) {
 
 }  // namespace
 
-// Like a script started by cron: almost no environment variables, and a link to the project's file.
+// The shells start as cron starts them, with almost no environment variables, and read guide/paths
+// through a link.
 TEST(Paths, AreFoundFromAnyFolderOrAskForTheProjectFolder) {
   const WorkingFolder folder;
   std::filesystem::create_symlink(PROJECT_FOLDER "/guide/paths", "link");

@@ -18,7 +18,8 @@ TEST(Study, RegistersEverySubjectAndListsFailedOnes) {
   EXPECT_TRUE(exists("change.nii.gz"));
   EXPECT_EQ(readText("change.png").substr(1, 3), "PNG");
 
-  // The size of a head must not affect the result: remove half of one subject's voxels.
+  // The size of a head must not affect the result. Clear every second voxel of one subject, as if
+  // its brain had half the volume.
   for (const char *name : {"patient1/subject", "patient1/grey-density"}) {
     auto voxels = readFile<unsigned char>(name);
     for (size_t i = 0; i < voxels.size(); i += 2) voxels[i] = 0;

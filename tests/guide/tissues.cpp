@@ -22,7 +22,7 @@ void growNeck(Bytes &head, Bytes &labels, int side) {
 }
 
 // Expects at most the fraction `allowedRest` of the other tissues to be left, and the brain to be
-// complete, including its ventricles.
+// almost complete, including its ventricles.
 void expectBrain(const Bytes &labels, double allowedRest) {
   const auto brain = readFile<unsigned char>("brain");
   ASSERT_EQ(brain.size(), labels.size());

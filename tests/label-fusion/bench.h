@@ -16,7 +16,7 @@ Bytes volume(Value value) {
   return makeVolume<unsigned char>(rows, columns, slices, value);
 }
 
-// Intensities that are never 0. No two patches are equal.
+// Intensities that are never 0. No two patches of 3 x 3 x 3 voxels are equal.
 inline int texture(int k, int i, int j) {
   return 100 + 60 * std::sin(1.3 * i + 0.2 * j) * std::cos(0.9 * j + 0.1 * k) +
          30 * std::sin(1.7 * k + 0.3 * i);

@@ -44,7 +44,7 @@ TEST(LabelMaps, DilationAndClosingAgreeWithSimpleMorphology) {
     EXPECT_EQ(voxelsOf(EnlargeMask(sparse, radius)), voxelsOf(Dilation(mask, 0, 255, ball(radius))))
         << radius;
 
-    // Labels 1 and 2 are scattered everywhere. Label 3 is a block that does not touch the border.
+    // Label 3 is a block that does not touch the border. Labels 1 and 2 are scattered around it.
     srand(radius);
     Bytes closed = make(9, 11, 8, [](int k, int i, int j) {
       const bool inBlock = k / 2 == 2 && i / 3 == 1 && j > 2 && j < 8;

@@ -155,8 +155,8 @@ TEST_F(Registration, EndsIfAnExternalProgramFailsOrWritesNoResult) {
   unsetenv("STAND_IN_FAILS");
 }
 
-// Labels each atlas in a list in its own run, all at the same time. The runs take place in a
-// subfolder and use relative paths to the atlases.
+// Labels each atlas of a list in a run of its own: first one after another, then all at the same
+// time. The runs take place in a subfolder and use relative paths to the atlases.
 TEST_F(Registration, ConcurrentRunsDoNotDisturbEachOther) {
   Settings settings = bothStages;
   settings.insert({{"AtlasPath", "../"}, {"LabelPath", "../../" + folderName()}});

@@ -4,8 +4,8 @@
 //
 // The environment variable STAND_IN_FAILS contains the name of a program that must fail, and a
 // number. If the number is below 10, the program does nothing and exits with this status.
-// Otherwise, its result is cut or extended to this number of bytes. "-again" after the name means
-// the program's second call, for the labels.
+// Otherwise, its result is cut or extended to this number of bytes; only flirt supports this.
+// "-again" after the name means the program's second call, for the labels.
 #include <filesystem>
 #include <fstream>
 #include <map>

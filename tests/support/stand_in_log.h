@@ -7,7 +7,8 @@
 #include <fstream>
 
 // Handles the environment variables that control a stand-in:
-//   STAND_IN_LOG    append the program's name, its arguments and its output file to this file
+//   STAND_IN_LOG    append the program's name and arguments to this file, and the name of the file
+//                   that receives its standard output, if any
 //   STAND_IN_WORKS  also do the work; by default, a stand-in that logs does nothing else
 //   STAND_IN_FAILS  end with status 3 if the command contains this text
 // Returns true if the stand-in has nothing else to do.

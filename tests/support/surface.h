@@ -64,7 +64,7 @@ inline Surface octahedronBall(int times, const BallShape &shape = {}) {
   return dividedSolid(octahedron, 1 << times, shape);
 }
 
-// A geodesic sphere with 10 * parts^2 + 2 vertices at nearly equal distances.
+// A geodesic sphere with 10 * parts^2 + 2 vertices, which are nearly evenly spaced.
 inline Surface icosahedronBall(int parts, const BallShape &shape = {}) {
   const float g = (1 + std::sqrt(5.0f)) / 2;
   const Surface icosahedron = {

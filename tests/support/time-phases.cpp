@@ -1,5 +1,6 @@
-// Runs a registration and prints the duration of each phase in seconds. Phases are recognised by
-// the lines that the program prints.
+// Runs a registration and prints one line: the seconds that each phase took, in the order of
+// `Phase` below, their total, the CPU time in seconds and the peak memory. Phases are recognised by
+// the lines that the registration prints.
 #include <sys/resource.h>
 
 #include <chrono>

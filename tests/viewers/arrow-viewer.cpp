@@ -92,7 +92,7 @@ TEST_F(ArrowViewer, keepsProportionsInAWideWindow) {
 TEST_F(ArrowViewer, rotatesAndChangesPlanes) {
   Viewer viewer(*screen, "displacement-arrow-viewer", arguments({0, 0, 0}));
   const Picture front = viewer.picture();
-  // "Z SLICE = 20" has 12 characters of 8 units; the last one ends 3 units earlier.
+  // "Z SLICE = 20" has 12 characters, 8 units apart. The last one is 5 units wide.
   const PixelArea label = front.area(isLabel);
   EXPECT_NEAR(label.right - label.left, 93 * pixelsPerUnit, 3);
 

@@ -136,7 +136,7 @@ TEST(Orientation, rotatesByARightAngle) {
   }
 }
 
-// The last plane along each axis is never interpolated, whatever the angle.
+// The last plane along each axis never contributes to the result, whatever the angle.
 TEST(Orientation, ignoresTheLastPlanes) {
   Volume<unsigned char> volume(11, 13, 12);
   for (int k = 0; k < 12; k++)

@@ -65,7 +65,7 @@ TEST(View, rotatesAndZoomsByMouse) {
     const char *what;
     std::vector<int> buttons;
     int dx, dy;
-    Fvector3d x, y;  // displayed positions of the two axes after a drag that starts at (150, 100)
+    Fvector3d x, y;  // where (1, 0, 0) and (0, 1, 0) appear after a drag from (150, 100)
   } cases[] = {
       {"no button", {}, 90, 0, {1, 0, 0}, {0, 1, 0}},
       {"button 1", {1}, 90, 0, {1, 0, 0}, {0, 1, 0}},
@@ -265,10 +265,11 @@ TEST(Lattice, hasNodesEveryTenthOfTheRowsAndFourthOfTheSlices) {
     EXPECT_EQ(scene.faces[4 * node + i].y, ends[i]);
     EXPECT_EQ(scene.faces[4 * node + i].z, ends[i]);
   }
-  EXPECT_EQ(scene.faces[3].y, 0);  // the first node has no previous one
+  EXPECT_EQ(scene.faces[3].y, 0);  // no previous column: the line ends at the first node itself
 }
 
 TEST(Lattice, smallFieldsHaveANodeForEveryVoxel) {
+  // 6 nodes; the other 6 entries are not used.
   EXPECT_EQ(latticeScene(fieldOf(3, 2, 1), {}, {}).positions.size(), 12u);
 }
 
@@ -278,7 +279,7 @@ TEST(Lattice, isCutBeforeScalingAndColouredByAnImage) {
   SurfaceOptions options;
   options.zoom_ratio = 0.5;
   options.cut = true;
-  options.cutMax.x = 17;  // leaves 9 of 10 rows
+  options.cutMax.x = 17;  // leaves 9 of 10 rows of nodes
   options.ShowCertainSubSurface = 1;
   const SurfaceScene scene = latticeScene(fieldOf(20, 20, 8), grey, options);
   int lines = 0;

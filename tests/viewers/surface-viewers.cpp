@@ -65,10 +65,7 @@ TEST_F(SurfaceViewers, applyTheirOptions) {
     double share;  // fraction of the ball's pixels
   } cases[] = {
       {"lower half", {"-C", "50,0,50"}, isLit, 0.5},
-      {"the same half, seen from the side where it hides nothing",
-       {"-C", "50,0,50", "-r", "90"},
-       isLit,
-       1},
+      {"the same half, seen from above as a full disc", {"-C", "50,0,50", "-r", "90"}, isLit, 1},
       {"values below the default threshold", {"-B"}, reddish, 1},
       {"values above a lower threshold", {"-B", "-T", "0.68"}, bluish, 1},
   };

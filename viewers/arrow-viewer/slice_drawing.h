@@ -8,12 +8,12 @@
 
 struct PlaneSettings {
   Fvector3d meshColour = {110 / 255.0f, 180 / 255.0f, 110 / 255.0f};
-  int GAP = 5;           // voxels between nodes
-  float THRESH_LEN = 0;  // shorter displacements are drawn as points
-  Fvector3d undefined = {-5000, -5000, -5000};
-  bool ABSOLUTE_POS = true;  // the vectors are positions, not displacements
-  float ZOOMS = 1.5;         // scale factor for the arrows
-  char VIEW = 'Z';           // the axis perpendicular to the plane
+  int GAP = 5;           // node spacing, in voxels
+  float THRESH_LEN = 0;  // displacements shorter than this, in voxels, are drawn as points
+  Fvector3d undefined = {-5000, -5000, -5000};  // marks voxels without a value
+  bool ABSOLUTE_POS = true;                     // the vectors are positions, not displacements
+  float ZOOMS = 1.5;  // half the length of an arrow, divided by that of the displacement
+  char VIEW = 'Z';    // the axis perpendicular to the plane
   int zSlice = 0;
 };
 

@@ -8,8 +8,8 @@
 
 #include "lib/program/command_line.h"
 
-// The system stops a background program that reads from the terminal, unless the program ignores
-// SIGTTIN. Then only the read fails.
+// The system stops a background program that reads from the terminal. If the program ignores
+// SIGTTIN, it continues, and only the read fails.
 TypedNumbers::TypedNumbers() {
   signal(SIGTTIN, SIG_IGN);
 }

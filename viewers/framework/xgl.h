@@ -36,7 +36,8 @@ void endDraw();
 
 // For your own programs; the viewers here do not call the next three.
 
-// Like drawTriIrregMesh, but for a grid of N x M vertices, and the normals are not reversed.
+// Like drawTriIrregMesh, but for a grid of N x M vertices. The normals are not reversed, and
+// `greys` sets colours from blue (0) to white (1).
 void drawQuadRegMesh(const Fvector3d *const *vertices, const Fvector3d *const *normals,
                      const float *const *greys, int N, int M);
 // Between these two calls, everything drawn appears immediately, on top of the picture.

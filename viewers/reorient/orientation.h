@@ -74,7 +74,8 @@ class Orientation {
 
   // For your own programs; the window does not call the next two.
 
-  // Interpolates the volume at the position to which the rotation maps a voxel; 0 outside.
+  // Interpolates the volume at the position to which the rotation maps a voxel. Returns 0 outside
+  // the volume, and also beyond its second-to-last row, column or slice.
   float transform(const Volume<unsigned char> &volume, int i, int j, int k) const;
   // Computes the rotation that best maps the points Q to the points P, each about their centroid.
   void rotmat(const std::vector<Fvector3d> &P, const std::vector<Fvector3d> &Q);
@@ -98,7 +99,8 @@ class Orientation {
 // Stretches n samples to n * factor entries by linear interpolation and appends a 0.
 std::vector<unsigned char> stretch(const unsigned char *samples, int n, float factor);
 
-// The line through two points, extended to the borders of a picture with `width` columns.
+// The line through two points, extended to the left, right and top borders of a picture with
+// `width` columns. A vertical line ends at row `width`.
 struct PixelLine {
   int x1, y1, x2, y2;
 };

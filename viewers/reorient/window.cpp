@@ -274,7 +274,8 @@ void ReorientWindow::buildMenus() {
   XtManageChild(bar);
 }
 
-// If the display has no free colour for a level, the most similar allocated colour is used.
+// Allocates a display colour for each grey level. If the display has none left, the most similar
+// allocated colour is used.
 void ReorientWindow::buildLookup() {
   Display *const display = XtDisplay(form_);
   Colormap colormap;

@@ -17,7 +17,8 @@ Lattice GenerateMeshZviews(const Volume<Fvector3d> &field, int step, int sliceSt
 // Returns `point` if it lies inside a volume of that size, otherwise `other`.
 Ivector3d Constraint(const Ivector3d &point, const Ivector3d &size, const Ivector3d &other);
 
-// Draws the lines with the intensities of `greyImage`, unless that image has no voxels.
+// Builds the scene for the grids of GenerateMeshZviews. If `greyImage` has voxels, their
+// intensities set the brightness of the lines.
 SurfaceScene latticeScene(const Volume<Fvector3d> &field, const Volume<unsigned char> &greyImage,
                           const SurfaceOptions &options);
 

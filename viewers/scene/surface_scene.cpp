@@ -22,8 +22,8 @@ OptionLines surfaceOptions(SurfaceOptions &o) {
           {'B', "read the colours of the vertices from Boundary.Strong.Color",
            &o.BoundaryStrongnessAsColor},
           {'T',
-           "with -B, if the file has one value per vertex: values below this are red, the others "
-           "cyan to white",
+           "with -B, if the file has one value per vertex: values below this are red to magenta, "
+           "the others cyan to white",
            &o.ColorThreshold},
           {'w', "white background", &o.whiteBackground},
           {'z', "zoom factor; values below 1 make the surface smaller", &o.zoom_ratio},
@@ -115,7 +115,8 @@ bool isSet(const Fvector3d &colour) {
   return colour.x != unsetColour.x || colour.y != unsetColour.y || colour.z != unsetColour.z;
 }
 
-// If the vertex colour file is too short, the remaining vertices keep their colours.
+// Reads one value per vertex from the vertex colour file, and paints the vertex with colour(value).
+// If the file is too short, the remaining vertices keep their colours.
 template <class Colour>
 void paintByFile(SurfaceScene &scene, Colour colour) {
   const int vertices = int(scene.positions.size());

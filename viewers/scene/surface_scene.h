@@ -11,9 +11,9 @@
 
 struct SurfaceScene {
   std::vector<Fvector3d> positions;
-  std::vector<Fvector3d> normals;       // as find_norms_byFaces returns them; reversed for drawing
+  std::vector<Fvector3d> normals;       // drawTriIrregMesh uses them reversed
   std::vector<float> red, green, blue;  // per vertex, 0 to 1
-  Faces faces;                          // a hidden face names one vertex three times
+  Faces faces;                          // a face that names one vertex three times is invisible
   Fvector3d centre = {0, 0, 0};
   float rotation = 0;  // about the x axis, in degrees
   bool whiteBackground = false;
@@ -43,7 +43,7 @@ struct SurfaceOptions {
 OptionLines surfaceOptions(SurfaceOptions &options);
 void printSettings(const SurfaceOptions &options);
 
-// Each of the next functions applies one display option or a group of options.
+// The next functions apply the display options.
 
 // Hides the faces with the indices first, first + step, first + 2 * step ..., rounded down.
 void thinFaces(Faces &faces, double first, double step);
@@ -58,8 +58,9 @@ void scaleAbout(const Fvector3d &centre, std::vector<Fvector3d> &positions, cons
                 float zoom, const Fvector3d &ratio);
 void paint(SurfaceScene &scene, int vertex, const Fvector3d &colour);
 void computeNormals(SurfaceScene &scene, bool lightingInverse);
-// Paints the marked vertices, then those in the vertex colour file. If a colour for the whole
-// surface is set, it replaces all others, unless BoundaryStrongnessAsColor is set.
+// Paints the vertices chosen by FeaPointNum and `point`, then those in the vertex colour file if an
+// option asks for it. If a colour for the whole surface is set, it replaces all others, unless
+// BoundaryStrongnessAsColor is set.
 void paintByOptions(SurfaceScene &scene, const SurfaceOptions &options);
 // Applies thinFaces, showPart and cutFaces.
 void hideByOptions(SurfaceScene &scene, const NeighbourRows &neighbours,
