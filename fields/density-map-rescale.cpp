@@ -8,13 +8,13 @@
 int main(int argc, char **argv) {
   float rate = NAN;
   int rows = 256, columns = 256;
-  const std::string usage =
-      readOptionLines(argc, argv, 2, "<input_file> <output_file>",
-                      {{Option('V', &rate),
-                        "required: multiply all values by this factor; fractions are cut off, "
-                        "which makes the total a few per cent too small if the factor is near 1",
-                        {"<float>", ""}},
-                       {'X', "number of rows and columns in each slice", &rows, &columns}});
+  const std::string usage = readOptionLines(
+      argc, argv, 2, "<input_file> <output_file>",
+      {{Option('V', &rate),
+        "required: multiply all values by this factor; results are capped at 255, and fractions "
+        "are cut off, which makes the total a few per cent too small if the factor is near 1",
+        {"<float>", ""}},
+       {'X', "number of rows and columns in each slice", &rows, &columns}});
   if (argc < 4) showUsage(usage.c_str());
   if (std::isnan(rate)) fail("option -V is required: the factor for all values");
   printf("VolRate=%f\nSize is [ %d %d ]\nReading input image < %s >\n", rate, rows, columns,

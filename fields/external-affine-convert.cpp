@@ -20,7 +20,7 @@ OptionLine voxelSizeOption(char letter, const char *image, VoxelSize *size) {
                    for (float length : size->along)
                      if (length == 0) failForOption(letter, value);
                  }),
-          std::string("distances between the rows, columns and slices of the ") + image + ", in mm",
+          std::string("distance between the rows, columns and slices of the ") + image + ", in mm",
           textOf(s, s + 1, s + 2)};
 }
 

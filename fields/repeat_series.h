@@ -5,12 +5,13 @@
 #include "lib/program/option_lines.h"
 
 // The main function of warp-repeat-series and warp-series-chain. Calls prepare(field, frames)
-// before the output file is created, so that a program can read more input.
+// before the output file is created, so that a program can read more input. `note` is added to the
+// usage text.
 template <class Prepare>
-int repeatField(int argc, char **argv, Prepare prepare) {
+int repeatField(int argc, char **argv, Prepare prepare, const std::string &note = "") {
   int frames = 5;
   const std::string usage =
-      readOptionLines(argc, argv, 2, "<3D VectorField with sizes> <4D VectorField>",
+      readOptionLines(argc, argv, 2, "<3D VectorField with sizes> <4D VectorField>" + note,
                       {{Option('t', &frames, 1), "number of frames, required", {"<int>", ""}}});
   if (argc < 4) showUsage(usage.c_str());
 

@@ -175,7 +175,9 @@ int main(int argc, char **argv) {
         {"<int>", ""}},
        {'R', "fit only a rotation and a shift", &settings.RotationOnly},
        {'r', "fit only a rotation, a shift and one scale for all axes", &settings.RigidOnly},
-       {'D', "round displacements to whole voxels first", &settings.DigitalEffect},
+       {'D',
+        "round displacements to whole voxels first; negative ones become up to 1.5 voxels too high",
+        &settings.DigitalEffect},
        {'A', "use all brain voxels above 20, not only those at tissue boundaries",
         &settings.UseEdgeCorrespondences, false}});
   puts("\n\n\n\nCompute_TransformFromDisplacementField...\n");

@@ -5,12 +5,12 @@
 
 int main(int argc, char **argv) {
   int oldSide = 256, side = 256;
-  readOptionLines(
-      argc, argv, 2, "<input VectorField> <output VectorField>",
-      {{'v', "width and height of the slices of the input, in voxels", &oldSide},
-       {'o',
-        "width and height of the slices of the output; the number of slices changes in proportion",
-        &side, 1}});
+  readOptionLines(argc, argv, 2, "<input VectorField> <output VectorField>",
+                  {{'v', "width and height of the slices of the input, in voxels", &oldSide},
+                   {'o',
+                    "width and height of the slices of the output, in voxels; the number of slices "
+                    "changes in proportion",
+                    &side, 1}});
   printf("Orig_image_size=%d, Output_image_size=%d\n", oldSide, side);
   const auto old = ReadField(argv[1], oldSide);
   printf("given: Orig_image_size=%d Orig_z_size=%d\n", oldSide, old.slices());

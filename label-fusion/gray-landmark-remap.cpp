@@ -5,6 +5,7 @@
 
 #include "label-fusion/parameter_file.h"
 #include "label-fusion/whole_volume.h"
+#include "lib/program/arguments.h"
 #include "lib/program/command_line.h"
 #include "lib/program/program_start.h"
 #include "lib/volume/float_volume.h"
@@ -18,6 +19,7 @@ struct Model {
 };
 
 [[noreturn]] void PrintUsage(const std::string &program) {
+  printForHelp("Option -v must be given: the number of rows, columns and slices");
   fprintf(stderr,
           "Usage: %s InputImage(unsigned short) OutputImage (float) TrainResult.txt [options]\n"
           "\n[Options]\n"

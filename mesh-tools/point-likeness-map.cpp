@@ -103,12 +103,14 @@ int main(int argc, char **argv) {
   int Img_XY = 256, scale = 3;
   Ivector3d s = {128, 128, 64};
   readOptionLines(
-      argc, argv, 2, "<model.original.image> <obj.original.image>",
-      {{'s', "sampling rate: use every n-th voxel along each axis", &XYZres},
+      argc, argv, 2,
+      "<model.original.image> <obj.original.image>\n\tThe result is written to SimilarityMap.N, "
+      "where N is the radius (-n).",
+      {{'s', "subsampling factor n: use a grid that is n times coarser along each axis", &XYZres},
        {'D', "folder of the model, ending in /", &MdlDirtory},
        {'X', "width and height of the slices, in voxels", &Img_XY},
-       {'n', "radius of the neighbourhoods that are compared, in sampled voxels", &scale, 0},
-       {'P', "point of the model: row, column, slice, in sampled voxels", &s.x, &s.y, &s.z}});
+       {'n', "radius of the neighbourhoods that are compared, in subsampled voxels", &scale, 0},
+       {'P', "point of the model: row, column, slice, in subsampled voxels", &s.x, &s.y, &s.z}});
   requirePositive('s', XYZres);
   printf(" Model directory: %s\n Sampling rate: %f\nImg_XY=%d\nscale=%d\ns=(%d,%d,%d)\n",
          MdlDirtory.c_str(), XYZres, Img_XY, scale, s.x, s.y, s.z);
@@ -123,8 +125,10 @@ int main(int argc, char **argv) {
 
   Volume<ImgAttribute> model = sampleLabels(modelLabels, XYZres, image_size, z_size);
   if (!model.contains(s))
-    fail("option -P: voxel (%d,%d,%d) is outside the model, which has %d x %d x %d sampled voxels",
-         s.x, s.y, s.z, image_size, image_size, z_size);
+    fail(
+        "option -P: voxel (%d,%d,%d) is outside the model, which has %d x %d x %d subsampled "
+        "voxels",
+        s.x, s.y, s.z, image_size, image_size, z_size);
   printf("Mdl_PointerTop5Percent=%d\n", Compute_GeometricFeatures(model, scale));
   puts("\n\n^^^^ Segmented object image input!");
   Volume<ImgAttribute> subject = sampleLabels(subjectLabels, XYZres, image_size, z_size);

@@ -13,7 +13,7 @@ struct TagGrid {
 
   OptionLines options() {
     return {{Option('V', numbersFor<'x'>('V', 3, &ratioX, &ratioY, &ratioZ)),
-             "voxel size in millimetres: width, height, slice spacing",
+             "voxel width, voxel height and slice spacing, in mm",
              {"<float>x<float>x<float>", "0.9375x0.9375x1.5"}},
             {'X', "width and height of the slices, in voxels", &image_size}};
   }

@@ -129,19 +129,22 @@ Settings readSettings(int argc, char **argv) {
         {"<string>", ""}},
        {'v', "mask of the target's ventricles, 1 inside", &s.targetMask},
        {Option('p', with(readPressure)),
-        "factor by which the ventricles' volume grows; by default taken from the masks",
+        "factor by which the ventricles' volume grows, 0.3 to 4; by default taken from the masks",
         {"<float>", ""}},
        {'Q', "read -p as a strain, not a ratio; must come before -p", [&] { expectStrain(s); }},
        {switchWithValue('H', &s.scaledStiffness),
         "give the ventricles an elasticity of their own, relative to tissue: the file name given "
         "to -V must begin with this number"},
        number('t', "slice spacing divided by voxel width, for the pressure", &s.voxelRatio),
-       number('e', "radius of the closing that fills holes in the masks, in voxels", &s.closing),
+       number('e',
+              "radius of the closing that fills holes in the masks, in voxels; with -G, the masks "
+              "are only dilated",
+              &s.closing),
        {'c', "the mask given to -V is a tumour, drawn into the result as 200 (255 with -E)",
         &s.tumour},
        {Option('G', with(readPullWeight)),
         "also pull the ventricles' boundary onto the target's; strength as a percentage of a "
-        "landmark's pull",
+        "landmark's pull; values below 1 are read as 100",
         {"<float>", ""}},
        number('z', "slice spacing divided by voxel width, for the search of -G", &s.sliceRatio),
        number(
@@ -179,7 +182,9 @@ Settings readSettings(int argc, char **argv) {
        {'W', "also warp the points in this file; the result has .warped appended to the file name",
         &s.contours},
        {'O', "with -W: write no image", &s.contoursOnly},
-       {'A', "write density maps of grey matter, white matter and ventricles instead of an image",
+       {'A',
+        "write density maps instead of an image: <result>.gm (grey matter), .wm (white matter) and "
+        ".vn (ventricles)",
         &s.tissueMaps},
        number('B',
               "value that one voxel adds to a density map (-A); with -i 1, also the value that one "

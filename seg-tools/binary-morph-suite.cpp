@@ -22,8 +22,8 @@ void readCommandLine(int argc, char **argv, Settings &s) {
         "4 like 3, but plane by plane along each axis, 5 remove noise",
         {"<int>", ""}},
        {'r',
-        "radius, in voxels; with -t 0 and 1, the mask grows or shrinks along the axes only, by one "
-        "voxel less than this, or by fewer across thick slices (-v)",
+        "radius of the neighbourhood, in voxels; with -t 0 and 1, the mask grows or shrinks along "
+        "the axes only, by one voxel less than this, or by fewer across thick slices (-v)",
         &s.radius, 0},
        {'l',
         "with -t 3 and 4: fill a voxel if more than this fraction of its neighbourhood is "

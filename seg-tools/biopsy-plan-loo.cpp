@@ -11,7 +11,8 @@ int main(int argc, char **argv) {
   int Num_Prostates = 20, NeedleRadius = 2;
   bool SmoothProbabilityFunction = false;
   readOptionLines(argc, argv, 0, "",
-                  {{'K', "number of needles", &planner.needles, 0},
+                  {{'K', "number of needles; fewer are placed if these already hit all samples",
+                    &planner.needles, 0},
                    {'M', "number of samples", &Num_Prostates, 1},
                    reader.option(),
                    {'R',

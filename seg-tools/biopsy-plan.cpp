@@ -29,7 +29,8 @@ void readCommandLine(int argc, char **argv, Settings &s) {
       "<atlas image>\n\tThe atlas image does not affect the plan. The needles are drawn into a "
       "copy of it.",
       without(SEARCHES ? "" : "s",
-              {{'K', "number of needles", &s.planner.needles, 0},
+              {{'K', "number of needles; fewer are placed if these already hit all samples",
+                &s.planner.needles, 0},
                {'M', "number of samples", &s.Num_Prostates, 1},
                s.reader.option(),
                {'R',
@@ -44,7 +45,9 @@ void readCommandLine(int argc, char **argv, Settings &s) {
                        [&](const char *value) { s.ResultedFile = SampleReader::firstWord(value); }),
                 "prefix of the report's file name",
                 {"<string>", ""}},
-               {'s', "improve the plan by moving needles, as long as this hits more samples",
+               {'s',
+                "improve the plan: move needles as long as this hits more samples, and remove "
+                "needles that are not needed",
                 &s.LocalSearch}}));
   s.atlasName = argv[1];
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%f\n SmoothProbabilityFunction=%d\n",

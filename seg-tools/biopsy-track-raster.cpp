@@ -56,8 +56,9 @@ int main(int argc, char **argv) {
       argc, argv, 2,
       "<needle list file> <output image>\n\tThe list starts with the number of needles, half their "
       "length, and their radius. Each needle then has nine numbers: its centre, the direction of "
-      "its axis, and a direction at right angles to the axis.\n\tBoth directions must have length "
-      "1. Only the half of the needle that faces the second direction is drawn.",
+      "its axis, and a direction at right angles to the axis. Lengths are in voxels, coordinates "
+      "in the order row, column, slice.\n\tBoth directions must have length 1. Only the half of "
+      "the needle that faces the second direction is drawn.",
       {{'d', "number of rows, columns and slices of the image", &X, &Y, &Z}});
   requirePositive('d', X, Y, Z);
   printf("\nInput biopsy TXT file = %s, will generate a biopsy image %s of size (%d, %d, %d)\n",

@@ -26,7 +26,9 @@ int main(int argc, char **argv) {
         &RegionPointNum},
        {'O', "write only the result, not the intermediate steps", &temporary.areWritten, false},
        {'X', "width and height of the slices, in voxels", &image_size},
-       {'B', "at the end, enlarge the mask along the axes by one voxel less than this number",
+       {'B',
+        "at the end, enlarge the mask along the axes by one voxel less than this number; above 3, "
+        "by fewer across slices",
         &extension, 0}});
   printf("\n\nRegionPointNum_FG_Z=%d\n\n", RegionPointNum);
   printf("image_size=%d\nOpeningSizeInFinalExtraction=%d\n", image_size, extension);

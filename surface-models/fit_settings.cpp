@@ -5,7 +5,10 @@
 OptionLines fitOptions(FitSettings &s) {
   return {
       {'R', "step size: how much of each displacement found is applied, 0 to 1", &s.Deform_RATE},
-      {'l', "number of the first result file", &s.last_order},
+      {'l',
+       "number of the first result file; with 0, the iterations write Tulv.ver.norm.nbr0, "
+       "Tulv.ver.norm.nbr1 and so on",
+       &s.last_order},
       {'r', "initial search range, in voxels: half on each side", &s.search_resolution, 0},
       {'i', "number of iterations", &s.iterations},
       {'h', "maximum number of neighbours per vertex in the mesh file", &s.max_nbr},

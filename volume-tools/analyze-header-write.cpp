@@ -24,7 +24,7 @@ int main(int argc, char **argv) {
   const std::string usage = readOptionLines(
       argc, argv, 1, "<header file>",
       {{'d', "number of columns, rows and slices", &sizes[0], &sizes[1], &sizes[2]},
-       {'r', "width, height and thickness of the voxels, in mm", &pixdim[1], &pixdim[2],
+       {'r', "voxel width, voxel height and slice spacing, in mm", &pixdim[1], &pixdim[2],
         &pixdim[3]},
        {Option('t',
                [&](const char *name) {

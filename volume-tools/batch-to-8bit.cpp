@@ -9,9 +9,10 @@
 
 constexpr bool real = std::is_floating_point_v<VOXEL>;
 
-constexpr const char *names =
-    real ? "<front> <rear>\n\tReads the files <front>0<rear>, <front>1<rear> and so on."
-         : "<front> <rear>\n\tReads the files <front>00<rear>, <front>01<rear> and so on.";
+const std::string names =
+    std::string("<front> <rear>\n\tReads the files ") +
+    (real ? "<front>0<rear>, <front>1<rear>" : "<front>00<rear>, <front>01<rear>") +
+    " and so on. Writes each as bytes to NAME.byte.";
 
 // In float series, the leading zero is optional; in 16-bit series, all numbers below 10 have one.
 std::string fileName(const std::string &front, long long number, const std::string &rear) {
@@ -22,11 +23,12 @@ std::string fileName(const std::string &front, long long number, const std::stri
 
 int main(int argc, char **argv) {
   int rows = 256, columns = 256, multiple = 1, start = 0;
-  readOptionLines(argc, argv, 2, names,
-                  {real ? OptionLine('v', "rows and columns of the slices", &rows, &columns)
-                        : OptionLine('v', "width and height of the slices, in voxels", &rows),
-                   {'m', "number of files", &multiple, 1},
-                   {'s', "number of the first file", &start}});
+  readOptionLines(
+      argc, argv, 2, names,
+      {real ? OptionLine('v', "number of rows and columns in each slice", &rows, &columns)
+            : OptionLine('v', "width and height of the slices, in voxels", &rows),
+       {'m', "number of files", &multiple, 1},
+       {'s', "number of the first file", &start}});
   if (!real) columns = rows;
   const char *front = argv[1], *rear = argv[2];
   if (real)

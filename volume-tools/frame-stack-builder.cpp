@@ -12,7 +12,7 @@ int main(int argc, char **argv) {
       argc, argv, 2,
       "<frame> <output>\n\tCollects slice 40, counted from 0, of the files <frame>1, <frame>2 and "
       "so on.",
-      {{'s', "width and height of the slices, in voxels, and number of slices in each frame", &side,
+      {{'s', "width (= height) of the slices, in voxels, and number of slices in each frame", &side,
         &slices},
        {'t', "number of frames", &frames, 1}});
   requirePositive('s', side);

@@ -137,7 +137,7 @@ OptionLines optionsFor(Settings &s) {
                     noLesions = {
                         {'i', "labels of white matter, grey matter and CSF", &s.WM, &s.GM, &s.CSF}};
   return joined(
-      {{{'d', "rows and columns of the slices", &s.rows, &s.columns}},
+      {{{'d', "number of rows and columns in each slice", &s.rows, &s.columns}},
        LESION ? lesions : noLesions,
        {{'w', "intensity of white matter", &s.white},
         {'g', "intensity of grey matter", &s.gray},

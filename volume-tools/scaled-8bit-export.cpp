@@ -9,7 +9,7 @@
 int main(int argc, char **argv) {
   int rows = 256, columns = 256;
   readOptionLines(argc, argv, 2, "<input> <output>",
-                  {{'d', "rows and columns of the slices", &rows, &columns}});
+                  {{'d', "number of rows and columns in each slice", &rows, &columns}});
   const char *input = argv[1], *output = argv[2];
 
   printf("Reading input image < %s >\n", input);

@@ -18,7 +18,7 @@ int main(int argc, char **argv) {
   int thick = 40, angle = 30;
   readOptionLines(
       argc, argv, 1, "<output, 256 x 256 x 128>",
-      {{'t', "thickness of the tubes, in voxels", &thick, 0},
+      {{'t', "thickness of the tubes, in voxels, up to 127", &thick, 0},
        {'a', "angle between the two upper tubes and the horizontal, in degrees", &angle}});
   printf("thick=%d\nangle=%d\n", thick, angle);
 

@@ -24,11 +24,12 @@ Volume<unsigned char> PlaceTwoImgsSidebySide(const VolumePair &pair, Ivector3d m
 int main(int argc, char **argv) {
   VolumePair pair;
   int Width = 0;
-  readOptionLines(argc, argv, 3, "<left> <right> <output>",
-                  pair.options({{'w',
-                                 "margin around the content of the left volume, in voxels; 0 cuts "
-                                 "off the last row of the content",
-                                 &Width}}));
+  readOptionLines(
+      argc, argv, 3, "<left> <right> <output>",
+      pair.options({{'w',
+                     "margin around the content of the left volume, in voxels; 0 cuts off the last "
+                     "row of the content, and in the right volume also its first and last column",
+                     &Width}}));
   pair.printSettings();
   puts("");
   pair.read(argv[1], argv[2]);

@@ -12,7 +12,7 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 1,
       "<input>\n\tWrites Xslice000.raw, Xslice001.raw and so on, or the same with Y or Z.",
-      {{'s', "rows and columns of the slices", &rows, &columns},
+      {{'s', "number of rows and columns in each slice", &rows, &columns},
        {Option('v', &view),
         "required: x writes one plane per row, y one per column, z one per slice",
         {"<char>", ""}},

@@ -98,8 +98,10 @@ void help_callback() {
   stop("\n" PROGRAM
        " registers two images with diffeomorphic demons. It uses the Insight Toolkit (ITK).\n"
        "The list files for -F and -M name the images to compare: either one image per histogram "
-       "bin, or just the fixed image (-F) and the moving image (-M) themselves.\n"
-       "All listed images must have as many rows, columns and slices as the fixed image.");
+       "bin, or just the fixed image (-F) and the moving image (-M) themselves.\nAll listed images "
+       "must have as many rows, columns and slices as the fixed image.\nThe registration starts "
+       "from the field given with -b or the transform given with -p, if any; with -b, -p is "
+       "ignored.");
 }
 
 arguments parseOpts(int argc, char **argv) {

@@ -58,7 +58,8 @@ struct PlanarPair final : GreyPair {
     return joined(
         {without("as", searchOptions(settings)),
          edgePairOptions(),
-         {{'s', "subsampling: use every n-th pixel along each axis", &wholeRate_,
+         {{'s', "subsampling factor n: use a grid that is n times coarser along each axis",
+           &wholeRate_,
            [&] {
              settings.XYZres = wholeRate_;
              requirePositive('s', wholeRate_);

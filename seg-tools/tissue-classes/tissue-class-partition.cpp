@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "lib/program/arguments.h"
 #include "lib/program/command_line.h"
 #include "lib/program/result_log.h"
 #include "lib/program/waiting_threads.h"
@@ -27,6 +28,10 @@ const char *const usage[] = {"                                                 "
                              "                                  "};
 
 [[noreturn]] void showUsage() {
+  printForHelp(
+      "Separate two numbers by a blank: -d 256 256. Image types are 1 (bytes), 2 (unsigned "
+      "16-bit), -2 (signed 16-bit), 4 (32-bit integers) and -4 (floats). Voxel dimensions are the "
+      "width and the slice spacing, in mm");
   for (const char *line : usage) fprintf(stderr, "%s\n", line);
   exit(255);
 }

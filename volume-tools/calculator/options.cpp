@@ -170,8 +170,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        integer},
 
       {chooseWith(Operation::shift, {'S', with(readShift)}),
-       "shift cyclically by this many columns (H) or rows (V); D moves the darkest column in "
-       "the right half to the left edge",
+       "shift cyclically by this many columns (H) or rows (V), towards higher indices; D moves the "
+       "darkest column in the right half to the left edge",
        {"<char,int>", ""}},
       {chooseWith(Operation::reorient, {'O', with(readOrientation)}),
        "new axes of the slices (z), rows (x) and columns (y): zxy changes nothing, xzy swaps "

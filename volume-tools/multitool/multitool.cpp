@@ -189,8 +189,8 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
        "add noise of this standard deviation",
        {"<float>", ""}},
       list('A', "<int>",
-           "majority vote of this many label volumes, <input_file>1, <input_file>2 and so on; the "
-           "result is 0, 204 or 255",
+           "majority vote of this many volumes with the labels 0, 204 and 255: <input_file>1, "
+           "<input_file>2 and so on",
            AverageOfSamples),
 
       integer('r', "mean of the volume and its mirror image about this column",
