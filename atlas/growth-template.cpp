@@ -135,8 +135,8 @@ std::string GrowthTemplate::fieldBetween(int from, int to, const std::string &sc
 }
 
 // Warps the scans selected for an atlas to match it. Each field is composed in steps: from this
-// atlas to the one nearest to the subject's age, on to that age, to the reference scan, and finally
-// to the selected scan.
+// atlas to the one nearest to the subject's age, to that atlas warped to the exact age, to the
+// reference scan, and finally to the selected scan.
 void GrowthTemplate::warpScans(const Subject &subject, int atlas) {
   const std::string name = subject.folder.name(), field = subjectField(subject) + "VORMEX",
                     toScan = name + "CMField";

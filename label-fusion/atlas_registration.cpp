@@ -21,8 +21,8 @@ std::string headerOf(const std::string &image) {
 struct Failure {};  // thrown after the error has been reported
 
 // Runs the external programs for one atlas. Commands and file names are templates, filled in from
-// `values`. The programs run in a scratch folder, so their temporary files cannot overwrite files
-// of the user.
+// `values`. The programs run in a scratch folder, so their temporary files cannot overwrite the
+// user's files.
 class AtlasPrograms {
  public:
   AtlasPrograms(const std::string &folder, const Values &values)

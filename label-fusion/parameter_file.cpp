@@ -13,7 +13,7 @@ namespace {
 
 constexpr char blanks[] = " \t";
 
-// Removes blanks and the carriage return of Windows files.
+// Removes spaces and the carriage return of Windows files.
 std::string trimmed(const std::string &text) {
   constexpr char ends[] = " \t\r";
   const size_t start = std::min(text.find_first_not_of(ends), text.size());

@@ -47,7 +47,7 @@ struct Setting {
       target;
 };
 
-// Reads the settings from a file. Blanks and Windows line ends are removed around values and around
-// the items of a list. An invalid number ends the program.
+// Reads the settings from a file. Spaces and Windows line endings are removed around values and
+// around the items of a list. An invalid number ends the program.
 void readSettings(const std::string &path, const std::vector<Setting> &settings,
                   size_t longestLine = ParameterFile::usualLine);

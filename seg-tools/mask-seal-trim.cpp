@@ -7,8 +7,8 @@
 int main(int argc, char **argv) {
   int radius = 3, extension = 0;
   OptionLine extend('T',
-                    "at the end, enlarge the mask along the axes by this number of voxels; above "
-                    "2, by fewer across slices",
+                    "at the end, enlarge the mask along the axes by this number of voxels; if it "
+                    "is above 2, by fewer voxels across slices",
                     &extension, 0);
   // mask-spur-trim accepts any value and only prints it.
   if (!SEALS) extend = Option('T', [&](const char *value) { readNumbers(value, &extension); });
@@ -16,8 +16,8 @@ int main(int argc, char **argv) {
                   "<input_file> <output_file>" + slicesOf256 +
                       (SEALS ? "" : " The mask must use 0 and 255, not 0 and 1."),
                   {{'n',
-                    SEALS ? "dilate and then erode along the axes, each by one voxel less than "
-                            "this; above 3, by fewer across slices"
+                    SEALS ? "dilate, then erode, along the axes by one voxel less than this "
+                            "number; if it is above 3, by fewer voxels across slices"
                           : "erode and then dilate along the axes, each by one voxel less than "
                             "this; above 3, by fewer across slices",
                     &radius, 1},

@@ -20,7 +20,7 @@ void requireField(const InputFile &file, int side, int slices, long long header)
 }
 
 // Ends the program if the file is a text file, that is, if its first bytes are all printable and
-// include a line end. Vectors practically never look like that.
+// include a line ending. Vectors practically never look like that.
 void refuseText(InputFile &file) {
   char start[1000];
   const size_t bytes = file.read(start, sizeof start);

@@ -52,7 +52,7 @@ struct MatrixOf {
 using DenseMatrix = MatrixOf<double>;
 
 void Mat_Zeros(DenseMatrix &m);
-// Copies the rows r0 to r1 and the columns c0 to c1 of `from` to the block of `to` that starts at
+// Copies rows r0 to r1 and columns c0 to c1 of `from` to the block of `to` that starts at
 // (toRow, toColumn). If the block does not fit into `to`, or `from` lacks some of the elements,
 // nothing is copied. If the block's first element is outside `to`, the program ends.
 template <class T>
@@ -70,10 +70,10 @@ void Mat_Copy(MatrixOf<T> &to, const MatrixOf<T> &from, int toRow, int toColumn,
 void Mat_EqualCopy(DenseMatrix &to, const DenseMatrix &from);
 
 // Elements are printed with "%12.3f " or, after a call to printMatricesInFull, with "%f ".
-// Mat_Print then adds a second blank.
+// Mat_Print then adds a second space.
 void printMatricesInFull();
 void Mat_Print(const DenseMatrix &m);
-void printElement(double value);  // prints the number and a blank
+void printElement(double value);  // prints the number and a space
 
 // Linear algebra. Inverses and decompositions are computed in single precision.
 

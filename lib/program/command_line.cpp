@@ -30,7 +30,7 @@ Option ignoredOption(char letter, bool takesValue) {
 }
 
 Option switchWithValue(char letter, bool *target) {
-  // With "::", getopt only accepts a value without a blank before it. A separate value belongs to
+  // With "::", getopt only accepts a value without a space before it. A separate value belongs to
   // no option and is skipped.
   Option option(letter, target);
   option.value = "::";

@@ -100,7 +100,7 @@ struct Option {
       : Option(letter, numbersFor(letter, sizeof...(targets), targets...)) {}
 
   char letter;
-  // As for getopt: "" no value, ":" a value, "::" an optional value without a blank before it.
+  // As for getopt: "" no value, ":" a value, "::" an optional value without a space before it.
   const char *value;
   std::function<void(const char *value)> apply;
 };

@@ -18,7 +18,7 @@ struct Loop {
 Loop count(const std::string &name, int first, int last, const std::string &other = "",
            int offset = 0);
 
-// Splits a template at blanks and fills in the values. Blanks within a value do not split it.
+// Splits a template at spaces and fills in the values. Spaces within a value do not split it.
 std::vector<std::string> fillWords(const std::string &text, const Values &values);
 
 // The texts from which the words, results and inputs of a Command (start_program.h) are built.

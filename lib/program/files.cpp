@@ -40,7 +40,7 @@ FILE *openPipeToRead(const std::string &path, const char *mode) {
 }
 
 // Returns null and sets errno if the file cannot be opened. Folders are refused: fopen accepts
-// them, but they cannot be read, and they seem to be larger than any memory.
+// them, but they cannot be read, and their reported size is impossibly large.
 FILE *openFile(const std::string &path, const char *mode) {
   std::error_code none;
   if (mode[0] == 'r' && std::filesystem::is_fifo(path, none)) return openPipeToRead(path, mode);

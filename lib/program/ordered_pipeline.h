@@ -45,7 +45,7 @@ void orderedPipelines(int volumes, int slices, int rows, int lag, MakeWork makeW
   {
     auto work = makeWork();
     // Slices must be started in ascending order. Otherwise, a thread could wait for a slice that no
-    // thread works on.
+    // thread is working on.
 #pragma omp for schedule(monotonic : dynamic, 1)
     for (int n = 0; n < volumes * slices; n++)
       for (int row = 0; row < rows; row++) {

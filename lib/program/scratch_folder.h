@@ -8,9 +8,9 @@
 // Failures throw std::runtime_error with the file and the reason.
 class ScratchFolder {
  public:
-  // Creates the hidden folder .PURPOSE-XXXXXX, for files that the programs of one run exchange. It
-  // is in the current folder unless `purpose` starts with the path of another one. Concurrent runs
-  // would otherwise overwrite each other's files. The folder is deleted with its content, even if
+  // Creates the hidden folder .PURPOSE-XXXXXX, for files that the programs of one run exchange, so
+  // that concurrent runs don't overwrite each other's files. It is in the current folder unless
+  // `purpose` starts with the path of another one. The folder is deleted with its content, even if
   // the program ends early.
   explicit ScratchFolder(const std::string &purpose) : ScratchFolder(purpose, purpose, "") {}
   ~ScratchFolder();

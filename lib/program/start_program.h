@@ -15,7 +15,7 @@
 bool startProgram(const std::vector<std::string> &words, const std::string &outputFile = "",
                   const std::string &folder = "");
 
-// The words separated by blanks, for messages.
+// The words separated by spaces, for messages.
 std::string commandText(const std::vector<std::string> &words);
 
 struct Command {

@@ -91,8 +91,8 @@ typename Image::Pointer readNumbers(const std::string &name) {
 // moved to the nearest point on its border.
 template <unsigned D>
 struct Source {
-  bool inside;                    // true up to half a voxel beyond the outermost voxels
-  ptrdiff_t corner;               // index of the voxel at or before the position along each axis
+  bool inside;       // true up to half a voxel beyond the centres of the outermost voxels
+  ptrdiff_t corner;  // index of the voxel at or before the position along each axis
   std::array<ptrdiff_t, D> step;  // index offset of the next voxel along each axis; 0 at the border
   std::array<double, D> share;    // fraction of the way to that voxel
 };

@@ -203,7 +203,8 @@ MultiChannelImage<D> loadHistograms(const char *side, const std::string &listFil
 }
 
 // Reads the images and their histogram fields. Voxels are compared by their index, so the moving
-// histogram field must have the same size as the fixed image, and the fixed one must cover it.
+// histogram field must have the same size as the fixed image. The fixed histogram field may be
+// larger, but must cover the fixed image.
 template <unsigned D>
 RegistrationInputs<D> readInputs(const arguments &args) {
   using Region = itk::ImageRegion<D>;

@@ -29,7 +29,7 @@ const char *const usage[] = {"                                                 "
 
 [[noreturn]] void showUsage() {
   printForHelp(
-      "Separate two numbers by a blank: -d 256 256. Image types are 1 (bytes), 2 (unsigned "
+      "Separate the two numbers with a space: -d 256 256. Image types are 1 (bytes), 2 (unsigned "
       "16-bit), -2 (signed 16-bit), 4 (32-bit integers) and -4 (floats). Voxel dimensions are the "
       "width and the slice spacing, in mm");
   for (const char *line : usage) fprintf(stderr, "%s\n", line);

@@ -32,7 +32,7 @@ inline void writeImageOf(const std::string &name, float value,
   writeFloatImage(name, image);
 }
 
-// The commands that the stand-ins have logged, with blanks between the words.
+// The commands that the stand-ins have logged, with spaces between the words.
 inline std::string logged() {
   std::string log = exists("log") ? readText("log") : "";
   std::replace(log.begin(), log.end(), '|', ' ');

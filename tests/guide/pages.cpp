@@ -23,7 +23,7 @@ Outcome runCommands(const std::string &commands) {
 
 Page::Page(const std::string &name) {
   namespace fs = std::filesystem;
-  // The blank in this name tests that the commands quote their paths.
+  // The space in this name tests that the commands quote their paths.
   const std::string home = folder_.path() + "/her home", project = folder_.path() + "/project";
   fs::create_directory(home);
   fs::create_directory(project);

@@ -34,7 +34,7 @@ struct Drivers : testing::Test {
   Drivers() { standIns.logTo("log"); }
 };
 
-// Expected commands, written with blanks between the words. The log has bars instead.
+// Expected commands, written with spaces between the words. The log has bars instead.
 struct Commands {
   std::string text;
 

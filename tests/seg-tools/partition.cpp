@@ -198,8 +198,8 @@ TEST(TissueClassPartition, WarnsIfItLeavesOutSlices) {
   }
 }
 
-// In a loop over a list of scans in folders, the rest of the list is on standard input. Questions
-// must not use it up, and no scan may be overwritten.
+// Scripts may call the program in a `while read` loop, where its standard input is the rest of the
+// list of scans. The program's prompts must not consume that list, and no scan may be overwritten.
 TEST(TissueClassPartition, KeepsTheScansOfALoop) {
   WorkingFolder folder;
   const std::string scan(400, 'a');

@@ -217,8 +217,8 @@ TEST(MesialShapeFit, DistinguishesTheKindsOfBoundaries) {
     int slice, row, column, expected;
   } cases[] = {{18, 52, 72, 150}, {18, 55, 74, 160}, {18, 55, 75, 255},
                {18, 57, 72, 255}, {18, 58, 72, 0},   {16, 50, 70, 150}};
-  // The enlarged box starts 10 voxels before the model. Each voxel is enlarged to two rows and two
-  // columns. On the far sides of the block, the boundary is in the second of the two.
+  // The enlarged box starts 10 voxels before the model, and each voxel becomes two rows and two
+  // columns. At the block's last row and column, the boundary lies in the second of these.
   for (const auto &c : cases)
     EXPECT_EQ(edges[3 * (c.slice - 4)][2 * (c.row - 38) + (c.row > 54)]
                    [2 * (c.column - 58) + (c.column > 74)],

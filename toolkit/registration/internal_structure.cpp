@@ -13,7 +13,7 @@ float plnp(int count) {
   return count ? -(count / 60000.0) * std::log(count / 60000.0) : 0;
 }
 
-// Computes one feature per level for each voxel of the slices 60 to 64. To do so, compares the
+// Computes one feature per level for each voxel of slices 60 to 64. To do so, compares the
 // window around the voxel, sampled at the spacing of the level, with a second window: either the
 // mirror image of the first, or the window at the next coarser spacing.
 template <class Compare>

@@ -1,5 +1,5 @@
 // More attributes like those in registration/intensity-pair/internal_structure.h, written to files
-// with the same names. Only the slices 60 to 64 are processed; all others are 0.
+// with the same names. Only slices 60 to 64 are processed; all others are 0.
 #pragma once
 
 #include "registration/intensity-pair/internal_structure.h"

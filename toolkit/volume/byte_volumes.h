@@ -43,8 +43,8 @@ Volume<unsigned char> read_image8(const std::string &path, int columns, int rows
                                   int header);
 Volume<unsigned char> read_short_image(const std::string &path, int columns, int rows, int slices,
                                        int header, int maxmode, int minmode);
-// The same into an existing array. Returns 0 if `slices` is 0 and the file has no whole slice,
-// otherwise 1.
+// Like read_short_image, but reads into an existing array. Returns 0 if `slices` is 0 and the file
+// has no whole slice, otherwise 1.
 int mread_short_image(const std::string &path, unsigned char *dst, int columns, int rows,
                       int slices, int header, int maxmode, int minmode);
 

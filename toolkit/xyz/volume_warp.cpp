@@ -49,9 +49,9 @@ void volume_transformation(dbox &V, const dbox &source, const deformationfield &
 
 namespace {
 
-// Relabels all voxels below the threshold that the field moves, except on the faces of the volume.
-// A voxel becomes grey matter (150) if its neighbourhood has more than twice as many voxels of grey
-// matter as of all lower labels together, otherwise CSF (10).
+// Relabels all voxels that the field moves and whose label is below the threshold, except on the
+// faces of the volume. A voxel becomes grey matter (150) if its neighbourhood has more than twice
+// as many voxels of grey matter as of all lower labels together, otherwise CSF (10).
 void vote(dbox &labels, const deformationfield &f, float threshold) {
   dbox voted = labels.copy();
   const Box all = extent(f);

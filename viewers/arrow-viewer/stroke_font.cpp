@@ -10,7 +10,7 @@
 
 namespace {
 
-// Parses lines such as "0,3 6,3; 0,6 6,6": points are separated by blanks, lines by semicolons.
+// Parses lines such as "0,3 6,3; 0,6 6,6": points are separated by spaces, lines by semicolons.
 std::vector<charpoint> glyph(const std::string &lines) {
   std::vector<charpoint> points;
   std::istringstream text(lines);

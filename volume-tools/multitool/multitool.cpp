@@ -144,8 +144,8 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
                        textOf(&tool.sigma, &tool.smoothTimes)),
       integer('U', "running mean across slices, with this many slices on each side", UrethraSmooth),
       integer('E',
-              "erode: clear voxels below 100 that touch the background, this many times; towards "
-              "the last rows and slices, one pass can clear many layers",
+              "erode: clear voxels below 100 that touch the background, this many times; in the "
+              "last rows and slices, a single pass can clear many layers",
               EroseImageFrom0Background),
 
       real('f', "edge strength, after Gaussian smoothing with this sigma, in voxels",
@@ -153,7 +153,8 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
       real('c',
            "thin edges, found slice by slice after Gaussian smoothing with this sigma, in voxels",
            findEdgesInSlices),
-      real('k', "the same in planes across all three axes", findEdgesAlongAllAxes),
+      real('k', "the same, but in the planes perpendicular to each of the three axes",
+           findEdgesAlongAllAxes),
       integer(
           'g',
           "255 where the mean difference between neighbouring voxels along one axis, or half the "

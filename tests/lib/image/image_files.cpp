@@ -299,14 +299,14 @@ void asUser(const std::function<void()> &code) {
 }
 
 void setAccessList(const char *name) {
-  // Version 2, then the rights of the owner, a named user, the group, the mask and others.
+  // Version 2, then the permissions of the owner, a named user, the group, the mask and others.
   const uint16_t none = 0xffff, list[] = {2, 0,    1,    6,  none, none, 2,    4,  99, 0,    4,
                                           4, none, none, 16, 4,    none, none, 32, 0,  none, none};
   setxattr(name, "system.posix_acl_access", list, sizeof list, 0);
 }
 
-// Describes a file by its rights, group, number of hard links, the length of its access list, and
-// whether it is a symbolic link.
+// Describes a file by its permissions, group, number of hard links, the length of its access list,
+// and whether it is a symbolic link.
 std::string describe(const char *name) {
   struct stat status, link;
   if (stat(name, &status) != 0 || lstat(name, &link) != 0) return "missing";

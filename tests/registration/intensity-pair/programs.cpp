@@ -96,7 +96,7 @@ TEST(IntensityPair, UndoesAShift) {
     c.program.writeInput(c.shift);
     const Outcome outcome = c.program(with({"-i", "10"}, c.options));
     ASSERT_EQ(outcome.status, 0) << outcome.err;
-    // Only tensor-pair-elastic prints matrices in full, with two blanks at the end of each row.
+    // Only tensor-pair-elastic prints matrices in full, with two spaces at the end of each row.
     EXPECT_EQ(outcome.out.find("  \n") != std::string::npos, c.program.attribute == "FA");
     const Fvector3d mean = c.program.meanDisplacement();
     EXPECT_GT(mean.x, c.least) << c.program.name;

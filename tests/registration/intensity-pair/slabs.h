@@ -9,7 +9,7 @@
 
 enum class Slabs { flat, ramp, ridge, nothing };
 
-// The volumes contain the slices 60 to 64, the only ones for which some features are computed.
+// The volumes contain slices 60 to 64, the only ones for which some features are computed.
 inline Pyramid pyramidOf(Slabs slabs) {
   Volume<unsigned char> volume(9, 8, 70);
   for (int k = 0; k < 70; k++) {

@@ -143,8 +143,8 @@ TEST(Sequence, StartsFromTheFieldsOfACoarserRun) {
   }
 }
 
-// Without -U, the driving voxels start at their original positions. The movement by the previous
-// fields is then treated as a result of the first iteration and applied a second time.
+// Without -U, the driving voxels start at their original positions. The displacement from the
+// previous fields is then treated as a result of the first iteration and applied a second time.
 TEST(Sequence, DrivingVoxelsCanStartFromThePreviousFields) {
   for (bool update : {false, true}) {
     WorkingFolder folder;
