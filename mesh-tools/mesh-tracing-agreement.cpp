@@ -49,8 +49,8 @@ int main(int argc, char **argv) {
       argc, argv, 4,
       "Tulv.ver.norm.nbr??? Tulv.faces.hi??? img.manual.Painting segmented.img" + slicesOf256 +
           "\n\tEvery voxel that the surface touches is counted as inside, so the errors are not 0 "
-          "even for a perfect painting: for a ball of radius 30, the size error is about 7 % and "
-          "the overlapping error about 4 %.",
+          "even for a perfect painting: for a ball of radius 30, the size error is about 7% and "
+          "the overlapping error about 4%.",
       joined(
           {settings.options(),
            {{'W',

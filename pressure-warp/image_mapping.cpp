@@ -61,7 +61,7 @@ Image mapWeighted(const Settings &s, const Image &input, const Volume<Fvector3d>
     const float x = to[0] - row, y = to[1] - column, z = to[2] - slice;
     const double weight = 10 / (x * x + 0.1 + y * y + z * z);
     unsigned char &voxel = output[slice][row][column], &sum = weights[slice][row][column];
-    const double blended = sum * voxel + input[from.z][from.x][from.y] * weight;
+    const double blended = sum * voxel + input[from] * weight;
     voxel = truncateToVoxel<unsigned char>(blended / (sum + weight) + 0.5);
     // The sum of the weights is stored in a byte and wraps around.
     sum = truncateToVoxel<unsigned char>(sum + weight);
@@ -88,8 +88,8 @@ NearestMap mapNearest(const Settings &s, const Image &input,
     if (!band.contains(to.z)) return;
     if (s.referenceMap) std::swap(from, to);
     if (!input.contains(from.z, from.x, from.y) || !map.output.contains(to.z, to.x, to.y)) return;
-    map.output[to.z][to.x][to.y] = input[from.z][from.x][from.y];
-    map.hit[to.z][to.x][to.y] = 1;
+    map.output[to] = input[from];
+    map.hit[to] = 1;
   });
   return map;
 }

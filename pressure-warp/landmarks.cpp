@@ -125,7 +125,7 @@ Volume<Spring> tieLandmarks(const Settings &s, const std::vector<Landmark> &land
   Volume<Spring> springs(s.gridSide, s.gridSide, s.gridSlices);
   for (const auto &[source, target, tied] : landmarks) {
     const Fvector3d moved = target - source;
-    springs[tied.z][tied.x][tied.y] = {1, {tied.x + moved.x, tied.y + moved.y, tied.z + moved.z}};
+    springs[tied] = {1, {tied.x + moved.x, tied.y + moved.y, tied.z + moved.z}};
   }
   return springs;
 }

@@ -119,7 +119,7 @@ int main(int argc, char **argv) {
       {{'t', "forces above this magnitude are kept, and spread into regions with weaker forces",
         &threshold},
        {'i',
-        "number of iterations; use 10, since weak forces grow by 11 % per iteration and reach "
+        "number of iterations; use 10, since weak forces grow by 11% per iteration and reach "
         "useless values with the default",
         &iterations},
        {'s', "sigma of the Gaussian for edge detection, in voxels", &sigma},

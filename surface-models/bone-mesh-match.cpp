@@ -34,7 +34,7 @@ Settings readSettings(int argc, char **argv) {
              "this also skips the initial centring of the model",
              &s.Brenhal_Form},
             {'S',
-             "use only every n-th vertex of both surfaces during the first 70 % of the iterations",
+             "use only every n-th vertex of both surfaces during the first 70% of the iterations",
              &s.STEPPNT_UserInput, 1},
             {'O', "both surfaces are open: match borders only with borders", &s.UseStatusOnVer},
             Option('a', &s.fit.Affine_Degree),

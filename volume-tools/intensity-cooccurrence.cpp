@@ -9,7 +9,7 @@ int main(int argc, char **argv) {
   readOptionLines(argc, argv, 3,
                   "<input1> <input2> <histogram image>\n\tVoxels that are 0 in either volume are "
                   "ignored.\n\tMajorPoints.img keeps the voxels of the first volume whose pair of "
-                  "intensities is at least 40 % as frequent as the most frequent pair.",
+                  "intensities is at least 40% as frequent as the most frequent pair.",
                   {{'x', "width and height of the slices, in voxels", &imageSz}});
 
   puts(argv[1]);

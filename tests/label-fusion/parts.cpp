@@ -86,8 +86,7 @@ TEST(Intensities, AreNormalisedByTheirNeighbourhood) {
     const double mean = sum / 1331;
     for (const Ivector3d &o : offsetCube(5))
       squares += std::pow(clampedVoxel(image, p + o) - mean, 2);
-    ASSERT_NEAR(result[p.z][p.x][p.y], (image[p.z][p.x][p.y] - mean) / std::sqrt(squares / 1331),
-                1e-5);
+    ASSERT_NEAR(result[p], (image[p] - mean) / std::sqrt(squares / 1331), 1e-5);
   }
   EXPECT_EQ(
       GetNonZeroPointNum(NormalizedIntensityImage(make(6, 6, 6, [](int, int, int) { return 93; }))),

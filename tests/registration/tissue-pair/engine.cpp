@@ -131,7 +131,7 @@ struct PlainStep {
   void visit(int i, int shift, const Field &start) {
     const Ivector3d &p = run.MdlVer.voxels[i];
     const int side = 2 * shift + 3;
-    const Fvector3d &u = run.field[p.z][p.x][p.y], &f = run.MdlVer.forces[i];
+    const Fvector3d &u = run.field[p], &f = run.MdlVer.forces[i];
     const float r = run.ratio_iteration;
     Fvector3d d = {};
     float m = 0, bound = 100000;
@@ -152,7 +152,7 @@ struct PlainStep {
       }
     } else {
       m = 10000;
-      const Fvector3d &u0 = start[p.z][p.x][p.y];
+      const Fvector3d &u0 = start[p];
       d = {float((f.x + (u0.x - u.x)) * ((r + 1) + 1.0) / 2),
            float((f.y + (u0.y - u.y)) * ((r + 1) + 1.0) / 2),
            float((f.z + (u0.z - u.z)) * ((r + 1) + 1.0) / 2)};

@@ -61,9 +61,7 @@ struct Series {
   }
 
   // The masks are used in the second half of the run.
-  bool isMasked(float ratio, int t, const Place &p) const {
-    return ratio > 0.5 && masks[t][p.z][p.x][p.y];
-  }
+  bool isMasked(float ratio, int t, const Place &p) const { return ratio > 0.5 && masks[t][p]; }
   // The smoothing factor for each voxel, inside and outside the masks.
   auto shares(float ratio, const SequenceSmoothing &s) const {
     return [this, ratio, c = s.Laplacian_SmoothCoeff, w = s.Hippo_Weight](int t, const Place &p) {
@@ -76,7 +74,7 @@ struct Series {
     return [this](int t, const Place &p) { return nearest(position(p) + at(t - 1, p)); };
   }
 
-  Fvector3d &at(int t, const Place &p) { return fields[t][p.z][p.x][p.y]; }
+  Fvector3d &at(int t, const Place &p) { return fields[t][p]; }
   void pull(int t, const Place &p, const Fvector3d &target, float share) {
     Fvector3d &v = at(t, p);
     v = v + (target - v) * share;

@@ -19,7 +19,7 @@ TEST(SequenceSmoothing, EqualsThePlainImplementation) {
   }
   const Correspondences correspondences(frames, side, slices);
   const auto follow = [&](int t, const Place &p) {
-    return nearest(position(p) + motion[t - 1][p.z][p.x][p.y]);
+    return nearest(position(p) + motion[t - 1][p]);
   };
 
   SequenceSmoothing s;
@@ -53,7 +53,7 @@ TEST(SequenceSmoothing, EqualsThePlainImplementation) {
           [&](Series &series) {
             for (int pass = 0; pass < 2; pass++) {
               series.smoothFrames(0, [&](int t, const Place &p) {
-                const ImgAttribute &a = series.models[t][p.z][p.x][p.y];
+                const ImgAttribute &a = series.models[t][p];
                 if (a.Tiss == 0) return 0.0f;
                 if (series.isMasked(ratio, t, p)) return h;
                 return a.Edge == 100 || a.Edge == 180 ? c / 100 : c;
@@ -88,6 +88,6 @@ TEST(CycleSmoothing, ComputesTheDifferenceFromTheNeighbours) {
   for (const Place &p : allPlaces())
     for (int t = 0; t < frames; t++) {
       const Fvector3d expected = t ? series.mean(t, p) - series.at(t, p) : Fvector3d{};
-      EXPECT_EQ(memcmp(&differences[t][p.z][p.x][p.y], &expected, sizeof expected), 0);
+      EXPECT_EQ(memcmp(&differences[t][p], &expected, sizeof expected), 0);
     }
 }

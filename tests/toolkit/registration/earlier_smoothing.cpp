@@ -45,9 +45,8 @@ TEST(EarlierSmoothing, OfCyclesDoesItsSteps) {
       [&](Series &series) { SmoothDeformationField_record(series.all, series.attributes, s); },
       [&](Series &series) {
         for (Fvector3d &v : series.fields[0]) v = {};
-        series.smoothFrames(1, [&](int t, const Place &p) {
-          return series.models[t][p.z][p.x][p.y].Edge ? c / 15 : c;
-        });
+        series.smoothFrames(
+            1, [&](int t, const Place &p) { return series.models[t][p].Edge ? c / 15 : c; });
         series.smoothTracks(1, temporal, 1, 0.5, true, false, stay);
       });
   for (float ratio : {0.5f, 0.9f})

@@ -31,7 +31,7 @@ void add(DrivingVoxels<ImgAttribute> &list, Volume<ImgAttribute> &volume, const 
   list.attributes.push_back(attribute);
   list.positions.push_back({float(voxel.x), float(voxel.y), float(voxel.z)});
   list.forces.push_back({9, 9, 9});
-  volume[voxel.z][voxel.x][voxel.y] = attribute;
+  volume[voxel] = attribute;
 }
 
 // Makes a run with one driving voxel in the subject and three around it in the model. The first of
