@@ -11,8 +11,8 @@ struct RegularizationSettings {
 };
 
 // Moves each vector towards the mean of its neighbours, within the tissue and a layer of one voxel
-// around it. The layer gets the label 1 in `labels`, which are then written to cap.img. The field
-// is also shifted by half a voxel along each axis.
+// around it. The layer gets the label 1 in `labels`, which are then written to cap.img. The whole
+// field is also shifted, by half a voxel in rows, columns and slices.
 void SmoothDeformationFieldByRegularization(Volume<unsigned char> &labels, Volume<Fvector3d> &field,
                                             const RegularizationSettings &settings);
 

@@ -11,7 +11,7 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3,
       "<VectorField.Subj2Mdl> <Segmented.Subj.img> <output VectorField.Subj2Mdl.smoothed>\n"
-      "\tThe field is also shifted by half a voxel along each axis.\n"
+      "\tThe field is also shifted, by half a voxel in rows, columns and slices.\n"
       "\tAlso writes cap.img: the segmented image with a layer of one voxel, label 1, around the "
       "tissue.",
       {{'s', "width and height of the slices, in voxels", &side},

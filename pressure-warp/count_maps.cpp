@@ -71,7 +71,7 @@ void mapCounts(const Settings &s, const Volume<unsigned char> &input,
 
   const SampleWalk walk(s, displacement, Lattice::ofVoxels(s), maps[0].slices());
   walk(omp_get_max_threads(), 0, [&](const Ivector3d &from, Lanes to, const Band &band) {
-    if (!input.contains(from.z, from.x, from.y)) return;
+    if (!input.contains(from)) return;
     const Deposit deposit = depositOf(input[from]);
     if (deposit.map < 0) return;
     if (s.interpolation == Settings::nearest)

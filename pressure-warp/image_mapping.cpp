@@ -55,7 +55,7 @@ Image mapWeighted(const Settings &s, const Image &input, const Volume<Fvector3d>
   const SampleWalk walk(s, displacement, Lattice::upToFaces(s, s.fineness), output.slices());
   walk(omp_get_max_threads(), 0, [&](const Ivector3d &from, Lanes to, const Band &band) {
     const int slice = truncatedIndex(to[2], output.slices() - 1);
-    if (!band.contains(slice) || !input.contains(from.z, from.x, from.y)) return;
+    if (!band.contains(slice) || !input.contains(from)) return;
     const int row = truncatedIndex(to[0], s.side - 1), column = truncatedIndex(to[1], s.side - 1);
     if (row < 0 || column < 0) return;
     const float x = to[0] - row, y = to[1] - column, z = to[2] - slice;
@@ -87,7 +87,7 @@ NearestMap mapNearest(const Settings &s, const Image &input,
                     truncatedIndex(place[2], s.talairach * s.otherSlices)};
     if (!band.contains(to.z)) return;
     if (s.referenceMap) std::swap(from, to);
-    if (!input.contains(from.z, from.x, from.y) || !map.output.contains(to.z, to.x, to.y)) return;
+    if (!input.contains(from) || !map.output.contains(to)) return;
     map.output[to] = input[from];
     map.hit[to] = 1;
   });

@@ -18,8 +18,8 @@ int main(int argc, char **argv) {
                   {{'n',
                     SEALS ? "dilate, then erode, along the axes by one voxel less than this "
                             "number; if it is above 3, by fewer voxels across slices"
-                          : "erode and then dilate along the axes, each by one voxel less than "
-                            "this; above 3, by fewer across slices",
+                          : "erode, then dilate, along the axes by one voxel less than this "
+                            "number; if it is above 3, by fewer voxels across slices",
                     &radius, 1},
                    extend});
   printf("nbrSize=%d    OutExtend=%d\n", radius, extension);

@@ -64,7 +64,7 @@ TEST(TissueClassPartition, SeparatesBands) {
       // With so much noise, a seventh of the voxels in the first two bands look like the other
       // band. Only their neighbours show the right label.
       {{"-r", "3"}, {60, 80, 160}, 15, {0, 83, 249, 166}},
-      // Of the five classes, the first and the last are merged, and so are the third and the
+      // The program merges the first of the five classes with the last, and the third with the
       // fourth.
       {{}, {90, 110, 145, 175, 235}, 2, {0, 83, 249, 249, 249, 166}},
       {{"-r4"}, {70, 90, 120, 240}, 2, {0, 62, 248, 186, 124}},

@@ -85,7 +85,7 @@ struct Series {
     int count = 0;
     for (const Ivector3d &o : offsetsByShell(3)) {
       const Place q = p + o;
-      if ((!o.x && !o.y && !o.z) || !fields[t].contains(q.z, q.x, q.y)) continue;
+      if ((!o.x && !o.y && !o.z) || !fields[t].contains(q)) continue;
       sum = sum + at(t, q);
       count++;
     }

@@ -65,7 +65,7 @@ TEST(EarlierSmoothing, OfCyclesDoesItsSteps) {
                    {std::pair(0, 3), std::pair(3, 0), std::pair(1, 2), std::pair(2, 1)}) {
                 const Fvector3d u = series.at(a, p), q = position(p) + u;
                 const Place w = {int(q.x + 0.5), int(q.y + 0.5), int(q.z + 0.5)};
-                if (!series.fields[b].contains(w.z, w.x, w.y)) continue;
+                if (!series.fields[b].contains(w)) continue;
                 Fvector3d &v = series.at(b, w);
                 v = v + (Fvector3d{} - u - v) * (late ? temporal : c);
               }
