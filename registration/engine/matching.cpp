@@ -1,6 +1,9 @@
 #include "registration/engine/matching.h"
 
+#include <algorithm>
 #include <cstdio>
+
+#include "lib/numeric/vector_geometry.h"
 
 Candidates candidatesByShell(int reach, int increment) {
   const int side = 2 * reach / increment + 1, half = side / 2;
@@ -14,33 +17,33 @@ Candidates candidatesByShell(int reach, int increment) {
 
 namespace {
 
-// Combines all n steps in the row index, all n in the column index, and those steps in the slice
-// index that have the numbers z.x to z.y.
-Candidates inRaster(std::vector<float> steps, int n, Ivector2d z) {
-  Candidates candidates{std::move(steps), {}};
+// All displacements on the raster, shortest first. Displacements across slices are left out if
+// `acrossSlices` is false.
+Candidates inRaster(int reach, int increment, bool acrossSlices) {
+  Candidates candidates;
+  for (int step = -reach; step <= reach; step += increment) candidates.steps.push_back(step);
+  const int n = candidates.steps.size();
+  const bool skipsZero = acrossSlices && reach % increment != 0;
+  if (skipsZero || !acrossSlices) candidates.steps.push_back(0);
+  // Without 0, voxels that match where they are would have to move.
+  if (skipsZero) candidates.order.push_back({n, n, n});
+  const int first = acrossSlices ? 0 : n, last = acrossSlices ? n - 1 : n;
   for (int x = 0; x < n; x++)
     for (int y = 0; y < n; y++)
-      for (int k = z.x; k <= z.y; k++) candidates.order.push_back({x, y, k});
+      for (int k = first; k <= last; k++) candidates.order.push_back({x, y, k});
+  std::stable_sort(candidates.order.begin(), candidates.order.end(),
+                   [&](const Ivector3d &a, const Ivector3d &b) {
+                     return Fvector3dmag(candidates[a]) < Fvector3dmag(candidates[b]);
+                   });
   return candidates;
-}
-
-std::vector<float> stepsWithin(int reach, int increment) {
-  std::vector<float> steps;
-  for (int step = -reach; step <= reach; step += increment) steps.push_back(step);
-  return steps;
 }
 
 }  // namespace
 
 Candidates candidatesInRaster(int reach, int increment) {
-  const std::vector<float> steps = stepsWithin(reach, increment);
-  const int n = steps.size();
-  return inRaster(steps, n, {0, n - 1});
+  return inRaster(reach, increment, true);
 }
 
 Candidates candidatesInPlane(int reach, int increment) {
-  std::vector<float> steps = stepsWithin(reach, increment);
-  const int n = steps.size();
-  steps.push_back(0);
-  return inRaster(steps, n, {n, n});
+  return inRaster(reach, increment, false);
 }

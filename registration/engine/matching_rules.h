@@ -119,8 +119,8 @@ struct MatchingRules {
   }
 };
 
-// The rules of the older search: displacements are tried in raster order, and the field is pulled
-// more strongly towards the affine map early in a run.
+// The rules of the older search: displacements on a raster are tried, and the field is pulled more
+// strongly towards the affine map early in a run.
 template <class Rules>
 struct RasterSearch : Rules {
   Candidates candidates(int reach, int increment) const override {

@@ -125,14 +125,14 @@ TEST(IntensitySeries, FieldsEqualThoseOfAPlainImplementation) {
     std::vector<std::string> options;
     Fvector3d sum;  // of all fields
   } cases[] = {
-      {joint, with(slowly, {"-T", "-c", "0.5", "-R", "0.3"}), {30668.12f, 17530.81f, 16048.59f}},
-      {joint, widely, {34202.47f, 19967.27f, 18286.01f}},
+      {joint, with(slowly, {"-T", "-c", "0.5", "-R", "0.3"}), {33229.86f, 16390.63f, 16100.17f}},
+      {joint, widely, {33181.37f, 20061.69f, 18263.64f}},
       {mamma, with(slowly, {"-c", "5", "-R", "0.1"}), {8943.03f, 2111.66f, 0}},
-      {mamma, with(widely, {"-c", "1", "-O"}), {16565.76f, 9804.08f, 0}},
-      {cerebrum, with(slowly, {"-c", "5", "-R", "0.1"}), {11671.41f, 3164.65f, 5997.34f}},
-      {cerebrum, with(widely, {"-c", "1", "-O"}), {16859.52f, 10004.71f, 8776.26f}},
-      {heart, with(slowly, {"-c", "1"}), {8618.15f, 5337.77f, 4959.69f}},
-      {heart, with(widely, {"-R", "0.3", "-s", "0.7"}), {43844.87f, 63438.63f, 29159.89f}},
+      {mamma, with(widely, {"-c", "1", "-O"}), {16325.87f, 10525.04f, 0}},
+      {cerebrum, with(slowly, {"-c", "5", "-R", "0.1"}), {11867.26f, 2916.71f, 6294.20f}},
+      {cerebrum, with(widely, {"-c", "1", "-O"}), {17221.80f, 9266.78f, 8010.50f}},
+      {heart, with(slowly, {"-c", "1"}), {8440.94f, 5095.99f, 4760.69f}},
+      {heart, with(widely, {"-R", "0.3", "-s", "0.7"}), {87487.94f, 71595.65f, 42722.84f}},
   };
   for (const auto &c : cases) {
     SCOPED_TRACE(c.program);

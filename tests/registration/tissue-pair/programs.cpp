@@ -92,6 +92,20 @@ TEST(TissuePair, EqualVolumesStayInPlace) {
   }
 }
 
+// Along a flat face, many displacements match equally well.
+TEST(TissuePair, BoxesStayInPlace) {
+  const Labels box = makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
+    const int depth =
+        std::min({k, slices - 1 - k, i / 2, (side - 1 - i) / 2, j / 2, (side - 1 - j) / 2});
+    return depth < 4 ? 0 : depth < 6 ? 10 : depth < 9 ? 150 : 250;
+  });
+  const Program &trial = programs[1];
+  WorkingFolder folder;
+  trial.writeInput(box, box);
+  ASSERT_EQ(trial({"-i", "5"}).status, 0);
+  EXPECT_LT(meanLength(ReadSizedField("DeformationField.float.img")), 0.02);
+}
+
 TEST(TissuePair, ACoarseRunFirstHelpsWithLargeShifts) {
   const Labels far = phantom(side, slices, {6});
   WorkingFolder folder;

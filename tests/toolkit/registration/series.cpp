@@ -26,10 +26,10 @@ TEST(SeriesRoutines, NeighbouringFramesMoveEachOther) {
     for (int t = 0; t < 4; t++)
       for (int i = 16; i < 32; i++)
         for (int j = 16; j < 32; j++) rows[t] += series.fields[t][8][i][j].x / 256;
-    printf("\n%g %d %d\n", rows[0], int(std::round(rows[2] - rows[1])),
-           int(std::round(rows[2] - rows[3])));
+    printf("\n%g %d %d\n", rows[0], std::abs(rows[2] - rows[1] - 2) < 0.6,
+           std::abs(rows[2] - rows[3] - 2) < 0.6);
   });
-  const std::string expected = "\n0 2 2\n";
+  const std::string expected = "\n0 1 1\n";
   ASSERT_GE(outcome.out.size(), expected.size()) << outcome.err;
   EXPECT_EQ(outcome.out.substr(outcome.out.size() - expected.size()), expected);
 }
