@@ -22,7 +22,7 @@ int main(int argc, char **argv) {
 
   auto map = ReadImg<unsigned char>(argv[1], rows, columns);
   printf("Image Size (%d, %d, %d);\n", rows, columns, map.slices());
-  float total = 0;
+  double total = 0;
   for (unsigned char voxel : map) total += voxel;
   printf("totalVol=%f\n", total);
 

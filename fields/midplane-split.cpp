@@ -30,11 +30,11 @@ struct Settings {
 
 struct Measures {
   Sides segmented, estimated;
-  float overlap = 0;
+  double overlap = 0;
 
   std::string text() const {
-    const float o = segmented.total(), e = estimated.total(), both = o + e;
-    const float difference = both == 0 ? 0 : 2 * (o - e) / both;
+    const double o = segmented.total(), e = estimated.total(), both = o + e;
+    const double difference = both == 0 ? 0 : 2 * (o - e) / both;
     const double overlay = both == 0 ? 0 : 1 - 2.0 * overlap / both;
     char text[1000];
     snprintf(text, sizeof text,

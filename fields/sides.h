@@ -1,10 +1,11 @@
-// Sums for the two sides of a midplane. The midplane is given by its column.
+// Sums for the two sides of a midplane. The midplane is given by its column. Doubles, because
+// floats become wrong by a per cent after some hundred thousand voxels.
 #pragma once
 
 struct Sides {
-  float left = 0, right = 0;
+  double left = 0, right = 0;
 
-  float &at(int column, float midplane) { return column - midplane > 0 ? right : left; }
-  float total() const { return left + right; }
-  float asymmetry() const { return total() == 0 ? 0 : (right - left) / total(); }
+  double &at(int column, float midplane) { return column - midplane > 0 ? right : left; }
+  double total() const { return left + right; }
+  double asymmetry() const { return total() == 0 ? 0 : (right - left) / total(); }
 };

@@ -61,12 +61,10 @@ std::vector<int> countValues(const Voxels &volume, int threshold) {
 }
 
 void printLabelVolumes(const std::vector<int> &counts, const Settings &s) {
-  const float voxel = s.spacing.x * s.spacing.y * s.spacing.z;
+  const double voxel = double(s.spacing.x) * s.spacing.y * s.spacing.z;
   for (int label : s.labelList) {
-    float volume = 0;
     const int voxels = label > 0 && label < 65536 ? counts[label] : 0;
-    for (int i = 0; i < voxels; i++) volume += voxel;
-    printf("%1.1f ", volume);
+    printf("%1.1f ", voxel * voxels);
   }
   puts("");
 }
