@@ -53,7 +53,7 @@ int main(int argc, char **argv) {
   if (length < slice || (length < slice * slices && length % slice > sequenceFieldHeader))
     fail("%s: the field's slices do not have %d x %d vectors", argv[1], side, side);
   const auto field = ReadField(argv[1], side, slices, header);
-  if (length < slice * slices)
+  if (length < slice * slices && length % slice == 0)
     fprintf(stderr,
             "%s: read as %lld slices of %d x %d vectors. If its slices have another size, resample "
             "it with warp-regrid first\n",

@@ -36,6 +36,7 @@ struct LabelBlanking {
     auto volume = ReadImg<Voxel>(input, image_size, image_size);
     printf("z_size=%d\n", volume.slices());
     refuseFloats(labels, volume.size());
+    if (sizeof(Label) == 1) refuseWords(labels, volume.size());
     const auto mask = ReadImg<Label>(labels, image_size, image_size, volume.slices());
     for (size_t i = 0; i < volume.size(); i++)
       if (std::count(MaskValue, MaskValue + 3, mask.data()[i])) volume.data()[i] = Voxel();
@@ -56,5 +57,17 @@ struct LabelBlanking {
           "%s: the labels are floats. Convert them to bytes first, for example with "
           "labels_in_bytes from guide/scans",
           labels);
+  }
+
+  // Ends the program if labels that should be bytes have 16 bits. The two bytes of a label mostly
+  // differ, but neighbouring voxels of a byte volume with more slices are mostly equal.
+  static void refuseWords(const char *labels, size_t voxels) {
+    if (InputFile(labels).length() != (long long)(voxels * sizeof(short))) return;
+    long long different = 0;
+    for (const unsigned short v : readItems<unsigned short>(labels))
+      if (v != 0) different += v >> 8 == (v & 255) ? -1 : 1;
+    if (different > 0)
+      fail("%s: the labels have 16 bits. Convert them to bytes first, with header-16to8-cast",
+           labels);
   }
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <climits>
 
 #include "lib/volume/trilinear.h"
 
@@ -31,10 +32,26 @@ void refuseText(InputFile &file) {
   file.seek(0);
 }
 
+// Ends the program if this is a sequence field file and `slices` reach beyond its first frame.
+void refuseSequence(InputFile &file, int slices) {
+  if (file.length() <= sequenceFieldHeader) return;
+  const long long side = file.value<int>(), perFrame = file.value<int>(),
+                  frames = file.value<int>(), bytes = file.length() - sequenceFieldHeader,
+                  vectors = bytes / (long long)sizeof(Fvector3d);
+  const bool isSequence = side > 0 && perFrame > 0 && side * side <= vectors / perFrame &&
+                          bytes % (side * side * perFrame * (long long)sizeof(Fvector3d)) == 0 &&
+                          vectors / (side * side * perFrame) == frames;
+  if (isSequence && (slices < 0 ? frames > 1 : slices > perFrame))
+    fail("%s: this is a sequence field file (frames: %lld). Give a field file of a single frame",
+         file.path().c_str(), frames);
+  file.seek(0);
+}
+
 }  // namespace
 
 Volume<Fvector3d> ReadSizedField(const std::string &path) {
   InputFile file(path);
+  refuseSequence(file, INT_MAX);  // its header is longer, so even a single frame would be misread
   const int side = file.value<int>();
   const int slices = file.value<int>();
   requireField(file, side, slices, sizedFieldHeader);
@@ -80,6 +97,7 @@ long long findFirstVector(InputFile &file, int rows, int columns) {
 
 Volume<Fvector3d> ReadField(const std::string &path, int side, int slices, bool header) {
   InputFile file(path);
+  refuseSequence(file, slices);
   const long long found = findFirstVector(file, side, side);
   return ReadImg<Fvector3d>(path, side, side, slices,
                             header ? std::max(found, sizedFieldHeader) : found);

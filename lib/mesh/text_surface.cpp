@@ -44,6 +44,23 @@ class TextReader {
     file_.seek(position);
   }
 
+  // Ends the program if a file read with both counts at the start has the number of triangles after
+  // the vertices. The first coordinate, or its whole part, has then been read as that number. Call
+  // this after reading the vertices.
+  void refuseStandard(int triangles, float lastCoordinate) {
+    const long long position = ftello(file_.stream());
+    float next = 0;
+    long long numbers = fscanf(file_.stream(), "%f", &next) == 1;
+    while (fscanf(file_.stream(), "%*s") != EOF) numbers++;
+    if (numbers > 0 && numbers != 3LL * triangles &&
+        (numbers == 3 * double(lastCoordinate) || numbers == 1 + 3 * double(next)))
+      fail(
+          "%s: the number of triangles comes after the vertices. The chosen option is for files in "
+          "which it comes before them",
+          file_.path().c_str());
+    file_.seek(position);
+  }
+
  private:
   void require(bool read) {
     if (!read)
@@ -64,6 +81,8 @@ TextSurface readTextSurface(const std::string &path, TextForm form, bool withFac
   if (form == TextForm::countsFirst) surface.faceCount = text.count();
   for (int v = 0; v < vertices; v++) surface.vertices.push_back(text.point());
   if (form == TextForm::standard && vertices > 0) text.refuseCountsFirst(surface.vertices[0].x);
+  if (form == TextForm::countsFirst && vertices > 0)
+    text.refuseStandard(surface.faceCount, surface.vertices.back().z);
   if (!withFaces) return surface;
   if (form == TextForm::standard) surface.faceCount = text.count();
   for (int f = 0; f < surface.faceCount; f++) {

@@ -19,8 +19,7 @@ struct TextSurface {
 };
 
 // Reads the vertices and, if `withFaces` is set, the triangles; otherwise the file need not contain
-// any triangles. Ends the program if the file ends early, or if it has both counts at the start and
-// `form` is `standard`.
+// any triangles. Ends the program if the file ends early, or if it is in the other form.
 TextSurface readTextSurface(const std::string &path, TextForm form = TextForm::standard,
                             bool withFaces = true);
 

@@ -61,6 +61,8 @@ TEST(Tensors, AreClearedByLabels) {
   remove("out");
   writeFile<float>("labels", {10, 50, 150, 0});
   expectRefusal("tensor-region-clear", {"in", "labels", "out", "-s", "2", "-v", "50,150,150"});
+  writeFile<short>("labels", {10, 50, 150, 0});
+  expectRefusal("tensor-region-clear", {"in", "labels", "out", "-s", "2", "-v", "50,150,150"});
 }
 
 TEST(Tensors, AnisotropyOfKnownEigenvalues) {

@@ -98,6 +98,23 @@ TEST(TextSurface, BothNumbersFirstAreNotTheStandardForm) {
   }
 }
 
+// The vertices would be wrong here, too.
+TEST(TextSurface, TheStandardFormDoesNotHaveBothNumbersFirst) {
+  WorkingFolder folder;
+  const std::pair<const char *, bool> cases[] = {
+      {"3\n5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true},
+      {"3\n5.5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true},
+      {"3 1\n5 0 0\n6 0 0\n5 1 2\n1 2 3\n", false},
+      {"3 5\n5 0 0\n6 0 0\n5 1 2\n", false},  // without triangles
+  };
+  for (const auto &[text, refused] : cases) {
+    writeText("text", text);
+    const Outcome outcome = runHere([] { readTextSurface("text", TextForm::countsFirst, false); });
+    EXPECT_EQ(outcome.status, int(refused)) << text;
+    EXPECT_EQ(outcome.err.find("text: the number of triangles comes after") == 0, refused);
+  }
+}
+
 TEST(TextSurface, CornerNumbersAreLoweredByTenThousandAndOneAtMost) {
   Faces faces = {{10003, 10004, 10005}};
   countCornersFromZero(faces);
