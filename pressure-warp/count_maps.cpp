@@ -24,9 +24,10 @@ struct Deposit {
 
 template <class T>
 void addWhole(const Deposit &deposit, Lanes to, const Band &band, Volume<T> &counts) {
-  const int slice = truncatedIndex(to[2], counts.slices()),
-            row = truncatedIndex(to[0], counts.rows()),
-            column = truncatedIndex(to[1], counts.columns());
+  // nearestIndex alone would keep what has left the volume by up to 1.5 voxels at index 0.
+  const auto nearest = [](float at, int n) { return at < -0.5f ? -1 : nearestIndex(at, n); };
+  const int slice = nearest(to[2], counts.slices()), row = nearest(to[0], counts.rows()),
+            column = nearest(to[1], counts.columns());
   if (!band.contains(slice) || row < 0 || column < 0) return;
   T &voxel = counts[slice][row][column];
   voxel = truncateToVoxel<T>(double(voxel) + deposit.whole);

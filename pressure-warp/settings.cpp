@@ -122,7 +122,8 @@ Settings readSettings(int argc, char **argv) {
               &s.boundary),
        {'E',
         "compute the displacements from the target to the brain; you must then give the target's "
-        "points before the brain's, and exchange the masks of -V and -v",
+        "points before the brain's, and exchange the masks of -V and -v; don't combine with -i 1, "
+        "-A, -P or -W, which would move everything the wrong way",
         &s.referenceMap},
        {Option('V', with(readSourceMask)),
         "mask of the brain's ventricles, 1 inside; requires -v",

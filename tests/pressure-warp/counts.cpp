@@ -51,8 +51,7 @@ TEST_F(Warp, TissueAtRestHasUniformDensity) {
       {{}, 3, slices},
       {{"-B", "30"}, 4, slices, 30},
       {{"-T", "1"}, 4, 2 * slices},
-      // With -i 1, the last slice stays 0, because there is no next slice with which to share an
-      // amount.
+      // With -i 1, the last slice stays 0, because there is no next slice to share its counts with.
       {{"-i", "1"}, 4, slices - 1},
       {{"-i", "1", "-T", "1"}, 4, 2 * slices - 1},
   };
@@ -65,6 +64,15 @@ TEST_F(Warp, TissueAtRestHasUniformDensity) {
       return k < c.slices && i < reached && j < reached ? c.density : 0;
     });
   }
+}
+
+// Although all displacements are slightly below 0.
+TEST_F(Warp, TissueMovesToTheNearestVoxel) {
+  const auto isGrey = ball(9);
+  setInput(64, [&](int k, int i, int j) { return isGrey(k, i, j) ? 150 : 0; });
+  setLandmarks({{20, 20, 8}, {40, 40, 16}}, {{19.7f, 19.7f, 7.7f}, {39.7f, 39.7f, 15.7f}});
+  warp({"-A", "-S", "0"}, 1);
+  expectVolume("out.gm", slices, [&](int k, int i, int j) { return isGrey(k, i, j) ? 20 : 0; });
 }
 
 // The spacing of the rows is halved, so every other row ends up halfway between two output rows.
