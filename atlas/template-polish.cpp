@@ -6,6 +6,7 @@
 #include "lib/image/guard.h"
 #include "lib/program/arguments.h"
 #include "lib/program/files.h"
+#include "lib/program/program_start.h"
 
 int main(int argc, char **argv) {
   constexpr bool quick = QUICK;
@@ -21,6 +22,13 @@ int main(int argc, char **argv) {
     // The total includes scans of subjects who are left out, so fewer images may exist.
     int made = 0;
     while (made < total && canOpen(header(made))) made++;
+    bool hasGap = false;
+    for (int i = made + 1; i < total; i++) hasGap = hasGap || canOpen(header(i));
+    if (hasGap) {
+      fprintf(stderr, "%s: missing, although later scans exist\n", header(made).c_str());
+      hasFailed = true;
+      continue;
+    }
     const int count = made > 0 ? made : total;
 
     const std::string list = age + "RF.txt";
@@ -35,7 +43,13 @@ int main(int argc, char **argv) {
          pairOf(mean)});
     if (!worked || total == 0) continue;
     // Read the mean to check it: an incomplete one must not replace the atlas of an earlier run.
-    guarded({}, [&] { readFloatImage<3>(mean + ".img"); });
+    try {
+      readFloatImage<3>(mean + ".img");
+    } catch (const std::exception &error) {
+      printError(error);
+      hasFailed = true;
+      continue;
+    }
     commands.copyPair(mean, age + "Atlas");
   }
 }

@@ -17,12 +17,15 @@ static std::string describe(const std::exception &error, bool withPlace) {
   return text.str();
 }
 
+void printError(const std::exception &error) {
+  fprintf(stderr, "%s\n", describe(error, false).c_str());
+}
+
 void complain(const Complaint &complaint, const std::exception &error) {
   fflush(stdout);
   if (*complaint.heading) fprintf(complaint.stream, "%s\n", complaint.heading);
   fprintf(complaint.stream, "%s\n", describe(error, complaint.withPlace).c_str());
   // If standard output is redirected to a log, users must still see the error.
-  if (complaint.stream == stdout && !isatty(STDOUT_FILENO))
-    fprintf(stderr, "%s\n", describe(error, false).c_str());
+  if (complaint.stream == stdout && !isatty(STDOUT_FILENO)) printError(error);
   exit(complaint.status);
 }

@@ -12,6 +12,9 @@ struct Complaint {
   bool withPlace = false;  // also print where in the library the exception was thrown
 };
 
+// Prints the message of an exception to the error stream.
+void printError(const std::exception &error);
+
 // Prints the message and ends the program.
 [[noreturn]] void complain(const Complaint &complaint, const std::exception &error);
 
