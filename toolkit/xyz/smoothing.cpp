@@ -166,8 +166,8 @@ void Markov_Smoothing_Prior(const deformationfield &u0, deformationfield &u, int
       float energy = 0;
       const auto component = [&](float a, float e) {
         const float bell = std::exp(-a * a / (2 * variance));
-        energy += lambda * bell + e * e;
-        return -stepLength * (2 * e - lambda * a * bell / variance);
+        energy += lambda * (1 - bell) + e * e;
+        return -stepLength * (2 * e + lambda * a * bell / variance);
       };
       steps[z][y][x] = {component(fromMean.x, fromStart.x), component(fromMean.y, fromStart.y),
                         component(fromMean.z, fromStart.z)};
@@ -176,8 +176,8 @@ void Markov_Smoothing_Prior(const deformationfield &u0, deformationfield &u, int
     return std::accumulate(energies.begin(), energies.end(), 0.0f);
   };
 
-  // A trial is compared with the energy before the last accepted step, not after it. The first step
-  // is always taken.
+  // The energy of a trial is compared with the energy before the last accepted step, not with the
+  // current one. The first step is always taken.
   float before = 0;
   int accepted = 0, rejectedInARow = 0;
   while (rejectedInARow <= 10) {

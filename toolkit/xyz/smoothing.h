@@ -28,9 +28,9 @@ void Markov_Smoothing(const deformationfield &u0, deformationfield &u, int radiu
 // The same with a weaker pull where the map W is high. Writes the weights to "temp.weight".
 void Markov_Smoothing_Weights(const deformationfield &u0, deformationfield &u, int radius,
                               const dbox &W, float lambda);
-// Also keeps u close to u0, but with a prior on the deviation a from the mean of the neighbours:
-// reduces the sum of (u - u0)^2 + lambda * exp(-a^2 / (2 V)) over all components. This favours
-// large deviations. V holds the variances; values below 0.005 are raised to 0.005.
+// Also keeps u close to u0, but with a robust prior on the deviation a from the mean of the
+// neighbours: reduces the sum of (u - u0)^2 + lambda * (1 - exp(-a^2 / (2 V))) over all components.
+// V holds the variances; values below 0.005 are raised to 0.005.
 void Markov_Smoothing_Prior(const deformationfield &u0, deformationfield &u, int radius, dbox &V,
                             float lambda);
 

@@ -299,4 +299,11 @@ TEST(Smoothing, Markov) {
   Markov_Smoothing_Prior(u0, u, 1, V, 0);
   EXPECT_NEAR(u[1][1][1].x, 1, 0.01);
   EXPECT_EQ(V[0][0][0], 0.005f);
+
+  // It flattens a spike.
+  std::fill(V.begin(), V.end(), 1);
+  deformationfield spike = new_deformationfield(3, 4, 5), smoothed = new_deformationfield(3, 4, 5);
+  spike[1][1][1].x = smoothed[1][1][1].x = 1;
+  Markov_Smoothing_Prior(spike, smoothed, 1, V, 2);
+  EXPECT_LT(smoothed[1][1][1].x, 0.8f);
 }
