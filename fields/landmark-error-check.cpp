@@ -26,13 +26,17 @@ Volume<float> measureErrors(const Volume<Fvector3d> &field, const std::vector<Fv
                             const std::vector<Fvector3d> &targets) {
   auto errors = Volume<float>::like(field);
   float largest = 0, mean = 0;
+  int outside = 0;
   for (size_t n = 0; n < landmarks.size(); n++) {
     const Fvector3d &p = landmarks[n], &q = targets[n];
     const int row = truncatedIndex(p.x, field.rows()),
               column = truncatedIndex(p.y, field.columns()),
               slice = truncatedIndex(p.z, field.slices());
     tellPointAtOrigin(n, p, {row, column, slice});
-    if (row < 0 || column < 0 || slice < 0) continue;
+    if (row < 0 || column < 0 || slice < 0) {
+      outside++;
+      continue;
+    }
     const Fvector3d &d = field[slice][row][column];
     const Fvector3d e = {p.x + d.x - q.x, p.y + d.y - q.y, p.z + d.z - q.z};
     const float squared = e.x * e.x + e.y * e.y + e.z * e.z;
@@ -47,6 +51,9 @@ Volume<float> measureErrors(const Volume<Fvector3d> &field, const std::vector<Fv
     }
   }
   printf("max=%f\naverage=%f\n", largest, mean);
+  if (outside)
+    fprintf(stderr, "%d of %d landmarks lie outside the field. They count as distance 0\n", outside,
+            int(landmarks.size()));
   return errors;
 }
 

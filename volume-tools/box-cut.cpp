@@ -39,6 +39,9 @@ int main(int argc, char **argv) {
 
   if (automatic) {
     const auto [min, max] = contentExtent(volume, threshold, 10000000, -10000000);
+    if (min.x > max.x)
+      fprintf(stderr, "%s: no voxel is above %d, so the box is cut at the first voxel\n", input,
+              threshold);
     printf("min=(%d,%d,%d)  max=(%d,%d,%d)\n", min.x, min.y, min.z, max.x, max.y, max.z);
     corner = {cornerAround(min.x, max.x, size.x, 'x'), cornerAround(min.y, max.y, size.y, 'y'),
               cornerAround(min.z, max.z, size.z, 'z')};

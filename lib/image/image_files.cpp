@@ -19,11 +19,11 @@
 
 namespace fs = std::filesystem;
 
-// Most functions in this file work around a fault of ITK 5.2, which their comments describe.
+// Most functions in this file work around a bug in ITK 5.2, which their comments describe.
 
 namespace {
 
-// ITK fault: it writes .hdr and .img as NIfTI pairs, which Analyze programs misread, and warns
+// ITK bug: it writes .hdr and .img as NIfTI pairs, which Analyze programs misread, and warns
 // about every Analyze file that it reads.
 class AnalyzeImageIO : public itk::NiftiImageIO {
  public:
@@ -49,7 +49,7 @@ fs::path pairFile(fs::path name, const char *extension) {
   return name.replace_extension().replace_extension(extension) += ".gz";
 }
 
-// Fault of ITK's NIfTI library: if scan.nii and scan.nii.gz are in one folder, it reads the header
+// Bug in ITK's NIfTI library: if scan.nii and scan.nii.gz are in one folder, it reads the header
 // of scan.nii.gz and the voxels of scan.nii. Pairs are mixed up in the same way. So the compressed
 // image is read through a symbolic link in an otherwise empty folder.
 std::string withoutNeighbour(const fs::path &name, std::optional<ScratchFolder> &folder) {
@@ -74,7 +74,7 @@ itk::ImageIOBase::Pointer chooseForm(const std::string &name, itk::IOFileModeEnu
   return itk::ImageIOFactory::CreateImageIO(name.c_str(), mode);
 }
 
-// ITK fault: when a MetaImage or NIfTI file is too short, or the disk is full, its readers and
+// ITK bug: when a MetaImage or NIfTI file is too short, or the disk is full, its readers and
 // writers may print a message, but they report success. requireComplete() therefore compares the
 // length of the file with the length that follows from the header.
 
@@ -110,7 +110,7 @@ VoxelsEnd endOfMetaImage(const fs::path &name, long long bytes) {
   return {name.parent_path() / place, std::max(0LL, header.number("HeaderSize")) + bytes};
 }
 
-// ITK fault: it does not check the number of dimensions in a MetaImage header. It crashes if that
+// ITK bug: it does not check the number of dimensions in a MetaImage header. It crashes if that
 // is 0, and tries to store billions of sizes if it is negative.
 void requireDimensions(const std::string &name, const itk::ImageIOBase &form) {
   if (!dynamic_cast<const itk::MetaImageIO *>(&form)) return;
@@ -140,7 +140,7 @@ VoxelsEnd endOfNifti(const std::string &name) {
   return end;
 }
 
-// ITK faults: it reads only the first of several volumes in a file, and reports success for sizes
+// ITK bugs: it reads only the first of several volumes in a file, and reports success for sizes
 // of 0 and for sizes whose product overflows.
 void requireSizes(const std::string &name, const itk::ImageIOBase &form, unsigned dimensions) {
   for (unsigned d = dimensions; d < form.GetNumberOfDimensions(); d++)
@@ -165,16 +165,20 @@ fs::path requireComplete(const std::string &name, const itk::ImageIOBase &form,
                                : VoxelsEnd();
   if ((isNew || fs::is_regular_file(file) || fs::is_directory(file)) && end > 0 &&
       !hasBytes(file, end))
-    itkGenericExceptionMacro(<< name << ": the file is too short");
+    itkGenericExceptionMacro(<< name
+                             << (isNew ? ": could not be written completely. Is the disk full?"
+                                       : ": the file is too short"));
   return end > 0 ? file : "";
 }
 
-// ITK fault: writers of other formats, too, may report success when the disk is full, or when the
+// ITK bug: writers of other formats, too, may report success when the disk is full, or when the
 // format cannot store such voxels. Their files are read again and compared.
-void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
-  const itk::ImageIOBase::Pointer form = readImageHeader(name);
+// `name` is the name in messages.
+void requireWritten(const std::string &file, const std::string &name, const void *voxels,
+                    size_t bytes) {
+  const itk::ImageIOBase::Pointer form = readImageHeader(file);
   // ITK writes .nia files, which start with text, but cannot read them.
-  if (form ? !requireComplete(name, *form, true).empty() : fs::file_size(name) > bytes) return;
+  if (form ? !requireComplete(name, *form, true).empty() : fs::file_size(file) > bytes) return;
   std::vector<char> found(bytes);
   const bool isWhole = form && size_t(form->GetImageSizeInBytes()) == bytes;
   if (isWhole) {
@@ -188,7 +192,7 @@ void requireWritten(const std::string &name, const void *voxels, size_t bytes) {
     itkGenericExceptionMacro(<< name << ": the file differs from the voxels that were written");
 }
 
-// ITK fault: .spr and .nia files contain the path of the folder they were written to, here a
+// ITK bug: .spr and .nia files contain the path of the folder they were written to, here a
 // temporary one.
 void forgetFolder(const std::string &name) {
   const fs::path extension = fs::path(name).extension();
@@ -199,7 +203,7 @@ void forgetFolder(const std::string &name) {
   OutputFile(name).write(text.data(), text.size());
 }
 
-// ITK fault: it reads vectors even from images with another number of components, and invents their
+// ITK bug: it reads vectors even from images with another number of components, and invents their
 // values. Converting colours to grey values is fine.
 template <class Image>
 void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
@@ -217,7 +221,7 @@ std::map<fs::path, fs::path> inputs;
 
 itk::ImageIOBase::Pointer readImageHeader(const std::string &name) {
   const itk::ImageIOBase::Pointer form = chooseForm(name, itk::IOFileModeEnum::ReadMode);
-  // ITK fault: if only the voxel file of a pair exists, ITK's message does not mention the missing
+  // ITK bug: if only the voxel file of a pair exists, ITK's message does not mention the missing
   // header.
   if (!form && fs::exists(name) && !fs::exists(pairFile(name, ".hdr")))
     itkGenericExceptionMacro(<< name << ": there is no header " << pairFile(name, ".hdr").string());
@@ -264,7 +268,7 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
     writer->SetFileName(name);
     return writer->Update();
   }
-  // ITK fault: it treats a % as a pattern for file names, and writes one file per slice.
+  // ITK bug: it treats a % as a pattern for file names, and writes one file per slice.
   if (fs::path(name).extension() == ".mhd" && name.find('%') != name.npos)
     itkGenericExceptionMacro(<< name << ": ITK cannot write .mhd files with a % in their names");
   // The files already have their final names in this folder, since headers name their voxel file.
@@ -272,8 +276,8 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   writer->SetFileName(part.newFile());
   writer->Update();
   const size_t bytes = writer->GetImageIO()->GetImageSizeInBytes();
-  writer = nullptr;  // ITK fault: some formats are only completed when the writer is destroyed
-  requireWritten(part.newFile(), image.GetBufferPointer(), bytes);
+  writer = nullptr;  // ITK bug: some formats are only completed when the writer is destroyed
+  requireWritten(part.newFile(), name, image.GetBufferPointer(), bytes);
   forgetFolder(part.newFile());
   std::map<fs::path, fs::path> others;
 #pragma omp critical

@@ -51,7 +51,10 @@ void tellWithoutSlice(const InputFile &file, int rows, int columns, long long sk
 template <class T>
 Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices, long long skip) {
   InputFile file(path);
-  const int held = sliceCount(file, rows, columns, sizeof(T), skip);
+  const long long wanted = slices * (long long)rows * columns * sizeof(T);
+  // A shorter file is read completely, so there are no left-over bytes to warn about.
+  const bool isShort = slices >= 0 && rows > 0 && columns > 0 && file.length() - skip < wanted;
+  const int held = isShort ? 0 : sliceCount(file, rows, columns, sizeof(T), skip);
   if (slices == slicesByLength && held == 0) failWithoutSlice(file, rows, columns, skip);
   if (slices == slicesIfAny && held == 0) tellWithoutSlice(file, rows, columns, skip);
   Volume<T> volume(rows, columns, slices < 0 ? held : slices);
