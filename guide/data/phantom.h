@@ -19,7 +19,7 @@ inline unsigned char phantomLabel(double x, double y, double z, double folding,
 
 struct PhantomShape {
   double rowShift = 0;   // in voxels
-  double bend = 0;       // how much the brain differs from the straight one; 1: a lot
+  double bend = 0;       // how strongly the brain is bent: 0 = not at all, 1 = strongly
   double folding = 1;    // fineness of the folds; small volumes need smaller values
   double ventricle = 1;  // relative size of the ventricle
   double loss = 0;       // fraction by which the cortex is thinner in the first half of the slices
