@@ -43,8 +43,7 @@ inline void readPoseOptions(int argc, char **argv, PoseSettings &settings, const
 }
 
 // The columns are eigenvectors, whose signs are arbitrary. reverse() changes the sign of column i,
-// and agreement() is positive if the columns i of both matrices point in roughly the same
-// direction.
+// and agreement() is positive if column i points in roughly the same direction in both matrices.
 inline void reverse(DenseMatrix &vectors, int i) {
   printf("******* reversed on the %dth eigenvector!\n", i);
   for (int j = 0; j < 3; j++) vectors[j][i] = -vectors[j][i];

@@ -32,8 +32,8 @@ class Targets {
         column_(row_),
         slice_(row_) {}
 
-  // Finds the voxels after the fraction `part` of the displacement. `allInside` is the result of
-  // allInside(pieces).
+  // Finds the voxels that the pieces have reached after the fraction `part` of their displacement.
+  // `allInside` is the result of allInside(pieces).
   void find(const Pieces &pieces, float part, bool allInside) {
     if (allInside)
       find(pieces, part, [](float coordinate, int) { return nearestInside(coordinate); });

@@ -26,8 +26,8 @@ int main(int argc, char **argv) {
   readOptionLines(argc, argv, 0,
                   "\n\tWrites a field to DeformationStrategy.float.256x256x124.img, 97 MB.",
                   {{'s',
-                    "width of the push, in voxels: in slice 64, the displacements are half as long "
-                    "at 1.8 times this distance from the centre (row 40, column 69)",
+                    "width of the push, in voxels. In slice 64, displacements fall to half their "
+                    "maximum at 1.8 times this distance from the centre (row 40, column 69)",
                     &size}});
   if (size == 0) failForOption('s', "0");
   Volume<Fvector3d> field(side, side, slices);

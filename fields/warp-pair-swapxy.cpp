@@ -16,8 +16,8 @@ const char usage[] =
     "\n"
     "-e X,Y,Z the same for the second deformation field, default is the size of the first\n"
     "\n"
-    "-S vectors are stored as (row, column, slice), as in all fields of this collection; by "
-    "default as (column, row, slice)\n"
+    "-S the vectors are (row, column, slice), as in all fields of this collection; without -S, "
+    "they are read as (column, row, slice)\n"
     "Questions and bug reports: see the project's README\n";
 
 // Without -S, files store vectors as (column, row, slice). In memory, vectors are always (row,

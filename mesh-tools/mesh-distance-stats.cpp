@@ -204,7 +204,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3,
       "Tulv.ver.norm.nbr1 Tulv.ver.norm.nbr2 img.edg.bin" + slicesOf256 +
-          " Positions are truncated to voxels, which hides shifts of less than a voxel.",
+          " A vertex anywhere inside an edge voxel has the distance 0. With -s, the surface is "
+          "first converted to whole voxels, so distances can be wrong by up to one voxel.",
       {{'h', "maximum number of neighbours per vertex in the mesh files", &max_nbr},
        {'p',
         "divide all distances by the second number, and distances across slices also by the first; "

@@ -1,4 +1,4 @@
-// Compares the volume inside a surface with a manual painting of the same structure.
+// Compares the volume inside a surface with a manual segmentation of the same structure.
 #include <algorithm>
 #include <cmath>
 
@@ -50,7 +50,8 @@ int main(int argc, char **argv) {
       "Tulv.ver.norm.nbr??? Tulv.faces.hi??? img.manual.Painting segmented.img" + slicesOf256 +
           "\n\tEvery voxel that the surface touches is counted as inside, so the errors are not 0 "
           "even for a perfect painting: for a ball of radius 30, the size error is about 7% and "
-          "the overlapping error about 4%.",
+          "the overlapping error about 4%. Ventricles (label 50 in the segmentation) inside the "
+          "surface count as part of the painting.",
       joined(
           {settings.options(),
            {{'W',

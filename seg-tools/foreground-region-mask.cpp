@@ -27,8 +27,8 @@ int main(int argc, char **argv) {
        {'O', "write only the result, not the intermediate steps", &temporary.areWritten, false},
        {'X', "width and height of the slices, in voxels", &image_size},
        {'B',
-        "at the end, enlarge the mask along the axes by one voxel less than this number; above 3, "
-        "by fewer across slices",
+        "at the end, enlarge the mask along each axis by one voxel less than this number; from 4 "
+        "on, by fewer across slices",
         &extension, 0}});
   printf("\n\nRegionPointNum_FG_Z=%d\n\n", RegionPointNum);
   printf("image_size=%d\nOpeningSizeInFinalExtraction=%d\n", image_size, extension);

@@ -37,9 +37,9 @@ Settings readSettings(int argc, char **argv) {
           {without("e", searchOptions(s.fit)),
            shapeOptions(s.fit, s.StatisticsEmployedOrNot),
            {{'e',
-             "first scale the model by 0.9 to 1.1 within slices and 0.9 to 1.2 across them, and "
-             "shift it by up to 6 rows and 6 slices, to the best fit of its part with 2646 "
-             "vertices; a mesh without such a part is misplaced",
+             "first place the model where its part with 2646 vertices fits best: scale it by 0.9 "
+             "to 1.1 within slices and 0.9 to 1.2 across them, and shift it by up to 6 rows and 6 "
+             "slices. A mesh without such a part ends up in the wrong place",
              &s.fit.EstimateTransformOrNot},
             {'S', "the volume is segmented, and the ventricles have the label 50", &s.segmented},
             {'D', "folder of the model, ending in /", &s.MdlDirtory},

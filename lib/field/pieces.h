@@ -97,8 +97,8 @@ class PieceScatter {
     for (std::vector<float> &share : shares_) share.resize(row_.size());
   }
 
-  // Adds content(piece) for each piece. weigh(r, c, s) returns the share of a voxel whose weights
-  // along the axes are r, c and s.
+  // Adds content(piece) for each piece. weigh(r, c, s) returns the fraction of the content that
+  // goes to a voxel with the weights r, c and s along the axes.
   template <class Weigh, class Content>
   void add(const Pieces &pieces, Weigh weigh, Content content) {
     land(pieces, weigh);

@@ -14,7 +14,8 @@ struct Loop {
   long passes;
   std::function<Values(long pass)> values;
 };
-// Counts `name` from `first` to `last`. `other`, if given, is the same number plus `offset`.
+// A loop in which `name` runs from `first` to `last`. `other`, if given, is the same number plus
+// `offset`.
 Loop count(const std::string &name, int first, int last, const std::string &other = "",
            int offset = 0);
 

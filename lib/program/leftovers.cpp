@@ -111,6 +111,6 @@ bool SignalsWait::isStopped() {
 
 void SignalsWait::handOnTo(pid_t program) {
   atWork[omp_get_thread_num() % std::size(atWork)] = program;
-  // A signal that arrived before the registration has not reached the program.
+  // A signal that arrived before the program was entered in `atWork` has not been passed on to it.
   if (program > 0 && received) kill(program, SIGTERM);
 }

@@ -37,7 +37,8 @@ class RowsDone {
 // `lag` apart never use the same voxels. Each thread creates its own `work` with makeWork().
 //
 // Each thread works on one slice. A row is started when the thread of the previous slice has
-// finished the row `lag` further on. So calls that use the same voxels run in sequential order.
+// finished the row that is `lag` rows further on. So calls that use the same voxels run in
+// sequential order.
 template <class MakeWork>
 void orderedPipelines(int volumes, int slices, int rows, int lag, MakeWork makeWork) {
   std::vector<RowsDone> done(size_t(volumes) * slices);

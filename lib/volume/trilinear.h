@@ -2,9 +2,9 @@
 //
 // A position is split into a cell and a fraction by truncation towards zero. A coordinate between
 // -1 and 0 is therefore in cell 0 with a negative fraction, and the value is extrapolated. In the
-// last row, column or slice there is no next voxel to interpolate with. A position with exactly one
-// last index gets the value of its own voxel; one with two or three last indices is treated as
-// outside. Some programs need other rules: see CellRules.
+// last row, column or slice there is no next voxel to interpolate with. A position in only one of
+// the last row, column and slice gets the value of its own voxel. A position in two or three of
+// them is treated as outside. Some programs need other rules: see CellRules.
 #pragma once
 
 #include "lib/volume/volume.h"
@@ -156,7 +156,7 @@ T InterpolatedIntensity(const Volume<T> &volume, float row, float column, float 
   if constexpr (std::is_floating_point_v<T>)
     return cellMean(CellWeights(cell), cell, volume, [](T voxel) { return voxel; });
   else
-    return limitToVoxel<T>(valueBetween(cell, volume));  // truncates: 99.999 would become 99
+    return limitToVoxel<T>(valueBetween(cell, volume));  // truncates
 }
 
 // Returns the value of the nearest voxel, or 0 outside.

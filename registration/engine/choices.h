@@ -16,7 +16,7 @@ struct Match {
   float degree;
   // For the log only. If a value is `none`, the log repeats the value of the previous voxel.
   int goodEnough;    // number of candidates averaged, or 1 if a good one ended the search
-  float similarity;  // the last value that the rule matches() has set
+  float similarity;  // the value last set by matches()
   static constexpr int none = -1;
 };
 

@@ -140,8 +140,8 @@ OptionLines edgeOptions(EdgeSettings &s) {
       {'G', "sigma of the Gaussian for edge detection, in subsampled voxels", &s.CannyGuassianSigma,
        [&s] { requireEdgeSigma('G', s.CannyGuassianSigma); }},
       {'M',
-       "fraction of the edge voxels that are too weak to be matched at the start, unless other "
-       "features select them",
+       "fraction of the edge voxels, the weakest ones, that are not matched at the start unless "
+       "other features select them",
        &s.PercentOfLowCannyEdge},
       {'A',
        "upper limit for the fraction of matched voxels, which starts at -P and grows in the second "

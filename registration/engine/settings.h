@@ -8,7 +8,7 @@
 
 // The settings of the search for displacements.
 struct MatchingSettings {
-  // Fraction of each displacement found that is applied. The fraction rises by 0.005 during a run.
+  // How much of a displacement is applied once it is found, 0 to 1. It rises by 0.005 during a run.
   float Deform_RATE = 0.025f;
   float smoothFactor = 0.01f;  // pull towards the mean displacement of the neighbours
   // Agreement that two neighbourhoods must exceed before a voxel moves.
@@ -52,7 +52,7 @@ struct ShapeSettings {
 // For registrations driven by intensity or tensor edges.
 struct EdgeSettings {
   double CannyGuassianSigma = 1.5;
-  // Fraction of the edge voxels that are too weak to be selected as edges at the start.
+  // Fraction of the edge voxels, the weakest ones, that are not selected as edges at the start.
   float PercentOfLowCannyEdge = 0.25f;
   // Fraction of the voxels to select as driving voxels: at the start of a run, and the upper limit
   // for later on.

@@ -128,7 +128,8 @@ void SequenceRun::run(char **argv) {
   finishRun(settings_.XYZres);
 }
 
-// Reads all input files before anything is written.
+// Reads all volumes before anything is written. With -F, findStart() reads the previous field
+// later.
 void SequenceRun::readInput(char **argv) {
   for (int t = 0; t < settings_.t_size; t++) {
     model_.frames.push_back(program_.modelFile(argv[1], t));

@@ -75,8 +75,8 @@ TEST(FieldResample, TakesRawFields) {
       inside([&](size_t v) { EXPECT_NEAR(warped[v], expected[v], options == "-HI4"); });
     }
   }
-  // Without -H, the same vectors are in millimetres along x, y and z. With the headers' matrix, x
-  // increases with the row index.
+  // Without -H, the vectors are read as millimetres along x, y and z. Because of the matrix in the
+  // headers, x increases with the row index.
   ASSERT_EQ(runTyped({"--interpolator=2"}).status, 0);
   const auto image = readFile<unsigned char>("image"),
              warped = readFile<unsigned char>("warped.img");

@@ -17,7 +17,8 @@ TEST(Fusion, ReproducesTheLabelsOfIdenticalAtlases) {
   for (const char *method : methods) {
     const Outcome outcome = bench.fuse(method, {{"TotalIter", "3"}});
     EXPECT_EQ(outcome.status, 0) << method << outcome.err;
-    // The second iteration of JPBL brings no improvement, so there must not be a third one.
+    // The second iteration of JPBL brings no improvement, so there must not be a third one, which
+    // would be printed as number 4.
     EXPECT_EQ(outcome.out.find("\n4: "), std::string::npos) << method;
     const std::string report =
         "#1 (10) = 1.000000\n#2 (150) = 1.000000\nOverall Ratio is 1.000000\n";

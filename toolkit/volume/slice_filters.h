@@ -39,8 +39,8 @@ float Scale2Char3D(Volume<float> &volume, Volume<unsigned char> &bytes, int kern
 int Threshold2Bin(const float *const *in, unsigned char **out, float low, float high, int rows,
                   int cols);
 
-// Fills 256 bins: bin 0 with the number of zeros, the others with the fraction of the non-zero
-// voxels that have this value. Returns the number of non-zero voxels.
+// Fills 256 bins: bin 0 with the number of zeros, bin v with the fraction of the non-zero voxels
+// that have the value v. Returns the number of non-zero voxels.
 int histogram3D(const Volume<unsigned char> &volume, float *histogram);
 // Returns the threshold at which the variance between the two classes has its first local maximum.
 float select_threshold(const float *histogram);

@@ -12,8 +12,10 @@ struct PlaneSettings {
   float THRESH_LEN = 0;  // displacements shorter than this, in voxels, are drawn as points
   Fvector3d undefined = {-5000, -5000, -5000};  // marks voxels without a value
   bool ABSOLUTE_POS = true;                     // the vectors are positions, not displacements
-  float ZOOMS = 1.5;  // half the length of an arrow, divided by that of the displacement
-  char VIEW = 'Z';    // the axis perpendicular to the plane
+  // Length of an arrow on either side of its voxel, as a multiple of the displacement. Not applied
+  // across slices if VIEW is Z.
+  float ZOOMS = 1.5;
+  char VIEW = 'Z';  // the axis perpendicular to the plane
   int zSlice = 0;
 };
 

@@ -143,8 +143,8 @@ int brightThreshold(const Volume<T> &volume) {
   return bin;
 }
 
-// Whether the first slices contain more bright voxels than the last ones. That means that the
-// slices are stored in reverse order. Only the middle third of the rows is used.
+// Whether the first slices contain more bright voxels than the last ones. If so, the slices are
+// stored in reverse order. Only the middle third of the rows is used.
 template <class T>
 bool slicesAreReversed(const Volume<T> &volume, bool verbose) {
   int threshold = 0;

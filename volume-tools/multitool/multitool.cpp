@@ -151,7 +151,8 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
       real('f', "edge strength, after Gaussian smoothing with this sigma, in voxels",
            CannyLikedEdgeDetectionWithGuassianSmoothing),
       real('c',
-           "thin edges, found slice by slice after Gaussian smoothing with this sigma, in voxels",
+           "mark edges by thin lines, slice by slice, after Gaussian smoothing with this sigma, in "
+           "voxels",
            findEdgesInSlices),
       real('k', "the same, but in the planes perpendicular to each of the three axes",
            findEdgesAlongAllAxes),

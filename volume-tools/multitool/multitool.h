@@ -16,7 +16,7 @@ struct MultitoolBuild {
   bool showsSizes;         // prints image sizes
   float levelFactor;       // factor of -L
   const char *reflectHeading;
-  PlaneLog edgeLog;  // log of -k
+  PlaneLog edgeLog;  // what option -k prints
   const char *edgeGap = "\n\n";
 };
 
