@@ -17,33 +17,46 @@ Candidates candidatesByShell(int reach, int increment) {
 
 namespace {
 
-// All displacements on the raster, shortest first. Displacements across slices are left out if
-// `acrossSlices` is false.
-Candidates inRaster(int reach, int increment, bool acrossSlices) {
-  Candidates candidates;
-  for (int step = -reach; step <= reach; step += increment) candidates.steps.push_back(step);
-  const int n = candidates.steps.size();
-  const bool skipsZero = acrossSlices && reach % increment != 0;
-  if (skipsZero || !acrossSlices) candidates.steps.push_back(0);
-  // Without 0, voxels that match where they are would have to move.
-  if (skipsZero) candidates.order.push_back({n, n, n});
-  const int first = acrossSlices ? 0 : n, last = acrossSlices ? n - 1 : n;
+// Combines all n steps in the row index, all n in the column index, and those steps in the slice
+// index that have the numbers z.x to z.y.
+Candidates inRaster(std::vector<float> steps, int n, Ivector2d z) {
+  Candidates candidates{std::move(steps), {}};
   for (int x = 0; x < n; x++)
     for (int y = 0; y < n; y++)
-      for (int k = first; k <= last; k++) candidates.order.push_back({x, y, k});
-  std::stable_sort(candidates.order.begin(), candidates.order.end(),
-                   [&](const Ivector3d &a, const Ivector3d &b) {
-                     return Fvector3dmag(candidates[a]) < Fvector3dmag(candidates[b]);
-                   });
+      for (int k = z.x; k <= z.y; k++) candidates.order.push_back({x, y, k});
   return candidates;
+}
+
+std::vector<float> stepsWithin(int reach, int increment) {
+  std::vector<float> steps;
+  for (int step = -reach; step <= reach; step += increment) steps.push_back(step);
+  return steps;
 }
 
 }  // namespace
 
 Candidates candidatesInRaster(int reach, int increment) {
-  return inRaster(reach, increment, true);
+  const std::vector<float> steps = stepsWithin(reach, increment);
+  const int n = steps.size();
+  return inRaster(steps, n, {0, n - 1});
 }
 
 Candidates candidatesInPlane(int reach, int increment) {
-  return inRaster(reach, increment, false);
+  std::vector<float> steps = stepsWithin(reach, increment);
+  const int n = steps.size();
+  steps.push_back(0);
+  return inRaster(steps, n, {n, n});
+}
+
+Candidates shortestFirst(Candidates candidates) {
+  const auto length = [&](const Ivector3d &e) { return Fvector3dmag(candidates[e]); };
+  std::vector<Ivector3d> &order = candidates.order;
+  std::stable_sort(order.begin(), order.end(),
+                   [&](const Ivector3d &a, const Ivector3d &b) { return length(a) < length(b); });
+  if (length(order[0]) > 0) {
+    const int zero = candidates.steps.size();
+    candidates.steps.push_back(0);
+    order.insert(order.begin(), {zero, zero, zero});
+  }
+  return candidates;
 }

@@ -120,12 +120,14 @@ struct Candidates {
 // All displacements whose components are multiples of the increment, up to the multiple nearest to
 // `reach`. They are ordered in cubic shells, from zero outwards.
 Candidates candidatesByShell(int reach, int increment);
-// All displacements whose components are -reach, -reach + increment and so on, up to `reach`, and
-// 0. Shortest first: of equal matches the first one wins, so that flat faces stay in place.
+// All displacements whose components are -reach, -reach + increment and so on, up to `reach`, in
+// raster order with x outermost.
 Candidates candidatesInRaster(int reach, int increment);
-// Like candidatesInRaster, but without displacements across slices. 0 is only included if it is on
-// the raster.
+// Like candidatesInRaster, but without displacements across slices.
 Candidates candidatesInPlane(int reach, int increment);
+// Sorts candidates by length, and adds 0 if it is missing. Along a flat face, many displacements
+// match equally well, and the first one wins: this order keeps the face in place.
+Candidates shortestFirst(Candidates candidates);
 
 // Converts an offset between voxels to the difference of their indices in the volume's data.
 template <class T>

@@ -124,7 +124,7 @@ struct MatchingRules {
 template <class Rules>
 struct RasterSearch : Rules {
   Candidates candidates(int reach, int increment) const override {
-    return candidatesInRaster(reach, increment);
+    return shortestFirst(candidatesInRaster(reach, increment));
   }
   float localShare(float ratio) const override {
     return 0.25 + 0.65 * std::exp(-(ratio - 1.0) * (ratio - 1.0) / (2 * 0.25 * 0.25));

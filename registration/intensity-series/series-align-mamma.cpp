@@ -9,7 +9,7 @@ struct SeriesAlignMamma final : TissueAlignment {
     settings.series.withinSlices = true;
   }
   Candidates candidates(int reach, int increment) const override {
-    return candidatesInPlane(reach, increment);
+    return shortestFirst(candidatesInPlane(reach, increment));
   }
 };
 

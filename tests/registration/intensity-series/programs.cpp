@@ -2,6 +2,7 @@
 #include <random>
 
 #include "lib/field/field_files.h"
+#include "tests/registration/differences.h"
 #include "tests/registration/waves.h"
 #include "tests/support/support.h"
 
@@ -78,6 +79,21 @@ TEST(IntensitySeries, EqualFramesStayInPlace) {
       if (last) continue;
       ASSERT_NEAR(grey[i], warped[i], 1) << i;
     }
+  }
+}
+
+// Along a flat face, many displacements match equally well. With -r 14, 0 is not on the raster of
+// displacements.
+TEST(IntensitySeries, BoxesStayInPlace) {
+  const Bytes box = makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
+    const int depth = std::min({k, slices - 1 - k, i, side - 1 - i, j, side - 1 - j});
+    return depth < 5 ? 20 : depth < 8 ? 120 : 220;
+  });
+  for (const std::string &program : {joint, mamma, cerebrum, heart}) {
+    WorkingFolder folder;
+    writeFrames({box, box});
+    ASSERT_EQ(runOn(program, 2, {"-i", "3", "-r", "14"}).status, 0);
+    EXPECT_LT(meanLength(readFields()[1]), 0.001) << program;
   }
 }
 
