@@ -11,6 +11,7 @@
 #include <cstring>
 #include <deque>
 #include <filesystem>
+#include <fstream>
 #include <tuple>
 
 #include "lib/program/files.h"
@@ -52,12 +53,20 @@ int startAndWait(const std::vector<std::string> &words, int output, const std::s
   return error ? 127 : WIFSIGNALED(state) ? 128 + WTERMSIG(state) : WEXITSTATUS(state);
 }
 
+// Whether this is a regular file that is not empty.
+bool hasContent(const std::string &path) {
+  std::error_code none;
+  return fs::is_regular_file(path, none) && !fs::is_empty(path, none);
+}
+
 // Detects whether a program has written a file that may exist already. The file's modification time
 // is set back by 1 ns, so that any later write, however quick, changes it. If nothing is written,
 // the file gets its own time back.
 class ExpectedFile {
  public:
-  explicit ExpectedFile(const std::string &path) : path_(path), before_(look()) {
+  // Messages call the file `name`.
+  ExpectedFile(const std::string &name, const std::string &path)
+      : name_(name), path_(path), before_(look()) {
     timespec mark = before_.st_mtim;
     if (mark.tv_nsec-- == 0) mark = {mark.tv_sec - 1, 999'999'999};
     setDate(mark);
@@ -69,6 +78,8 @@ class ExpectedFile {
   ExpectedFile(const ExpectedFile &) = delete;
   ExpectedFile &operator=(const ExpectedFile &) = delete;
 
+  const std::string &name() const { return name_; }
+  const std::string &path() const { return path_; }
   bool wasThere() const { return before_.st_size > 0; }
   bool isNew() const {
     const auto traits = [](const struct stat &s) {
@@ -89,20 +100,58 @@ class ExpectedFile {
     if (wasThere() && utimensat(AT_FDCWD, path_.c_str(), times, 0) != 0) errno = 0;
   }
 
-  const std::string path_;
+  const std::string name_, path_;
   struct stat before_, marked_;
 };
 
-// Whether a program is one of this collection. These are started by name: a path such as ./flirt
-// belongs to an external program.
+// Whether a program is one of this collection. These are all in one folder, and are started by
+// name: a path such as ./flirt belongs to an external program. External programs may be installed
+// in the same folder. Most of them are scripts, which do not start with the first byte of a binary,
+// 0x7f.
 bool isOurs(const std::string &program) {
-  return std::string(" " PROGRAMS " ").find(" " + program + " ") != std::string::npos;
+  std::error_code none;
+  const fs::path folder = fs::read_symlink("/proc/self/exe", none).parent_path();
+  return program.find('/') == program.npos && std::ifstream(folder / program).get() == 0x7f;
 }
 
 void report(const std::string &problem, const Command &command) {
   const std::string redirection = command.output.empty() ? "" : " > " + command.output;
   fprintf(stderr, "%s: %s%s\n", problem.c_str(), commandText(command.words).c_str(),
           redirection.c_str());
+}
+
+// Checks a command that has ended. Returns why its results cannot be used, or "" if they can.
+std::string judge(const Command &command, int status, const std::deque<ExpectedFile> &results,
+                  bool mustWrite) {
+  const auto missing =
+      std::find_if(results.begin(), results.end(), [&](const ExpectedFile &result) {
+        return (status != 0 || mustWrite || result.wasThere()) &&
+               !(result.isNew() && hasContent(result.path()));
+      });
+  const bool isComplete = missing == results.end();
+  if (status == 0) return isComplete ? "" : "this command did not write " + missing->name();
+
+  // A script may return any status after doing its work, even -1. 129 to 254 means killed.
+  const bool mayHaveWorked = isOurs(command.words[0])
+                                 ? status == doubtfulStatus
+                                 : !results.empty() && (status <= 128 || status == 255);
+  if (!isComplete || !mayHaveWorked || SignalsWait::isStopped()) return "this command failed";
+  isDoubtful = true;
+  report("this command wrote its files, but ended with status " + std::to_string(status), command);
+  return "";
+}
+
+// Removes the files that a failed command has written, except those that were also its input.
+void removeHalfWritten(const std::deque<ExpectedFile> &results,
+                       const std::vector<std::string> &inputs) {
+  for (const ExpectedFile &result : results) {
+    const auto isResult = [&](const std::string &input) {
+      std::error_code error;
+      return fs::equivalent(input, result.path(), error);
+    };
+    if (result.isNew() && std::none_of(inputs.begin(), inputs.end(), isResult))
+      unlink(fileBehindLinks(result.path()).c_str());
+  }
 }
 
 }  // namespace
@@ -134,7 +183,8 @@ bool CommandSequence::run(const Command &command) {
   }
   if (!command.output.empty()) makes.push_back(command.output);
 
-  const std::string problem = problemOf(command, makes, reads);
+  std::string problem = obstacleTo(command, reads);
+  if (problem.empty()) problem = runAndCheck(command, makes, reads);
   if (problem.empty()) {
     for (const std::string &file : makes) missing_.erase(file);
     return true;
@@ -153,51 +203,28 @@ std::string CommandSequence::missingOf(const Files &files) const {
   return "";
 }
 
-std::string CommandSequence::problemOf(const Command &command, const Files &makes,
-                                       const Files &reads) {
+std::string CommandSequence::obstacleTo(const Command &command, const Files &reads) const {
   for (const Files *files : {&reads, &command.reads})
     if (const std::string file = missingOf(*files); !file.empty())
       return "not started because " + file + " was not written";
   const std::string output = command.output.empty() ? "" : pathOf(command.output);
-  if (!output.empty() && !canOpen(output, "a")) return output + ": " + strerror(errno);
+  return output.empty() || canOpen(output, "a") ? "" : output + ": " + strerror(errno);
+}
+
+std::string CommandSequence::runAndCheck(const Command &command, const Files &makes,
+                                         const Files &reads) const {
+  Files inputs;
+  for (const std::string &file : reads) inputs.push_back(pathOf(file));
+  std::deque<ExpectedFile> results;
+  for (const std::string &file : makes) results.emplace_back(file, pathOf(file));
   // If none of its input files exists, a command may succeed without writing anything. This allows
   // a sequence to be tried out with stub programs.
-  const auto isThere = [&](const std::string &file) {
-    std::error_code none;
-    return fs::is_regular_file(pathOf(file), none) && !fs::is_empty(pathOf(file), none);
-  };
-  const bool hasInput = std::any_of(reads.begin(), reads.end(), isThere);
-  std::deque<ExpectedFile> results;
-  for (const std::string &file : makes) results.emplace_back(pathOf(file));
+  const bool mustWrite = std::any_of(inputs.begin(), inputs.end(), hasContent);
 
-  const int status = output.empty() ? startAndWait(command.words, STDOUT_FILENO, folder_)
-                                    : !startProgram(command.words, output, folder_);
-  std::string problem;
-  for (size_t i = 0; i < makes.size() && problem.empty(); i++)
-    if ((status != 0 || hasInput || results[i].wasThere()) &&
-        !(results[i].isNew() && isThere(makes[i])))
-      problem = "this command did not write " + makes[i];
-  // A script may return any status after doing its work, even -1. 129 to 254 means killed.
-  const bool mayHaveWorked = isOurs(command.words[0])
-                                 ? status == doubtfulStatus
-                                 : !makes.empty() && (status <= 128 || status == 255);
-  if (status != 0 && (!mayHaveWorked || !problem.empty() || SignalsWait::isStopped())) {
-    problem = "this command failed";
-  } else if (status != 0) {
-    isDoubtful = true;
-    report("this command wrote its files, but ended with status " + std::to_string(status),
-           command);
-  }
-  if (problem.empty()) return problem;
-  // Remove half-written results, except files that were also inputs.
-  for (size_t i = 0; i < makes.size(); i++) {
-    const std::string file = pathOf(makes[i]);
-    std::error_code error;
-    const auto isFile = [&](const std::string &input) {
-      return fs::equivalent(pathOf(input), file, error);
-    };
-    if (results[i].isNew() && std::none_of(reads.begin(), reads.end(), isFile))
-      unlink(fileBehindLinks(file).c_str());
-  }
+  const int status = command.output.empty()
+                         ? startAndWait(command.words, STDOUT_FILENO, folder_)
+                         : !startProgram(command.words, pathOf(command.output), folder_);
+  const std::string problem = judge(command, status, results, mustWrite);
+  if (!problem.empty()) removeHalfWritten(results, inputs);
   return problem;
 }

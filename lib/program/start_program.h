@@ -55,7 +55,9 @@ class CommandSequence {
   std::string pathOf(const std::string &file) const {
     return folder_.empty() || file[0] == '/' ? file : folder_ + "/" + file;
   }
-  std::string problemOf(const Command &command, const Files &makes, const Files &reads);
+  // Both return the problem for a message, or "" if there is none.
+  std::string obstacleTo(const Command &command, const Files &reads) const;
+  std::string runAndCheck(const Command &command, const Files &makes, const Files &reads) const;
 
   const std::string folder_;
   std::set<std::string> missing_;

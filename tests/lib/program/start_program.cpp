@@ -89,10 +89,13 @@ TEST(CommandSequence, ContinuesAfterAFailureAndEndsWithStatus1) {
 // Files of an earlier run exist under every name. They must not be used as results, and are only
 // removed if a failed command has overwritten them.
 TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
+  // The programs of the collection are those in the folder of the running program. Here this is the
+  // test itself, so a script with its name is treated like one of them.
+  const std::string ours = program_invocation_short_name;
   const struct {
     const char *what;
     std::vector<Command> commands;
-    const char *told;
+    std::string told;
     std::string left;  // content of a, b and c at the end
   } cases[] = {
       {"a command that fails",
@@ -130,13 +133,13 @@ TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
        "this command wrote its files, but ended with status 255: sh -c cp a b; exit 255\n",
        "new new old "},
       {"a program of the collection that fails",
-       {{{"warp-inverter", "1"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
-       "this command failed: warp-inverter 1\nnot started because a was not written: cp a b\n",
+       {{{ours, "1"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
+       "this command failed: " + ours + " 1\nnot started because a was not written: cp a b\n",
        "- old old "},
       {"a program of the collection that reports an odd status of an external program",
-       {{{"warp-inverter", "4"}, {"a"}}, {{"warp-inverter", "4"}}},
-       "this command wrote its files, but ended with status 4: warp-inverter 4\n"
-       "this command wrote its files, but ended with status 4: warp-inverter 4\n",
+       {{{ours, "4"}, {"a"}}, {{ours, "4"}}},
+       "this command wrote its files, but ended with status 4: " + ours + " 4\n" +
+           "this command wrote its files, but ended with status 4: " + ours + " 4\n",
        "new old old "},
       {"a program that creates only one of two files",
        {{{"sh", "-c", "cp in a; exit 1"}, {"a", "b"}}},
@@ -174,8 +177,8 @@ TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
     writeText("in", "new");
     for (const char *name : {"a", "b", "c"}) writeText(name, "old");
     std::filesystem::create_symlink("a", "link");
-    writeText("warp-inverter", "cp in a; exit $1");
-    chmod("warp-inverter", 0700);
+    writeText(ours, "cp in a; exit $1");
+    chmod(ours.c_str(), 0700);
     const auto date = std::filesystem::last_write_time("b");
     const Outcome outcome = runHere([&] {
       setenv("PATH", ".:/usr/bin:/bin", 1);
@@ -188,7 +191,7 @@ TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
     for (std::string line; getline(lines, line);)
       if (line.find("cp: ") != 0) told += line + "\n";
     EXPECT_EQ(told, c.told);
-    EXPECT_EQ(outcome.status, *c.told != 0);
+    EXPECT_EQ(outcome.status, !c.told.empty());
     for (const char *name : {"a", "b", "c"}) left += (exists(name) ? readText(name) : "-") + " ";
     EXPECT_EQ(left, c.left);
     EXPECT_EQ(readText("b") == "old", std::filesystem::last_write_time("b") == date);
