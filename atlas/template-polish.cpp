@@ -8,6 +8,19 @@
 #include "lib/program/files.h"
 #include "lib/program/program_start.h"
 
+// Whether an image can be read completely. If not, a message tells why, and the program will end
+// with status 1.
+static bool isComplete(const std::string &image) {
+  try {
+    readFloatImage<3>(image);
+    return true;
+  } catch (const std::exception &error) {
+    printError(error);
+    hasFailed = true;
+    return false;
+  }
+}
+
 int main(int argc, char **argv) {
   constexpr bool quick = QUICK;
   std::string iterations;
@@ -22,9 +35,9 @@ int main(int argc, char **argv) {
     // The total includes scans of subjects who are left out, so fewer images may exist.
     int made = 0;
     while (made < total && canOpen(header(made))) made++;
-    bool hasGap = false;
-    for (int i = made + 1; i < total; i++) hasGap = hasGap || canOpen(header(i));
-    if (hasGap) {
+    int next = made + 1;
+    while (next < total && !canOpen(header(next))) next++;
+    if (next < total) {
       fprintf(stderr, "%s: missing, although later scans exist\n", header(made).c_str());
       hasFailed = true;
       continue;
@@ -42,14 +55,7 @@ int main(int argc, char **argv) {
                : std::vector<std::string>{"ZORVAN_command", "-f", list},
          pairOf(mean)});
     if (!worked || total == 0) continue;
-    // Read the mean to check it: an incomplete one must not replace the atlas of an earlier run.
-    try {
-      readFloatImage<3>(mean + ".img");
-    } catch (const std::exception &error) {
-      printError(error);
-      hasFailed = true;
-      continue;
-    }
-    commands.copyPair(mean, age + "Atlas");
+    // An incomplete mean must not replace the atlas of an earlier run.
+    if (isComplete(mean + ".img")) commands.copyPair(mean, age + "Atlas");
   }
 }

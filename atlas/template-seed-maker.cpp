@@ -15,23 +15,17 @@ int main(int argc, char **argv) {
   // Move the volumes of an earlier series out of the way: if this run fails, growth-template-driver
   // must not find them.
   const int count = int(ages.size());
-  const auto earlier = [](const std::string &volume) { return volume + ".earlier"; };
-  for (int u = 1; u <= count; u++) {
-    const std::string volume = registeredVolume("IniAtlas", u);
-    rename(volume.c_str(), earlier(volume).c_str());
-  }
+  std::vector<EarlierFile> earlier;
+  for (int u = 1; u <= count; u++) earlier.emplace_back(registeredVolume("IniAtlas", u));
   VolumeCommands commands(side, slices);
   for (int u = 1; u <= count; u++)
     commands.exportBytes(ages[u - 1] + "InitialAtlas.img",
                          "IniAtlas0" + std::to_string(u) + "_qmv");
   if (!commands.registerSeries("cohort-series-warp", "IniAtlas", count, years, iterations, "0.07"))
-    return 0;  // the status becomes 1 at the end of the program, as a command has failed
-  for (int u = 1; u <= count; u++) {
-    const std::string volume = registeredVolume("IniAtlas", u);
-    if (!canOpen(volume) && canOpen(earlier(volume)))
-      fail(
-          "%s: not written by cohort-series-warp. The volumes of the earlier series are kept as %s",
-          volume.c_str(), earlier(volume).c_str());
-  }
-  for (int u = 1; u <= count; u++) remove(earlier(registeredVolume("IniAtlas", u)).c_str());
+    return 0;  // as a command has failed, the exit status becomes 1
+  for (const EarlierFile &volume : earlier)
+    if (!canOpen(volume.path()) && canOpen(volume.kept()))
+      fail("%s: not written by cohort-series-warp. The earlier volume is kept as %s",
+           volume.path().c_str(), volume.kept().c_str());
+  for (const EarlierFile &volume : earlier) volume.remove();
 }

@@ -23,19 +23,18 @@ const std::string infoFile = "infofile000", mixedLandmarks = "mixedlands000",
 // replaced.
 void make(const std::vector<std::string> &files, const std::vector<std::string> &command) {
   std::string missing;
-  const auto earlier = [](const std::string &file) { return file + ".earlier"; };
   {
     const SignalsWait wait;
-    for (const std::string &file : files) rename(file.c_str(), earlier(file).c_str());
+    const std::vector<EarlierFile> earlier(files.begin(), files.end());
     const bool worked = startProgram(command);
     std::error_code none;
-    for (const std::string &file : files) {
+    for (const EarlierFile &file : earlier) {
       // A program that was killed may have created the file without writing to it.
-      if (fs::exists(file, none) && (worked || !fs::is_empty(file, none))) {
-        remove(earlier(file).c_str());
+      if (fs::exists(file.path(), none) && (worked || !fs::is_empty(file.path(), none))) {
+        file.remove();
       } else {
-        if (missing.empty()) missing = file;
-        rename(earlier(file).c_str(), file.c_str());
+        if (missing.empty()) missing = file.path();
+        file.restore();
       }
     }
   }

@@ -27,6 +27,23 @@ void announceOpenFailure(const std::string &path, const char *mode, const std::s
 // Ends the program if a result is the same file as an input, even under another name.
 void keepInputs(const std::vector<std::string> &inputs, const std::vector<std::string> &results);
 
+// Sets a file of an earlier run aside by renaming it to NAME.earlier, so that it cannot be mistaken
+// for a new one.
+class EarlierFile {
+ public:
+  explicit EarlierFile(const std::string &path) : path_(path), kept_(path + ".earlier") {
+    rename(path_.c_str(), kept_.c_str());
+  }
+
+  const std::string &path() const { return path_; }
+  const std::string &kept() const { return kept_; }  // the name while it is set aside
+  void restore() const { rename(kept_.c_str(), path_.c_str()); }
+  void remove() const { ::remove(kept_.c_str()); }
+
+ private:
+  std::string path_, kept_;
+};
+
 class InputFile {
  public:
   explicit InputFile(const std::string &path);

@@ -312,6 +312,28 @@ TEST_F(GrowthCommands, AverageTheImagesOfTheLastPass) {
   EXPECT_EQ(readText("75RF.txt"), "75M100.hdr\n75M101.hdr\n");
 }
 
+TEST_F(GrowthCommands, AnAgeWithoutAMeanDoesNotStopTheOthers) {
+  const std::string ages[] = {"70", "72", "74"};
+  for (const std::string &age : ages) {
+    writeText(age + "TotalNum.txt", "3");
+    writeText(age + "Atlas.img", "old");
+    for (const char *scan : {"M10", "M11", "M12"}) writeText(age + scan + ".hdr", "");
+  }
+  remove("72M11.hdr");
+  writeImageOf("mean.hdr", 5);
+  // The mean for age 70 is incomplete.
+  standIns.replace("population-mean-demons",
+                   "for half in hdr img; do cp mean.$half CurrentMeanImage.$half; done\n"
+                   "if [ $2 = 70RF.txt ]; then printf 5 >CurrentMeanImage.img; fi\n");
+  const Outcome outcome = run("template-polish-quick", {"1", "3", "70", "72", "74"});
+  EXPECT_EQ(outcome.status, 1);
+  for (const char *message : {"CurrentMeanImage.img: the file is too short",
+                              "72M11.hdr: missing, although later scans exist"})
+    EXPECT_NE(outcome.err.find(message), std::string::npos) << outcome.err;
+  for (const std::string &age : ages)
+    EXPECT_EQ(readText(age + "Atlas.img") == "old", age != "74") << age;
+}
+
 namespace {
 
 void expectWorks(const std::string &program, const Words &arguments) {
@@ -408,12 +430,13 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
   // If the first series cannot be registered, the driver must not use an earlier one.
   standIns.failOn("nothing");
   for (const std::string script :
-       {"exit 1", "for i in *_qmv.img; do cp $i $i.iso_y1; done; exit 1"}) {
+       {"exit 0", "exit 1", "for i in *_qmv.img; do cp $i $i.iso_y1; done; exit 1"}) {
     SCOPED_TRACE(script);
-    for (const char *series : {"IniAtlas01_qmv.img.iso_y1", "IniAtlas02_qmv.img.iso_y1"})
-      writeText(series, readText("IniAtlas01_qmv.img"));
+    const std::string series[] = {"IniAtlas01_qmv.img.iso_y1", "IniAtlas02_qmv.img.iso_y1"};
+    for (const std::string &volume : series) writeText(volume, readText("IniAtlas01_qmv.img"));
     standIns.replace("cohort-series-warp", script);
     EXPECT_EQ(run("template-seed-maker", {"6", "3", "5", "2", "70", "74"}).status, 1);
+    for (const std::string &volume : series) EXPECT_TRUE(exists(volume + ".earlier")) << volume;
     const Outcome third =
         run("growth-template-driver", {"4", "6", "3", "2", "2", "0.04", "1", "2", "70", "74"});
     EXPECT_EQ(third.status, 1);
