@@ -16,10 +16,9 @@ inline std::vector<long long> fieldsInStack(InputFile &stack, int side, int slic
   const long long sliceBytes = (long long)sizeof(Fvector3d) * side * side;
   std::vector<long long> fields;
   long long sizes = 0;
-  if (findFirstVector(stack, side, side) == sequenceFieldHeader) {
-    stack.seek(sizeof(int));
-    checkSlices(stack.value<int>());
-    sizes = sequenceFieldHeader;
+  if (const FieldLayout layout = findFirstVector(stack, side, side); layout.frames > 0) {
+    checkSlices(layout.slices);
+    sizes = layout.start;
   }
   for (long long at = sizes; (stack.length() - at) / sliceBytes >= slices;
        at += slices * sliceBytes) {

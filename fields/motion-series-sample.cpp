@@ -32,7 +32,7 @@ class FrameReader {
   void read(const std::string &path) {
     InputFile file(path);
     const Settings &s = settings_;
-    firstVector_ = findFirstVector(file, s.side, s.side);
+    firstVector_ = findFirstVector(file, s.side, s.side).start;
     const int stored = sliceCount(file, s.side, s.side, sizeof(Fvector3d), firstVector_);
     printf("my_z_size=%d ", stored);
     if (s.slices / 2 < stored) {

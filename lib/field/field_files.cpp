@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <climits>
 
 #include "lib/volume/trilinear.h"
 
@@ -32,30 +31,40 @@ void refuseText(InputFile &file) {
   file.seek(0);
 }
 
-// Ends the program if this is a sequence field file and `slices` reach beyond its first frame.
-void refuseSequence(InputFile &file, int slices) {
-  if (file.length() <= sequenceFieldHeader) return;
-  const long long side = file.value<int>(), perFrame = file.value<int>(),
-                  frames = file.value<int>(), bytes = file.length() - sequenceFieldHeader,
-                  vectors = bytes / (long long)sizeof(Fvector3d);
-  const bool isSequence = side > 0 && perFrame > 0 && side * side <= vectors / perFrame &&
-                          bytes % (side * side * perFrame * (long long)sizeof(Fvector3d)) == 0 &&
-                          vectors / (side * side * perFrame) == frames;
-  if (isSequence && (slices < 0 ? frames > 1 : slices > perFrame))
-    fail("%s: this is a sequence field file (frames: %lld). Give a field file of a single frame",
-         file.path().c_str(), frames);
+// Recognises the header of a field file if its numbers agree with the length of the file.
+FieldLayout readLayout(InputFile &file) {
+  if (file.length() <= sequenceFieldHeader) return {};
+  const int side = file.value<int>(), slices = file.value<int>(), frames = file.value<int>();
   file.seek(0);
+  const long long vectors = file.length() / (long long)sizeof(Fvector3d);
+  if (side < 1 || slices < 1 || (long long)side * side > vectors / slices) return {};
+  const long long field = (long long)side * side * slices * sizeof(Fvector3d),
+                  inFrames = file.length() - sequenceFieldHeader;
+  if (file.length() % (sizedFieldHeader + field) == 0) return {sizedFieldHeader, side, slices, 0};
+  if (inFrames % field == 0 && inFrames / field == frames)
+    return {sequenceFieldHeader, side, slices, frames};
+  return {};
+}
+
+// Ends the program if the first `slices` slices, or all with slicesByLength, include a second
+// frame.
+void requireOneFrame(const InputFile &file, const FieldLayout &layout, int slices) {
+  if (layout.frames > 1 && (slices == slicesByLength || slices > layout.slices))
+    fail("%s: this is a sequence field file with %d frames. Give the field of a single frame",
+         file.path().c_str(), layout.frames);
 }
 
 }  // namespace
 
 Volume<Fvector3d> ReadSizedField(const std::string &path) {
   InputFile file(path);
-  refuseSequence(file, INT_MAX);  // its header is longer, so even a single frame would be misread
+  const FieldLayout layout = readLayout(file);
+  requireOneFrame(file, layout, slicesByLength);
   const int side = file.value<int>();
   const int slices = file.value<int>();
-  requireField(file, side, slices, sizedFieldHeader);
-  return ReadImg<Fvector3d>(path, side, side, slices, sizedFieldHeader);
+  const long long start = std::max(layout.start, sizedFieldHeader);
+  requireField(file, side, slices, start);
+  return ReadImg<Fvector3d>(path, side, side, slices, start);
 }
 
 Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide) {
@@ -72,45 +81,34 @@ void printSizeWords(const std::string &path) {
   printf("Last_image_size=%d Last_z_size=%d\n", side, slices);
 }
 
-long long findFirstVector(InputFile &file, int rows, int columns) {
+FieldLayout findFirstVector(InputFile &file, int rows, int columns) {
   refuseText(file);
-  long long header = 0;
-  if (file.length() > sequenceFieldHeader) {
-    const long long side = file.value<int>(), slices = file.value<int>(),
-                    frames = file.value<int>(),
-                    vectors = file.length() / (long long)sizeof(Fvector3d);
-    if (side > 0 && slices > 0 && side * side <= vectors / slices) {
-      const long long field = side * side * slices * sizeof(Fvector3d),
-                      inFrames = file.length() - sequenceFieldHeader;
-      if (file.length() % (sizedFieldHeader + field) == 0)
-        header = sizedFieldHeader;
-      else if (inFrames % field == 0 && inFrames / field == frames)
-        header = sequenceFieldHeader;
-    }
-    if (header > 0 && (side != rows || side != columns))
-      fail("%s: the field's slices have %lld x %lld vectors, not %d x %d", file.path().c_str(),
-           side, side, rows, columns);
-  }
-  file.seek(header);
-  return header;
+  const FieldLayout layout = readLayout(file);
+  if (layout.start > 0 && (layout.side != rows || layout.side != columns))
+    fail("%s: the field's slices have %d x %d vectors, not %d x %d", file.path().c_str(),
+         layout.side, layout.side, rows, columns);
+  file.seek(layout.start);
+  return layout;
 }
 
 Volume<Fvector3d> ReadField(const std::string &path, int side, int slices, bool header) {
   InputFile file(path);
-  refuseSequence(file, slices);
-  const long long found = findFirstVector(file, side, side);
+  const FieldLayout layout = findFirstVector(file, side, side);
+  requireOneFrame(file, layout, slices);
   return ReadImg<Fvector3d>(path, side, side, slices,
-                            header ? std::max(found, sizedFieldHeader) : found);
+                            header ? std::max(layout.start, sizedFieldHeader) : layout.start);
 }
 
 Volume<Fvector3d> ReadOblongField(const std::string &path, int rows, int columns, int slices) {
   InputFile file(path);
-  return ReadImg<Fvector3d>(path, rows, columns, slices, findFirstVector(file, rows, columns));
+  const FieldLayout layout = findFirstVector(file, rows, columns);
+  if (slices != slicesByLength) requireOneFrame(file, layout, slices);
+  return ReadImg<Fvector3d>(path, rows, columns, slices, layout.start);
 }
 
 void Open3dDeformationField(const std::string &path, Volume<Fvector3d> &field) {
   InputFile file(path);
-  const long long skip = findFirstVector(file, field.rows(), field.columns());
+  const long long skip = findFirstVector(file, field.rows(), field.columns()).start;
   const int stored = sliceCount(file, field.rows(), field.columns(), sizeof(Fvector3d), skip);
   printf("given: Last_image_size=%d Last_z_size=%d\n", field.rows(), stored);
   const int slices = std::min(stored, field.slices());

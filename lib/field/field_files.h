@@ -12,25 +12,34 @@
 
 constexpr long long sizedFieldHeader = 2 * sizeof(int), sequenceFieldHeader = 3 * sizeof(int);
 
-// Ends the program if a size in the header is below 1, or too large for the length of the file.
+// Ends the program if a size in the header is below 1, or too large for the length of the file, or
+// if this is a sequence field file with several frames.
 Volume<Fvector3d> ReadSizedField(const std::string &path);
 
 // Reads a sized field file if `bareSide` is 0, otherwise a bare one with slices of this width and
 // height. Prints the size.
 Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide);
 
-// Moves to the first vector of a field file and returns the length of the header before it. Where a
-// program expects a bare field file, users often pass a sized one, several of these joined in one
-// file, or a sequence field file. Their headers are recognised if the sizes agree with the length
-// of the file. Ends the program if the header gives another slice size, or if this is a text file.
-long long findFirstVector(InputFile &file, int rows, int columns);
+// How the fields are stored in a file.
+struct FieldLayout {
+  long long start = 0;       // position of the first vector, in bytes
+  int side = 0, slices = 0;  // size of each field; 0 in a bare field file
+  int frames = 0;            // 0 unless this is a sequence field file
+};
+
+// Moves to the first vector of a field file. Where a program expects a bare field file, users often
+// pass a sized one, several of these joined in one file, or a sequence field file. Their headers
+// are recognised if the sizes agree with the length of the file. Ends the program if the header
+// gives another slice size, or if this is a text file.
+FieldLayout findFirstVector(InputFile &file, int rows, int columns);
 
 // Reads a field whose slices have a known width and height, `side`. If `header` is set, a file
 // without a recognised header is read as a sized field file. If the file is too short, the missing
-// vectors are 0.
+// vectors are 0. Ends the program if the slices would come from several frames of a sequence.
 Volume<Fvector3d> ReadField(const std::string &path, int side, int slices = slicesByLength,
                             bool header = false);
-// The same for slices that need not be square.
+// The same for slices that need not be square. With slicesByLength, the frames of a sequence follow
+// one another, as the viewers show them.
 Volume<Fvector3d> ReadOblongField(const std::string &path, int rows, int columns,
                                   int slices = slicesByLength);
 void printSizeWords(const std::string &path);

@@ -171,6 +171,32 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
   }
 }
 
+// Several frames must not be read as one field with many slices.
+TEST(Fields, ASequenceIsOnlyReadUpToTheEndOfItsFirstFrame) {
+  WorkingFolder folder;
+  Volume<Fvector3d> field = rampField(4, 3);
+  const std::string refusal =
+      "field: this is a sequence field file with 2 frames. Give the field of a single frame\n";
+  const struct {
+    std::function<Volume<Fvector3d>()> read;
+    std::string message;  // for two frames
+  } cases[] = {
+      {[] { return ReadSizedField("field"); }, refusal},
+      {[] { return ReadField("field", 4); }, refusal},
+      {[] { return ReadField("field", 4, slicesByLength, true); }, refusal},
+      {[] { return ReadField("field", 4, 4); }, refusal},
+      {[] { return ReadField("field", 4, 3); }, ""},
+      {[] { return ReadOblongField("field", 4, 4, 6); }, refusal},
+      {[] { return ReadOblongField("field", 4, 4); }, ""},
+  };
+  for (const auto &[read, message] : cases) {
+    WriteDeformationField_AsAwhole("field", {&field});
+    EXPECT_EQ(read()[2][3][1].z, -0.25f);
+    WriteDeformationField_AsAwhole("field", {&field, &field});
+    EXPECT_EQ(runHere([&] { read(); }).err, message);
+  }
+}
+
 // At a voxel that is in both the last row and the last column, for example, the field cannot be
 // interpolated.
 TEST(Pieces, WithTwoLastIndicesMoveLikeTheOneBefore) {
