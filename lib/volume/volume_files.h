@@ -10,8 +10,10 @@
 inline const std::string slicesOf256 = "\n\tSlices must have 256 x 256 voxels.";
 
 // Returns the number of whole slices in the file after the first `skip` bytes. Left-over bytes
-// cause a warning: the slice size may be wrong.
-int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip = 0);
+// cause a warning, as the slice size may be wrong, unless the file has fewer than `wanted` slices:
+// then these bytes are used, too.
+int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip = 0,
+               int wanted = 0);
 
 // Special values for `slices`: the number of slices is taken from the file's length. With
 // slicesByLength, a file without a single whole slice ends the program; with slicesIfAny, it gives
@@ -51,10 +53,7 @@ void tellWithoutSlice(const InputFile &file, int rows, int columns, long long sk
 template <class T>
 Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices, long long skip) {
   InputFile file(path);
-  const long long wanted = slices * (long long)rows * columns * sizeof(T);
-  // A shorter file is read completely, so there are no left-over bytes to warn about.
-  const bool isShort = slices >= 0 && rows > 0 && columns > 0 && file.length() - skip < wanted;
-  const int held = isShort ? 0 : sliceCount(file, rows, columns, sizeof(T), skip);
+  const int held = sliceCount(file, rows, columns, sizeof(T), skip, slices);
   if (slices == slicesByLength && held == 0) failWithoutSlice(file, rows, columns, skip);
   if (slices == slicesIfAny && held == 0) tellWithoutSlice(file, rows, columns, skip);
   Volume<T> volume(rows, columns, slices < 0 ? held : slices);
