@@ -11,18 +11,19 @@ void write(const std::vector<T> &items) {
   file.close();
 }
 
-// Prints a warning if the file does not contain `each` values per vertex.
-void warnOfAnotherMesh(const InputFile &file, int vertices, int each) {
-  const long long values = file.length() / (long long)sizeof(float);
-  if (values != (long long)each * vertices)
-    fprintf(
-        stderr,
-        "%s: contains %lld values, but the mesh has %d vertices. Was it made for another mesh?\n",
-        vertexColourFile, values, vertices);
-}
-
+// Whether the file contains colours, that is, more values than the mesh has vertices.
 bool holdsColours(const InputFile &file, int vertices) {
   return 3 * (file.length() / (long long)(sizeof(Fvector3d))) > vertices;
+}
+
+// Prints a warning and returns false if the file does not contain `each` values per vertex.
+bool isOfThisMesh(const InputFile &file, int vertices, int each) {
+  const long long values = file.length() / (long long)sizeof(float);
+  if (values == (long long)each * vertices) return true;
+  fprintf(stderr,
+          "%s: contains %lld values, but the mesh has %d vertices. Was it made for another mesh?\n",
+          vertexColourFile, values, vertices);
+  return false;
 }
 
 }  // namespace
@@ -37,13 +38,13 @@ void writeVertexColours(const std::vector<Fvector3d> &colours) {
 
 std::vector<float> readVertexValues(int vertices) {
   InputFile file(vertexColourFile);
-  if (file.length() == (long long)sizeof(Fvector3d) * vertices)
+  // A file with left-over bytes gets the warning about another mesh.
+  const bool colours = holdsColours(file, vertices) && file.length() % sizeof(Fvector3d) == 0;
+  if (isOfThisMesh(file, vertices, colours ? 3 : 1) && colours)
     fprintf(stderr,
             "%s: contains three values per vertex (red, green and blue), but is read as if it had "
             "one\n",
             vertexColourFile);
-  else
-    warnOfAnotherMesh(file, vertices, 1);
   std::vector<float> values(vertices);
   file.read(values.data(), vertices * sizeof(float));
   return values;
@@ -52,7 +53,7 @@ std::vector<float> readVertexValues(int vertices) {
 std::vector<Fvector3d> readVertexColours(int vertices) {
   InputFile file(vertexColourFile);
   if (!holdsColours(file, vertices)) return {};
-  warnOfAnotherMesh(file, vertices, 3);
+  isOfThisMesh(file, vertices, 3);
   std::vector<Fvector3d> colours(vertices);
   file.read(colours.data(), vertices * sizeof(Fvector3d));
   return colours;

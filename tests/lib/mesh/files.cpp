@@ -137,8 +137,11 @@ TEST(VertexColours, AFileOfAnotherMeshCausesAWarning) {
     return runHere(read).err.find("another mesh") != std::string::npos;
   };
   writeVertexColours(std::vector<float>(6));
-  for (const int vertices : {2, 5, 6, 7})  // with 2 vertices, the 6 values are colours
-    EXPECT_EQ(warns([&] { readVertexValues(vertices); }), vertices == 5 || vertices == 7);
+  for (const int vertices : {3, 5, 6, 7})
+    EXPECT_EQ(warns([&] { readVertexValues(vertices); }), vertices != 6) << vertices;
+  // With 2 vertices, the 6 values are colours.
+  EXPECT_EQ(runHere([] { readVertexValues(2); }).err.find("Boundary.Strong.Color: contains three"),
+            0u);
   writeVertexColours(std::vector<Fvector3d>(6));
   for (const int vertices : {5, 6, 7})
     EXPECT_EQ(warns([&] { readVertexColours(vertices); }), vertices != 6);
