@@ -165,31 +165,39 @@ fs::path requireComplete(const std::string &name, const itk::ImageIOBase &form,
                                : VoxelsEnd();
   if ((isNew || fs::is_regular_file(file) || fs::is_directory(file)) && end > 0 &&
       !hasBytes(file, end))
-    itkGenericExceptionMacro(<< name
-                             << (isNew ? ": could not be written completely. Is the disk full?"
-                                       : ": the file is too short"));
+    itkGenericExceptionMacro(<< name << ": the file is too short");
   return end > 0 ? file : "";
 }
 
+// Whether a new file contains these voxels. If the end of the voxels is known, only the length is
+// checked. Throws an exception if the file cannot be read.
+bool contains(const std::string &name, const void *voxels, size_t bytes) {
+  const itk::ImageIOBase::Pointer form = readImageHeader(name);
+  // ITK writes .nia files, which start with text, but cannot read them.
+  if (form ? !requireComplete(name, *form, true).empty() : fs::file_size(name) > bytes) return true;
+  if (!form || size_t(form->GetImageSizeInBytes()) != bytes) return false;
+  std::vector<char> found(bytes);
+  itk::ImageIORegion region(form->GetNumberOfDimensions());
+  for (unsigned d = 0; d < region.GetImageDimension(); d++)
+    region.SetSize(d, form->GetDimensions(d));
+  form->SetIORegion(region);
+  form->Read(found.data());
+  return memcmp(found.data(), voxels, bytes) == 0;
+}
+
 // ITK bug: writers of other formats, too, may report success when the disk is full, or when the
-// format cannot store such voxels. Their files are read again and compared.
-// `name` is the name in messages.
+// format cannot store such images. So every new file is checked. It still has a temporary name;
+// `name` is the final one.
 void requireWritten(const std::string &file, const std::string &name, const void *voxels,
                     size_t bytes) {
-  const itk::ImageIOBase::Pointer form = readImageHeader(file);
-  // ITK writes .nia files, which start with text, but cannot read them.
-  if (form ? !requireComplete(name, *form, true).empty() : fs::file_size(file) > bytes) return;
-  std::vector<char> found(bytes);
-  const bool isWhole = form && size_t(form->GetImageSizeInBytes()) == bytes;
-  if (isWhole) {
-    itk::ImageIORegion region(form->GetNumberOfDimensions());
-    for (unsigned d = 0; d < region.GetImageDimension(); d++)
-      region.SetSize(d, form->GetDimensions(d));
-    form->SetIORegion(region);
-    form->Read(found.data());
+  try {
+    if (contains(file, voxels, bytes)) return;
+  } catch (const itk::ExceptionObject &) {
+    // Its message would contain the temporary name.
   }
-  if (!isWhole || memcmp(found.data(), voxels, bytes) != 0)
-    itkGenericExceptionMacro(<< name << ": the file differs from the voxels that were written");
+  itkGenericExceptionMacro(<< name
+                           << ": could not be written completely. Either the disk is full, or the "
+                              "format does not support such images");
 }
 
 // ITK bug: .spr and .nia files contain the path of the folder they were written to, here a

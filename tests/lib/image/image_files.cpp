@@ -268,21 +268,32 @@ TEST(ImageFiles, TheVoxelFileMayHaveAHeaderToo) {
 TEST(ImageFiles, AFullDiskIsAnErrorAndKeepsTheOldFile) {
   WorkingFolder folder;
   const Volume3::Pointer image = makeImage(30);
-  for (const std::string name : {"a.mha", "b.mhd", "c.nii", "d.nii.gz", "e.hdr", "f.gipl",
-                                 "g.gipl.gz", "h.nia", "i.spr", "j.h5"}) {
-    writeText(name, "old");
-    // A limit on file sizes simulates the full disk.
-    const Outcome outcome = attempt([&] {
-      signal(SIGXFSZ, SIG_IGN);
-      const rlimit limit{10000, 10000};
-      setrlimit(RLIMIT_FSIZE, &limit);
-      writeImage(name, image);
-    });
-    EXPECT_NE(outcome.out + outcome.err, "") << name;
-    EXPECT_EQ(readText(name), "old") << name;
-    std::filesystem::remove(name);
-    EXPECT_TRUE(std::filesystem::is_empty(".")) << name;
-  }
+  for (const rlim_t room : {0, 100, 10000})
+    for (const std::string name : {"a.mha", "b.mhd", "c.nii", "d.nii.gz", "e.hdr", "f.gipl",
+                                   "g.gipl.gz", "h.nia", "i.spr", "j.h5"}) {
+      writeText(name, "old");
+      // A limit on file sizes simulates the full disk.
+      const Outcome outcome = attempt([&] {
+        signal(SIGXFSZ, SIG_IGN);
+        rlimit limit;
+        getrlimit(RLIMIT_FSIZE, &limit);
+        limit.rlim_cur = room;
+        setrlimit(RLIMIT_FSIZE, &limit);
+        try {
+          writeImage(name, image);
+        } catch (...) {
+          limit.rlim_cur = limit.rlim_max;  // for the message
+          setrlimit(RLIMIT_FSIZE, &limit);
+          throw;
+        }
+      });
+      const std::string message =
+          name == "j.h5" ? "HDF5" : "ITK ERROR: " + name + ": could not be written completely";
+      EXPECT_NE((outcome.out + outcome.err).find(message), std::string::npos) << outcome.out;
+      EXPECT_EQ(readText(name), "old") << name;
+      std::filesystem::remove(name);
+      EXPECT_TRUE(std::filesystem::is_empty(".")) << name;
+    }
 }
 
 namespace {
