@@ -21,8 +21,9 @@ Volume<Fvector3d> readField(const char *path, int bareSide) {
 
 // Returns a volume that contains, at the voxel of each landmark, the distance between the displaced
 // landmark and its target. Prints the largest and the mean distance. Landmarks outside the field
-// count as distance 0.
-Volume<float> measureErrors(const Volume<Fvector3d> &field, const std::vector<Fvector3d> &landmarks,
+// count as distance 0, with a warning that contains `path`, the name of their file.
+Volume<float> measureErrors(const char *path, const Volume<Fvector3d> &field,
+                            const std::vector<Fvector3d> &landmarks,
                             const std::vector<Fvector3d> &targets) {
   auto errors = Volume<float>::like(field);
   float largest = 0, mean = 0;
@@ -52,8 +53,8 @@ Volume<float> measureErrors(const Volume<Fvector3d> &field, const std::vector<Fv
   }
   printf("max=%f\naverage=%f\n", largest, mean);
   if (outside)
-    fprintf(stderr, "%d of %d landmarks lie outside the field. They count as distance 0\n", outside,
-            int(landmarks.size()));
+    fprintf(stderr, "%s: %d of %d landmarks lie outside the field. They count as distance 0\n",
+            path, outside, int(landmarks.size()));
   return errors;
 }
 
@@ -90,7 +91,7 @@ int main(int argc, char **argv) {
   std::vector<Fvector3d> landmarks, targets;
   const bool found = readPoints(argv[2], landmarks);
   if (found) targets = readPartners(argv[3], landmarks.size());
-  const Volume<float> errors = measureErrors(field, landmarks, targets);
+  const Volume<float> errors = measureErrors(argv[2], field, landmarks, targets);
   if (!found) fail("%s: the landmarks cannot be read", argv[2]);
 
   if (!OutPfilename.empty()) {

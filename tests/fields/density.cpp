@@ -135,6 +135,15 @@ TEST(Density, TheSidesVolumesAreAppendedToALog) {
   EXPECT_EQ(readText("TessalMap_Results.txt"), entry + "\n" + entry);
 }
 
+TEST(Density, LargeVolumesAreExact) {
+  WorkingFolder folder;
+  constexpr int side = 280;
+  writeFile("field", std::vector<Fvector3d>(side * side));
+  writeFile("labels", std::vector<unsigned char>(side * side, 150));
+  EXPECT_EQ(printed(runMap({"-X", "280", "-s", "0", "-H", "-c", "280"}), "ratio= ("),
+            side * side * 0.9375 * 0.9375);
+}
+
 TEST(Density, MapsAreRescaled) {
   WorkingFolder folder;
   writeFile<unsigned char>("map", {5, 200, 0, 100, 7, 1});
@@ -142,4 +151,8 @@ TEST(Density, MapsAreRescaled) {
   EXPECT_EQ(readFile<unsigned char>("half"), (std::vector<unsigned char>{2, 100, 0, 50, 3, 0}));
   ASSERT_EQ(run("density-map-rescale", {"map", "map", "-V", "2", "-X", "1,3"}).status, 0);
   EXPECT_EQ(readFile<unsigned char>("map"), (std::vector<unsigned char>{10, 255, 0, 200, 14, 2}));
+
+  // The total needs more than single precision.
+  writeFile("map", std::vector<unsigned char>(256 * 512, 255));
+  EXPECT_EQ(printed(run("density-map-rescale", {"map", "map", "-V", "1"}), "totalVol="), 33423360);
 }

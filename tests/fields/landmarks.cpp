@@ -28,6 +28,8 @@ TEST(Landmarks, TheFieldsErrorIsMeasured) {
             "num=2 (9,9,2): (0.000000,-30.000000,40.000000) 50.000000\n"
             "position: (9.000000,9.000000,2.000000)\nmax=50.000000\naverage=13.750000\n"
             "max=50.000000\nwrite error image ...\n\n");
+  EXPECT_EQ(outcome.err,
+            "points: 1 of 4 landmarks lie outside the field. They count as distance 0\n");
   std::vector<unsigned char> map(side * side * slices);
   map[voxel(0, 0, 0)] = 127;
   map[voxel(2, 9, 9)] = 255;

@@ -156,6 +156,17 @@ TEST(MidplaneSplit, MeasuresTheSidesAndLogsThem) {
             std::string::npos);
 }
 
+// Added up in single precision, the total would be 86430.9.
+TEST(MidplaneSplit, MeasuresLargeTissuesExactly) {
+  WorkingFolder folder;
+  writeFile("image", std::vector<unsigned char>(side * side, 250));
+  const Outcome outcome = run("midplane-split", {"image", "half", "-T", "250", "-s", "image"});
+  EXPECT_NE(outcome.out.find("Volume difference: 0.000000    TotalVolume=86400.000000\n"
+                             "volume overlay: 0.000000\n"),
+            std::string::npos)
+      << outcome.out;
+}
+
 TEST(MidplaneSplit, WritesTheHalves) {
   WorkingFolder folder;
   writeVentricles();

@@ -58,3 +58,19 @@ TEST(OutsideScripts, RefuseToAlignAUniformImage) {
     EXPECT_EQ(outcome.err, "mask.img: all voxels have the same value\n");
   }
 }
+
+// Status 4 means that the mean is complete, although an external program ended with an odd status.
+TEST(OutsideScripts, KeepEveryCompleteMean) {
+  for (const int status : {0, 4, 1}) {
+    WorkingFolder folder;
+    writeText("list", "a.hdr\n");
+    writeText("population-mean-demons",
+              "echo mean | tee CurrentMeanImage.hdr >CurrentMeanImage.img\nexit " +
+                  std::to_string(status));
+    const Outcome outcome = runCommands(
+        "chmod +x population-mean-demons\n"
+        "PATH=.:$PATH '" PROJECT_FOLDER "/guide/outside/ZORVAN_command' -f list");
+    EXPECT_EQ(outcome.status, status == 1) << outcome.err;
+    EXPECT_EQ(exists("mean_output_reg.hdr") && exists("mean_output_reg.img"), status != 1);
+  }
+}

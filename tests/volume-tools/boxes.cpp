@@ -36,21 +36,25 @@ TEST(BoxCut, CentresTheBoxOnTheContent) {
   });
   writeFile("in", volume);
   const struct {
-    const char *size, *threshold, *lines;
+    const char *size, *threshold, *lines, *warning;
   } cases[] = {
       // A box that would start before column 0, a box that is too small, and no content.
-      {"7,6,1", "6", "min=(5,1,3)  max=(8,2,3)\nupper corner:      (4,0,3)\n  Output image: out\n"},
+      {"7,6,1", "6", "min=(5,1,3)  max=(8,2,3)\nupper corner:      (4,0,3)\n  Output image: out\n",
+       ""},
       {"3,2,2", "0",
        "min=(5,1,3)  max=(8,2,3)\nthe size of cropped image on x is too short!\n"
-       "upper corner:      (5,1,3)\n"},
+       "upper corner:      (5,1,3)\n",
+       ""},
       {"3,2,2", "7",
        "min=(10000000,10000000,10000000)  max=(-10000000,-10000000,-10000000)\n"
-       "upper corner:      (0,0,0)\n"},
+       "upper corner:      (0,0,0)\n",
+       "in: no voxel is above 7, so the box is cut at the first voxel\n"},
   };
   for (const auto &c : cases) {
     const Outcome outcome =
         run("box-cut-short", {"in", "out", "-d", "12,6", "-D", c.size, "-a", c.threshold});
     EXPECT_NE(outcome.out.find(c.lines), std::string::npos) << outcome.out;
+    EXPECT_EQ(outcome.err, c.warning);
   }
   EXPECT_EQ(readFile<short>("out")[0], -9);
 }

@@ -41,9 +41,10 @@ TEST(UshortStats, CountsSumsAndLabels) {
   EXPECT_EQ(statistics({"-S", "-z", "3"}).err, "in: the file is shorter than 2 x 2 x 3 voxels\n");
   EXPECT_EQ(statistics({"-q"}).out.substr(0, 25), "USAGE: ushort-stats-plot ");
 
-  // The sum needs more than 32 bits.
+  // The sum needs more than 32 bits, and the volume more than single precision.
   writeFile("in", Words(1 << 17, 65535));
   EXPECT_EQ(statistics({"-s"}).out, "8589803520\n");
+  EXPECT_EQ(statistics({"-l", "65535"}).out, "172800.0 \n");
 }
 
 TEST(UshortStats, PercentileHistogramAndBytes) {

@@ -368,7 +368,7 @@ TEST(DistributionWarp, TheTwoProgramsDifferOnlyInTheLinesOnChannels) {
 TEST(DistributionWarp, ErrorsNameTheirCauseAndNothingIsWritten) {
   WorkingFolder folder;
   const itk::Size<3> size{{8, 8, 8}};
-  for (const char *name : {"f.mha", "m.mha", "h0000.mha", "h0001.mha"})
+  for (const char *name : {"f.mha", "m.mha", "h0000.mha", "h0001.mha", "scan.nii.gz"})
     writeImage(name, makeImage<Image<3>>(size, blob<3>(4)));
   writeImage("small.mha", makeImage<Image<3>>({{8, 8, 7}}, blob<3>(4)));
   writeImage("wide.mha", makeImage<Image<3>>(size, blob<3>(4), true));
@@ -399,6 +399,7 @@ TEST(DistributionWarp, ErrorsNameTheirCauseAndNothingIsWritten) {
       {"-F short -M two", "", "Could not read one of the input images.\n"},
       {"-F two -M short", "", "Could not read one of the input images.\n"},
       {"-F two -M nolist", "", "Could not open file list:nolist\n"},
+      {"-F scan.nii.gz -M two", "", "scan.nii.gz: not a list of names, but a binary file\n"},
       {"-F two -M two", "-b h0000.mha", "Could not read the input field.\n"},
       {"-F two -M two", "-p missing.txt", "Could not read the input transform.\n"},
       {"-F two -M two", "-p t2.txt",
