@@ -57,7 +57,7 @@ double trueVolume(int frame) {
 
 TEST(Guide, MeasuresABeatingHeart) {
   const Page page("guide/heart.md");
-  EXPECT_NEAR(meanErrorInMuscle(), 0.5, 0.05);
+  EXPECT_NEAR(meanErrorInMuscle(), 0.5, 0.01);
 
   std::ifstream path("DefOn32.48.32");
   std::string heading;

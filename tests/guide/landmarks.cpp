@@ -5,7 +5,7 @@
 
 TEST(Guide, DeformsABrainByLandmarksAndVentricles) {
   const Page page("guide/landmarks.md");
-  expectFigures("distances.txt", {3.2, 0.7}, 0.05);
+  expectFigures("distances.txt", {3.16, 0.73}, 0.01);
   expectFigures("overlaps.txt", {0.34, 0.075, 0.15}, 0.005);
   EXPECT_EQ(readText("landmarks.png").substr(1, 3), "PNG");
 
@@ -16,6 +16,6 @@ TEST(Guide, DeformsABrainByLandmarksAndVentricles) {
   for (size_t n = 0; n < points.size(); n += 3) {
     const size_t voxel = (points[n + 2] * 64 + points[n]) * 64 + points[n + 1];
     for (int axis = 0; axis < 3; axis++)
-      EXPECT_NEAR(points[n + axis] + 4 * field[3 * voxel + axis], warped[n + axis], 0.5) << n;
+      EXPECT_NEAR(points[n + axis] + 4 * field[3 * voxel + axis], warped[n + axis], 0.001) << n;
   }
 }

@@ -1,6 +1,4 @@
 // Tests guide/prostate.md: segments a prostate by means of atlases.
-#include <sstream>
-
 #include "lib/image/float_image.h"
 #include "tests/guide/pages.h"
 
@@ -8,12 +6,7 @@ TEST(Guide, SegmentsAProstateByAtlasVoting) {
   const Page page("guide/prostate.md");
 
   // The values of 1 - Dice given on the page.
-  std::istringstream overlaps(readText("overlaps.txt"));
-  for (const double missing : {0.06, 0.23, 0.03, 0.36, 0.02}) {
-    std::string line;
-    std::getline(overlaps, line);
-    EXPECT_NEAR(atof(line.substr(line.rfind(' ') + 1).c_str()), missing, 0.01) << line;
-  }
+  expectFigures("overlaps.txt", {0.06, 0.23, 0.03, 0.36, 0.02}, 0.005);
   // The result has the voxel size of the patient's scan.
   EXPECT_EQ(readFloatImage<3>("probability.nii.gz").spacing,
             readFloatImage<3>("patient.nii.gz").spacing);

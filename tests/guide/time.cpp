@@ -19,18 +19,18 @@ double meanAround(const std::string &path, int slice, int row, int column) {
 
 TEST(Guide, MeasuresChangeAndFindsALesion) {
   const Page page("guide/time.md");
-  expectFigures("growth.txt", {1.33, 1.34, 1.35, 1.36}, 0.01);
+  expectFigures("growth.txt", {1.33, 1.34, 1.35, 1.36}, 0.005);
   std::filesystem::current_path("..");
-  expectFigures("growth.txt", {1.33, 1.65, 1.99}, 0.01);
+  expectFigures("growth.txt", {1.33, 1.64, 1.99}, 0.005);
   EXPECT_EQ(readText("time.png").substr(1, 3), "PNG");
 
   const auto inLesion = [](int result) {
     return meanAround("ResImg." + std::to_string(result), 32, 46, 32);
   };
-  EXPECT_NEAR(inLesion(1), 110, 5);
-  EXPECT_NEAR(inLesion(2), 2.5, 0.5);
-  EXPECT_NEAR(inLesion(3), 39, 5);
-  EXPECT_NEAR(inLesion(5), 70, 5);
+  EXPECT_NEAR(inLesion(1), 108, 1);
+  EXPECT_NEAR(inLesion(2), 2.4, 0.1);
+  EXPECT_NEAR(inLesion(3), 37, 1);
+  EXPECT_NEAR(inLesion(5), 71, 1);
   EXPECT_LT(meanAround("ResImg.3", 32, 18, 32), 5);  // unchanged white matter
   EXPECT_GT(meanAround("new-lesions", 32, 46, 32), 128);
   EXPECT_EQ(meanAround("new-lesions", 32, 18, 32), 0);
