@@ -38,8 +38,7 @@ void writeVertexColours(const std::vector<Fvector3d> &colours) {
 
 std::vector<float> readVertexValues(int vertices) {
   InputFile file(vertexColourFile);
-  // A file with left-over bytes gets the warning about another mesh.
-  const bool colours = holdsColours(file, vertices) && file.length() % sizeof(Fvector3d) == 0;
+  const bool colours = holdsColours(file, vertices);
   if (isOfThisMesh(file, vertices, colours ? 3 : 1) && colours)
     fprintf(stderr,
             "%s: contains three values per vertex (red, green and blue), but is read as if it had "
