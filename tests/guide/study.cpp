@@ -11,10 +11,10 @@ TEST(Study, RegistersEverySubjectAndListsFailedOnes) {
     EXPECT_FALSE(exists(folder + "/work")) << folder;
     const std::string overlaps = readText(folder + "/overlaps.txt"),
                       white = overlaps.substr(overlaps.find("250 warped"));
-    EXPECT_LT(atof(white.substr(white.find("0.")).c_str()), 0.05) << folder;
+    EXPECT_NEAR(atof(white.substr(white.find("0.")).c_str()), 0.03, 0.005) << folder;
   }
   EXPECT_TRUE(exists("mean-t1.nii.gz"));
-  expectFigures("change.txt", {-22.4, -2.3}, 0.1);
+  expectFigures("change.txt", {-22.4, -2.3}, 0.05);
   EXPECT_TRUE(exists("change.nii.gz"));
   EXPECT_EQ(readText("change.png").substr(1, 3), "PNG");
 
