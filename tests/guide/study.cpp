@@ -14,7 +14,7 @@ TEST(Study, RegistersEverySubjectAndListsFailedOnes) {
     EXPECT_NEAR(atof(white.substr(white.find("0.")).c_str()), 0.03, 0.005) << folder;
   }
   EXPECT_TRUE(exists("mean-t1.nii.gz"));
-  expectFigures("change.txt", {-22.4, -2.3}, 0.1);
+  expectFigures("change.txt", {-22.4, -2.3}, 0.05);
   EXPECT_TRUE(exists("change.nii.gz"));
   EXPECT_EQ(readText("change.png").substr(1, 3), "PNG");
 
