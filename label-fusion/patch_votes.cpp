@@ -35,7 +35,7 @@ int bestClass(const float *scores, int classes) {
 
 Volume<int> numberVoxels(const Points &voxels, const Bytes &mask) {
   auto numbers = Volume<int>::like(mask);
-  for (size_t i = 0; i < voxels.size(); i++) numbers[voxels[i].z][voxels[i].x][voxels[i].y] = i + 1;
+  for (size_t i = 0; i < voxels.size(); i++) numbers[voxels[i]] = i + 1;
   return numbers;
 }
 
@@ -44,7 +44,7 @@ Bytes labelVoxels(const Points &voxels, const std::vector<float> &scores,
   Bytes result = Bytes::like(mask);
   const int n = classes.count();
   for (size_t i = 0; i < voxels.size(); i++)
-    result[voxels[i].z][voxels[i].x][voxels[i].y] = classes.labels[bestClass(&scores[i * n], n)];
+    result[voxels[i]] = classes.labels[bestClass(&scores[i * n], n)];
   return result;
 }
 
