@@ -8,21 +8,38 @@
 #include "lib/program/files.h"
 #include "lib/program/program_start.h"
 
-// Whether an image can be read completely. If not, a message tells why, and the program will end
-// with status 1.
-static bool isComplete(const std::string &image) {
-  try {
-    readFloatImage<3>(image);
-    return true;
-  } catch (const std::exception &error) {
-    printError(error);
-    hasFailed = true;
-    return false;
-  }
+// Throws an exception if a scan is missing or the mean is incomplete. If the registration fails,
+// `commands` reports it.
+static void makeAtlas(ImageCommands &commands, const std::string &age,
+                      const std::string &iterations) {
+  constexpr bool quick = QUICK;
+  const int total = readCount(age + "TotalNum.txt");
+  const auto header = [&](int i) { return age + "M" + iterations + std::to_string(i) + ".hdr"; };
+  // The total includes scans of subjects who are left out, so fewer images may exist.
+  int made = 0;
+  while (made < total && canOpen(header(made))) made++;
+  for (int i = made + 1; i < total; i++)
+    if (canOpen(header(i)))
+      throw std::runtime_error(header(made) + ": missing, although " + header(i) + " exists");
+  const int count = made > 0 ? made : total;
+
+  const std::string list = age + "RF.txt";
+  OutputFile file(list);
+  for (int i = 0; i < count; i++) file.print("%s\n", header(i).c_str());
+  file.close();
+  const std::string mean = quick ? "CurrentMeanImage" : "mean_output_reg";
+  const bool worked = commands.run(
+      {quick ? std::vector<std::string>{"population-mean-demons", std::to_string(count), list, "15",
+                                        "10", "5", "2", "1"}
+             : std::vector<std::string>{"ZORVAN_command", "-f", list},
+       pairOf(mean)});
+  if (!worked || total == 0) return;
+  // Read the mean to check it: an incomplete one must not replace the atlas of an earlier run.
+  readFloatImage<3>(mean + ".img");
+  commands.copyPair(mean, age + "Atlas");
 }
 
 int main(int argc, char **argv) {
-  constexpr bool quick = QUICK;
   std::string iterations;
   int years;
   const std::vector<std::string> ages = readCountedArguments(
@@ -30,32 +47,12 @@ int main(int argc, char **argv) {
       {{"Number of Iterations: ", &iterations}, {"Number of Years: ", &years}}, "Ages: ");
   ImageCommands commands;
   for (const std::string &age : ages) {
-    const int total = readCount(age + "TotalNum.txt");
-    const auto header = [&](int i) { return age + "M" + iterations + std::to_string(i) + ".hdr"; };
-    // The total includes scans of subjects who are left out, so fewer images may exist.
-    int made = 0;
-    while (made < total && canOpen(header(made))) made++;
-    int next = made + 1;
-    while (next < total && !canOpen(header(next))) next++;
-    if (next < total) {
-      fprintf(stderr, "%s: missing, although later scans exist\n", header(made).c_str());
+    try {
+      makeAtlas(commands, age, iterations);
+    } catch (const std::exception &error) {
+      printError(error);
+      fprintf(stderr, "%sAtlas.img: not made because of this error\n", age.c_str());
       hasFailed = true;
-      continue;
     }
-    const int count = made > 0 ? made : total;
-
-    const std::string list = age + "RF.txt";
-    OutputFile file(list);
-    for (int i = 0; i < count; i++) file.print("%s\n", header(i).c_str());
-    file.close();
-    const std::string mean = quick ? "CurrentMeanImage" : "mean_output_reg";
-    const bool worked = commands.run(
-        {quick ? std::vector<std::string>{"population-mean-demons", std::to_string(count), list,
-                                          "15", "10", "5", "2", "1"}
-               : std::vector<std::string>{"ZORVAN_command", "-f", list},
-         pairOf(mean)});
-    if (!worked || total == 0) continue;
-    // An incomplete mean must not replace the atlas of an earlier run.
-    if (isComplete(mean + ".img")) commands.copyPair(mean, age + "Atlas");
   }
 }

@@ -21,11 +21,12 @@ int main(int argc, char **argv) {
   for (int u = 1; u <= count; u++)
     commands.exportBytes(ages[u - 1] + "InitialAtlas.img",
                          "IniAtlas0" + std::to_string(u) + "_qmv");
-  if (!commands.registerSeries("cohort-series-warp", "IniAtlas", count, years, iterations, "0.07"))
-    return 0;  // as a command has failed, the exit status becomes 1
+  const bool worked =
+      commands.registerSeries("cohort-series-warp", "IniAtlas", count, years, iterations, "0.07");
   for (const EarlierFile &volume : earlier)
     if (!canOpen(volume.path()) && canOpen(volume.kept()))
-      fail("%s: not written by cohort-series-warp. The earlier volume is kept as %s",
+      fail("%s: not written. The earlier volumes are kept; this one is now named %s",
            volume.path().c_str(), volume.kept().c_str());
+  if (!worked) return 0;  // as a command has failed, the exit status becomes 1
   for (const EarlierFile &volume : earlier) volume.remove();
 }

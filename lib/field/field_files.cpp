@@ -50,8 +50,10 @@ FieldLayout readLayout(InputFile &file) {
 // frame.
 void requireOneFrame(const InputFile &file, const FieldLayout &layout, int slices) {
   if (layout.frames > 1 && (slices == slicesByLength || slices > layout.slices))
-    fail("%s: this is a sequence field file with %d frames. Give the field of a single frame",
-         file.path().c_str(), layout.frames);
+    fail(
+        "%s: this is a sequence field file with %d frames. Give the field of a single frame; "
+        "registrations write these to NAME.t0, NAME.t1 and so on",
+        file.path().c_str(), layout.frames);
 }
 
 }  // namespace

@@ -44,6 +44,14 @@ class TextReader {
     file_.seek(position);
   }
 
+  // Reads the number of triangles before the vertices. If it is negative, it is a coordinate.
+  int countBeforeVertices() {
+    int number;
+    require(fscanf(file_.stream(), "%d", &number) == 1);
+    if (number < 0) failAsStandard();
+    return number;
+  }
+
   // Ends the program if a file read with both counts at the start has the number of triangles after
   // the vertices. The first coordinate, or its whole part, has then been read as that number. Call
   // this after reading the vertices.
@@ -54,14 +62,17 @@ class TextReader {
     while (fscanf(file_.stream(), "%*s") != EOF) numbers++;
     if (numbers > 0 && numbers != 3LL * triangles &&
         (numbers == 3 * double(lastCoordinate) || numbers == 1 + 3 * double(next)))
-      fail(
-          "%s: the number of triangles comes after the vertices. The chosen option is for files in "
-          "which it comes before them",
-          file_.path().c_str());
+      failAsStandard();
     file_.seek(position);
   }
 
  private:
+  [[noreturn]] void failAsStandard() {
+    fail(
+        "%s: the number of triangles comes after the vertices. The chosen option is for files in "
+        "which it comes before them",
+        file_.path().c_str());
+  }
   void require(bool read) {
     if (!read)
       fail("%s: %s", file_.path().c_str(),
@@ -78,7 +89,7 @@ TextSurface readTextSurface(const std::string &path, TextForm form, bool withFac
   TextReader text(path);
   TextSurface surface;
   const int vertices = text.count();
-  if (form == TextForm::countsFirst) surface.faceCount = text.count();
+  if (form == TextForm::countsFirst) surface.faceCount = text.countBeforeVertices();
   for (int v = 0; v < vertices; v++) surface.vertices.push_back(text.point());
   if (form == TextForm::standard && vertices > 0) text.refuseCountsFirst(surface.vertices[0].x);
   if (form == TextForm::countsFirst && vertices > 0)

@@ -11,7 +11,7 @@
 #include <cstring>
 #include <deque>
 #include <filesystem>
-#include <fstream>
+#include <string_view>
 #include <tuple>
 
 #include "lib/program/files.h"
@@ -104,14 +104,15 @@ class ExpectedFile {
   struct stat before_, marked_;
 };
 
-// Whether a program is one of this collection. These are all in one folder, and are started by
-// name: a path such as ./flirt belongs to an external program. External programs may be installed
-// in the same folder. Most of them are scripts, which do not start with the first byte of a binary,
-// 0x7f.
+// Whether a program is one of this collection. These are all in the folder of the running program,
+// where users may also have installed external programs. They are started by name: a path such as
+// ./flirt belongs to an external program.
 bool isOurs(const std::string &program) {
   std::error_code none;
-  const fs::path folder = fs::read_symlink("/proc/self/exe", none).parent_path();
-  return program.find('/') == program.npos && std::ifstream(folder / program).get() == 0x7f;
+  const std::string file = fs::read_symlink("/proc/self/exe", none).replace_filename(program);
+  if (program.find('/') != program.npos || !canOpen(file)) return false;
+  const std::vector<char> content = readItems<char>(file);
+  return std::string_view(content.data(), content.size()).find(collectionMark) != std::string::npos;
 }
 
 void report(const std::string &problem, const Command &command) {

@@ -328,7 +328,7 @@ TEST_F(GrowthCommands, AnAgeWithoutAMeanDoesNotStopTheOthers) {
   const Outcome outcome = run("template-polish-quick", {"1", "3", "70", "72", "74"});
   EXPECT_EQ(outcome.status, 1);
   for (const char *message : {"CurrentMeanImage.img: the file is too short",
-                              "72M11.hdr: missing, although later scans exist"})
+                              "72M11.hdr: missing, although 72M12.hdr exists"})
     EXPECT_NE(outcome.err.find(message), std::string::npos) << outcome.err;
   for (const std::string &age : ages)
     EXPECT_EQ(readText(age + "Atlas.img") == "old", age != "74") << age;

@@ -70,7 +70,7 @@ TEST(OutsideScripts, KeepEveryCompleteMean) {
     const Outcome outcome = runCommands(
         "chmod +x population-mean-demons\n"
         "PATH=.:$PATH '" PROJECT_FOLDER "/guide/outside/ZORVAN_command' -f list");
-    EXPECT_EQ(outcome.status, status == 1) << outcome.err;
+    EXPECT_EQ(outcome.status, status) << outcome.err;
     EXPECT_EQ(exists("mean_output_reg.hdr") && exists("mean_output_reg.img"), status != 1);
   }
 }

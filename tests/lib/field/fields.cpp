@@ -176,7 +176,8 @@ TEST(Fields, ASequenceIsOnlyReadUpToTheEndOfItsFirstFrame) {
   WorkingFolder folder;
   Volume<Fvector3d> field = rampField(4, 3);
   const std::string refusal =
-      "field: this is a sequence field file with 2 frames. Give the field of a single frame\n";
+      "field: this is a sequence field file with 2 frames. Give the field of a single frame; "
+      "registrations write these to NAME.t0, NAME.t1 and so on\n";
   const struct {
     std::function<Volume<Fvector3d>()> read;
     std::string message;  // for two frames

@@ -102,9 +102,8 @@ TEST(TextSurface, BothNumbersFirstAreNotTheStandardForm) {
 TEST(TextSurface, TheStandardFormDoesNotHaveBothNumbersFirst) {
   WorkingFolder folder;
   const std::pair<const char *, bool> cases[] = {
-      {"3\n5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true},
-      {"3\n5.5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true},
-      {"3 1\n5 0 0\n6 0 0\n5 1 2\n1 2 3\n", false},
+      {"3\n5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true},  {"3\n5.5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true},
+      {"3\n-5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true}, {"3 1\n5 0 0\n6 0 0\n5 1 2\n1 2 3\n", false},
       {"3 5\n5 0 0\n6 0 0\n5 1 2\n", false},  // without triangles
   };
   for (const auto &[text, refused] : cases) {
