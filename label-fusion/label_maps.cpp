@@ -142,6 +142,6 @@ void LabelClosing(Bytes &map, int radius, const ClassTables &classes) {
     for (int k = 0; k < closed.slices(); k++)
       for (int i = 0; i < closed.rows(); i++)
         for (int j = 0; j < closed.columns(); j++)
-          if (closed[k][i][j]) map[first.z + k][first.x + i][first.y + j] = label;
+          if (closed[k][i][j]) map[first + Ivector3d{i, j, k}] = label;
   }
 }

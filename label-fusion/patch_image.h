@@ -22,20 +22,20 @@ class PatchImage {
   // The next four functions return a pointer to the value at a position. The values of the next
   // columns follow it.
   const float *voxel(int slice, int row, int column) const {
-    return at(voxels_, slice, row, column);
+    return at(voxels_, {row, column, slice});
   }
   // Mean, variance and standard deviation of the patch around a position. For a constant patch, the
   // standard deviation is given as 1, because it is used as a divisor.
-  const float *mean(const Ivector3d &p) const { return at(means_, p.z, p.x, p.y); }
-  const float *variance(const Ivector3d &p) const { return at(variances_, p.z, p.x, p.y); }
-  const float *deviation(const Ivector3d &p) const { return at(deviations_, p.z, p.x, p.y); }
+  const float *mean(const Ivector3d &p) const { return at(means_, p); }
+  const float *variance(const Ivector3d &p) const { return at(variances_, p); }
+  const float *deviation(const Ivector3d &p) const { return at(deviations_, p); }
 
   void copyPatch(const Ivector3d &centre, bool normalised, float *patch) const;
 
  private:
   void measurePatches();
-  const float *at(const Volume<float> &volume, int slice, int row, int column) const {
-    return &volume[slice - first_.z][row - first_.x][column - first_.y];
+  const float *at(const Volume<float> &volume, const Ivector3d &p) const {
+    return &volume[p - first_];
   }
 
   int radius_;

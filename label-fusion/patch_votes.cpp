@@ -35,7 +35,7 @@ int bestClass(const float *scores, int classes) {
 
 Volume<int> numberVoxels(const Points &voxels, const Bytes &mask) {
   auto numbers = Volume<int>::like(mask);
-  for (size_t i = 0; i < voxels.size(); i++) numbers[voxels[i].z][voxels[i].x][voxels[i].y] = i + 1;
+  for (size_t i = 0; i < voxels.size(); i++) numbers[voxels[i]] = i + 1;
   return numbers;
 }
 
@@ -44,22 +44,19 @@ Bytes labelVoxels(const Points &voxels, const std::vector<float> &scores,
   Bytes result = Bytes::like(mask);
   const int n = classes.count();
   for (size_t i = 0; i < voxels.size(); i++)
-    result[voxels[i].z][voxels[i].x][voxels[i].y] = classes.labels[bestClass(&scores[i * n], n)];
+    result[voxels[i]] = classes.labels[bestClass(&scores[i * n], n)];
   return result;
 }
 
 Votes PatchVoting::castVotes(const Candidates &candidates) const {
-  Votes votes;
-  auto weightsOfClass = [&](int classIndex) {
-    for (ClassVotes &own : votes)
-      if (own.classIndex == classIndex) return own.weights.data();
-    votes.push_back({classIndex, std::vector<float>(offsets_.size())});
-    return votes.back().weights.data();
-  };
+  // The weights are added up per class and offset. All classes get room in advance, because adding
+  // them on demand would slow down the loop below.
+  const size_t count = offsets_.size();
+  std::vector<float> weights(classes_.count() * count);
+  std::vector<char> hasVotes(classes_.count());
 
   // A hot loop: clampedVoxel(labels, centre + offset) for all offsets, with the address of each row
-  // computed once, and each label's class looked up once.
-  float *weightsOfLabel[256] = {};  // these addresses stay valid while `votes` grows
+  // computed once.
   for (const Candidate &candidate : candidates) {
     if (candidate.weight == 0) continue;  // true for most candidates of a sparse sum
     const Bytes &labels = *atlasLabels_[candidate.atlas];
@@ -70,14 +67,17 @@ Votes PatchVoting::castVotes(const Candidates &candidates) const {
         const unsigned char *line =
             labels[std::clamp(z, 0, labels.slices() - 1)][std::clamp(x, 0, labels.rows() - 1)];
         for (int y = column - radius_; y <= column + radius_; y++, j++) {
-          const int label = line[std::clamp(y, 0, labels.columns() - 1)];
-          float *&weights = weightsOfLabel[label];
-          if (!weights) weights = weightsOfClass(classes_.classOf[label]);
-          weights[j] += candidate.weight;
+          const int c = classes_.classOf[line[std::clamp(y, 0, labels.columns() - 1)]];
+          weights[c * count + j] += candidate.weight;
+          hasVotes[c] = true;
         }
       }
   }
-  std::sort(votes.begin(), votes.end(),
-            [](const ClassVotes &a, const ClassVotes &b) { return a.classIndex < b.classIndex; });
+
+  Votes votes;
+  for (int c = 0; c < classes_.count(); c++) {
+    const float *own = &weights[c * count];
+    if (hasVotes[c]) votes.push_back({c, {own, own + count}});
+  }
   return votes;
 }

@@ -60,7 +60,7 @@ LabelledPatches neighbours(const PatchSearch &search, const Ivector3d &point,
   std::vector<float> patch(search.patchLength());
   for (size_t i = 0; i < window.size(); i++) {
     search.copyTargetPatch(window[i], patch.data());
-    patches.set(i, patch, previous[window[i].z][window[i].x][window[i].y]);
+    patches.set(i, patch, previous[window[i]]);
   }
   return patches;
 }
@@ -120,7 +120,7 @@ Volume<float> makeConfidence(const Points &voxels, const std::vector<float> &sum
     float next = -1;
     for (int c = 0; c < classes; c++)
       if (c != best) next = std::max(next, own[c]);
-    confidence[voxels[i].z][voxels[i].x][voxels[i].y] = own[best] - next;
+    confidence[voxels[i]] = own[best] - next;
   }
   NormalizeFImg(confidence);
   return confidence;

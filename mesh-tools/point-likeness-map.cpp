@@ -56,7 +56,7 @@ int Compute_GeometricFeatures(Volume<ImgAttribute> &attributes, int radius) {
                              labels.contains(k + radius, i + radius, j + radius);
           int count = 0;
           for (size_t n = 0; n < ball.size(); n++)
-            if (inner || labels.contains(k + ball[n].z, i + ball[n].x, j + ball[n].y))
+            if (inner || labels.contains(Ivector3d{i, j, k} + ball[n]))
               values[count++] = voxel[offsets[n]];
           const BallStatistics statistics = ballStatistics(values.data(), count);
           attributes[k][i][j] = {statistics.spread, *voxel, statistics.mean, statistics.contrast,

@@ -18,9 +18,8 @@ unsigned char labelOfMost(const Labels &labels, int slices, const Ivector3d &p,
   unsigned char found[26];
   int n = 0;
   for (const Ivector3d &offset : neighbours) {
-    const int slice = p.z + offset.z, row = p.x + offset.x, column = p.y + offset.y;
-    if (slice < slices && labels.contains(slice, row, column) && labels[slice][row][column])
-      found[n++] = labels[slice][row][column];
+    const Ivector3d q = p + offset;
+    if (q.z < slices && labels.contains(q) && labels[q]) found[n++] = labels[q];
   }
   std::sort(found, found + n);
   int winner = 0, most = 0;

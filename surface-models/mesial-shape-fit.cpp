@@ -185,8 +185,9 @@ CroppedImages CropZoomEdgeMapLandmark(const Crop &crop, const Volume<unsigned ch
         // If the box ends at the border of the volume, landmarks in the last row, column or slice
         // of the box may be outside the enlarged volume.
         const Fvector3d p = crop.toCrop({float(i), float(j), float(k)});
-        if (!result.landmarks.contains(int(p.z), int(p.x), int(p.y))) continue;
-        result.landmarks[int(p.z)][int(p.x)][int(p.y)] = marks[k][i][j];
+        const Ivector3d voxel = {int(p.x), int(p.y), int(p.z)};
+        if (!result.landmarks.contains(voxel)) continue;
+        result.landmarks[voxel] = marks[k][i][j];
         total++;
       }
   printf("total landmark: %d\n", total);

@@ -200,14 +200,20 @@ void requireWritten(const std::string &file, const std::string &name, const void
                               "format does not support such images");
 }
 
+std::string replaceAll(std::string text, const std::string &old, const std::string &replacement) {
+  for (size_t at = 0; (at = text.find(old, at)) != text.npos; at += replacement.size())
+    text.replace(at, old.size(), replacement);
+  return text;
+}
+
 // ITK bug: .spr and .nia files contain the path of the folder they were written to, here a
 // temporary one.
 void forgetFolder(const std::string &name) {
   const fs::path extension = fs::path(name).extension();
   if (extension != ".spr" && extension != ".nia") return;
   const std::vector<char> bytes = readItems<char>(name);
-  std::string text(bytes.begin(), bytes.end()), folder = fs::path(name).parent_path() / "";
-  for (size_t at; (at = text.find(folder)) != std::string::npos;) text.erase(at, folder.size());
+  const std::string text =
+      replaceAll({bytes.begin(), bytes.end()}, (fs::path(name).parent_path() / "").string(), "");
   OutputFile(name).write(text.data(), text.size());
 }
 
@@ -282,7 +288,12 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   // The files already have their final names in this folder, since headers name their voxel file.
   PartFolder part(name);
   writer->SetFileName(part.newFile());
-  writer->Update();
+  try {
+    writer->Update();
+  } catch (itk::ExceptionObject &error) {
+    error.SetDescription(replaceAll(error.GetDescription(), part.newFile(), name));
+    throw;
+  }
   const size_t bytes = writer->GetImageIO()->GetImageSizeInBytes();
   writer = nullptr;  // ITK bug: some formats are only completed when the writer is destroyed
   requireWritten(part.newFile(), name, image.GetBufferPointer(), bytes);

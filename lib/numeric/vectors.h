@@ -23,6 +23,9 @@ struct Ivector3d {
 inline Ivector3d operator+(const Ivector3d &a, const Ivector3d &b) {
   return {a.x + b.x, a.y + b.y, a.z + b.z};
 }
+inline Ivector3d operator-(const Ivector3d &a, const Ivector3d &b) {
+  return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
 struct Ivector4d {
   int x, y, z, t;
 };

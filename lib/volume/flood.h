@@ -31,14 +31,14 @@ class Flood {
     // A margin of closed voxels makes bounds tests unnecessary.
     margin_ = {std::clamp(reach.rows, 0, rows), std::clamp(reach.columns, 0, columns),
                std::clamp(reach.slices, 0, slices)};
-    start_ = {min.x - margin_.x, min.y - margin_.y, min.z - margin_.z};
+    start_ = min - margin_;
     open_ = Volume<unsigned char>(rows + 2 * margin_.x, columns + 2 * margin_.y,
                                   slices + 2 * margin_.z);
 #pragma omp parallel for
     for (int k = min.z; k <= max.z; k++)
       for (int i = min.x; i <= max.x; i++)
         for (int j = min.y; j <= max.y; j++)
-          open_[k - start_.z][i - start_.x][j - start_.y] = bool(open(k, i, j));
+          open_[Ivector3d{i, j, k} - start_] = bool(open(k, i, j));
     region_.reserve(std::count(open_.begin(), open_.end(), 1));
 
     for (int z = -margin_.z; z <= margin_.z; z++)
@@ -58,7 +58,7 @@ class Flood {
       open[voxel] = false;
       region_.push_back(voxel);
     };
-    reach(&open_[slice - start_.z][row - start_.x][column - start_.y] - open);
+    reach(&open_[Ivector3d{row, column, slice} - start_] - open);
     for (size_t n = 0; n < region_.size(); n++)
       for (const ptrdiff_t step : steps_) reach(region_[n] + step);
     return region_.size();

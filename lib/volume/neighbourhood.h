@@ -38,9 +38,9 @@ int forEachNeighbour(Grid &volume, const std::vector<Ivector3d> &offsets, int sl
                      int column, Use use) {
   int count = 0;
   for (size_t n = 1; n < offsets.size(); n++) {
-    const Ivector3d &o = offsets[n];
-    if (!volume.contains(slice + o.z, row + o.x, column + o.y)) continue;
-    use(volume[slice + o.z][row + o.x][column + o.y]);
+    const Ivector3d voxel = Ivector3d{row, column, slice} + offsets[n];
+    if (!volume.contains(voxel)) continue;
+    use(volume[voxel]);
     count++;
   }
   return count;

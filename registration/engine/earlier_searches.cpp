@@ -2,12 +2,15 @@
 
 #include <algorithm>
 
-SearchArea printSearchArea(int search_resolution, const VoxelProportions &proportions) {
+SearchArea makeSearchArea(int search_resolution) {
   SearchArea area;
-  area.MyHood =
-      calculate_hood_byIncreasingRadius(std::max(1, search_resolution / 2 * 2 + 13), proportions);
+  area.MyHood = offsetsByShell(std::max(1, search_resolution / 2 * 2 + 13));
   area.pixelNumIn_MyHood = area.MyHood.size();
   return area;
+}
+
+void printSearchArea(int search_resolution) {
+  printf("total %d in the search area!\n", makeSearchArea(search_resolution).pixelNumIn_MyHood);
 }
 
 void SearchArea::sortByDistance() {

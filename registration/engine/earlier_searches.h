@@ -16,8 +16,9 @@ struct SearchArea {
   int pixelNumIn_MyHood;  // number of offsets in use
 };
 
-// Returns the offsets and prints their number.
-SearchArea printSearchArea(int search_resolution, const VoxelProportions &proportions = {});
+SearchArea makeSearchArea(int search_resolution);
+// Prints the number of offsets in this search area.
+void printSearchArea(int search_resolution);
 
 // Returns the pulls exerted by the subject's driving voxels whose numbers are in `visited`. Tries
 // every stride-th offset. accepts(k, m, q) decides whether driving voxel k of the subject pulls

@@ -20,19 +20,20 @@ class LocalField {
   }
 
   void load(const Volume<Fvector3d> &field, const Ivector3d &centre) {
-    corner_ = {centre.x - reach_, centre.y - reach_, centre.z - reach_};
+    centre_ = centre;
     inside_ = isInner(centre, reach_, field);
     Lanes *to = vectors_.data();
+    const Ivector3d corner = centre - Ivector3d{reach_, reach_, reach_};
     for (int z = 0; z < side_; z++)
       for (int x = 0; x < side_; x++) {
         if (inside_) {
-          const Fvector3d *from = &field[corner_.z + z][corner_.x + x][corner_.y];
+          const Fvector3d *from = &field[corner + Ivector3d{x, 0, z}];
           for (int y = 0; y < side_; y++) *to++ = toLanes(from[y]);
         } else {
-          for (int y = 0; y < side_; y++)
-            *to++ = field.contains(corner_.z + z, corner_.x + x, corner_.y + y)
-                        ? toLanes(field[corner_.z + z][corner_.x + x][corner_.y + y])
-                        : Lanes{};
+          for (int y = 0; y < side_; y++) {
+            const Ivector3d p = corner + Ivector3d{x, y, z};
+            *to++ = field.contains(p) ? toLanes(field[p]) : Lanes{};
+          }
         }
       }
   }
@@ -43,7 +44,7 @@ class LocalField {
   template <class Step>
   void update(const Volume<Fvector3d> &field, Step step) {
     for (size_t i = 0; i < places_.size(); i++) {
-      if (!inside_ && !contains(field, around_.offsets[i])) continue;
+      if (!inside_ && !field.contains(centre_ + around_.offsets[i])) continue;
       Lanes &u = vectors_[places_[i]];
       Lanes mean = {};
 #pragma GCC unroll 26
@@ -59,24 +60,19 @@ class LocalField {
     const int edge = reach_ - 1;
     for (int z = -edge; z <= edge; z++)
       for (int x = -edge; x <= edge; x++)
-        for (int y = -edge; y <= edge; y++)
-          if (inside_ || contains(field, {x, y, z}))
-            field[corner_.z + reach_ + z][corner_.x + reach_ + x][corner_.y + reach_ + y] =
-                toVector(vectors_[place({x, y, z})]);
+        for (int y = -edge; y <= edge; y++) {
+          const Ivector3d o = {x, y, z}, p = centre_ + o;
+          if (inside_ || field.contains(p)) field[p] = toVector(vectors_[place(o)]);
+        }
   }
 
  private:
   int place(const Ivector3d &o) const {
     return ((o.z + reach_) * side_ + o.x + reach_) * side_ + o.y + reach_;
   }
-  bool contains(const Volume<Fvector3d> &field, const Ivector3d &o) const {
-    return field.contains(corner_.z + reach_ + o.z, corner_.x + reach_ + o.x,
-                          corner_.y + reach_ + o.y);
-  }
   int countNeighbours(const Volume<Fvector3d> &field, const Ivector3d &o) const {
     int count = 0;
-    for (const Ivector3d &next : around_.neighbours)
-      count += contains(field, {o.x + next.x, o.y + next.y, o.z + next.z});
+    for (const Ivector3d &next : around_.neighbours) count += field.contains(centre_ + o + next);
     return count;
   }
 
@@ -85,6 +81,6 @@ class LocalField {
   std::vector<Lanes> vectors_;
   std::vector<ptrdiff_t> places_;
   ptrdiff_t neighbours_[26];
-  Ivector3d corner_ = {};
+  Ivector3d centre_ = {};
   bool inside_ = false;
 };

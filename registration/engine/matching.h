@@ -138,8 +138,8 @@ ptrdiff_t placeOf(const Ivector3d &offset, const Volume<T> &volume) {
 // Whether the volume contains all voxels within `reach` of this one along each axis.
 template <class T>
 bool isInner(const Ivector3d &voxel, int reach, const Volume<T> &volume) {
-  return volume.contains(voxel.z - reach, voxel.x - reach, voxel.y - reach) &&
-         volume.contains(voxel.z + reach, voxel.x + reach, voxel.y + reach);
+  const Ivector3d diagonal = {reach, reach, reach};
+  return volume.contains(voxel - diagonal) && volume.contains(voxel + diagonal);
 }
 
 // A voxel near a driving voxel, prepared for comparisons.

@@ -16,17 +16,12 @@ float adaptiveFactor(const SeriesSmoothing &smoothing) {
   return (3 - 2 * std::exp(-times * times / 2 / 64)) / times;
 }
 
-struct Factors {
-  float plain, onEdges;
-};
-Factors printFactors(float plain, const SeriesSmoothing &smoothing) {
-  const Factors factors = {plain, plain * adaptiveFactor(smoothing)};
+void printFactors(float plain, float onEdges, bool adaptive) {
   printf("LocalRatio=%f", plain);
-  if (smoothing.AdaptiveSmoothing)
-    printf("  AdpRatio=%f\n\n", factors.onEdges);
+  if (adaptive)
+    printf("  AdpRatio=%f\n\n", onEdges);
   else
     puts("\n");
-  return factors;
 }
 
 template <class Attribute>
@@ -90,20 +85,22 @@ void SmoothDeformationField(const FieldFrames &fields, const AttributeFrames<Att
   const FieldFrames moving(fields.begin() + 1, fields.end());
   const bool adaptive = smoothing.AdaptiveSmoothing && ratio > 0.1;
 
-  const Factors spatial = printFactors(spatialFactor(smoothing, ratio), smoothing);
+  const float onEdges = adaptiveFactor(smoothing), spatial = spatialFactor(smoothing, ratio);
+  printFactors(spatial, spatial * onEdges, smoothing.AdaptiveSmoothing);
   std::vector<WithinFrame<Attribute>> rules;
   for (int t = 1; t < frames; t++)
-    rules.push_back({{spatial.plain},
-                     spatial.onEdges,
+    rules.push_back({{spatial},
+                     spatial * onEdges,
                      adaptive ? attributes[t]->data() : nullptr,
                      residuals.empty() ? nullptr : residuals[t].data()});
   smoothInPlace(moving, offsets, rules);
 
-  const Factors temporal = printFactors(smoothing.Laplacian_SmoothCoeff_Temporal, smoothing);
+  const float temporal = smoothing.Laplacian_SmoothCoeff_Temporal;
+  printFactors(temporal, temporal * onEdges, smoothing.AdaptiveSmoothing);
   puts("Smoothing on t dimension!");
   smoothAlongTracks(
       fields, filter, separateTracks,
-      OverTime<Attribute>{{temporal.plain, 1}, temporal.onEdges, adaptive ? &attributes : nullptr});
+      OverTime<Attribute>{{temporal, 1}, temporal * onEdges, adaptive ? &attributes : nullptr});
   puts("Smoothing finished!");
 
   for (Volume<Fvector3d> *field : moving) {

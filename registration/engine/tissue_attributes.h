@@ -47,7 +47,7 @@ class BallCounts {
   }
 
   Counts operator()(int slice, int row, int column) const {
-    const Counts *here = &running_[slice + reach_.z][row + reach_.x][column + reach_.y];
+    const Counts *here = &running_[Ivector3d{row, column, slice} + reach_];
     Counts sum = {};
     for (ptrdiff_t end : ends_) sum += here[end];
     for (ptrdiff_t start : starts_) sum -= here[start];

@@ -59,10 +59,7 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
     Select3DEdgePointsInObjectTO1D(run, ObjThreshold);
     printUnusedSearchArea();
   }
-  // Only prints a line for the log.
-  virtual void printUnusedSearchArea() const {
-    printSearchArea(settings.search_resolution, this->proportions);
-  }
+  virtual void printUnusedSearchArea() const { printSearchArea(settings.search_resolution); }
 
   virtual float shareOfEdges(const Volume<Attribute> &model) const = 0;
   void beforeIterations(const Run &run) override {

@@ -5,14 +5,17 @@
 
 namespace {
 
-// Returns the offsets of a square with the given side, and prints their number.
-std::vector<Ivector3d> printSearchAreaInPlane(int side) {
+// The offsets of a square, centre first.
+std::vector<Ivector3d> offsetsInPlane(int side) {
   std::vector<Ivector3d> offsets = offsetsByShell(side);
   offsets.erase(
       std::remove_if(offsets.begin(), offsets.end(), [](const Ivector3d &o) { return o.z != 0; }),
       offsets.end());
-  printf("total %d in the search area!\n", int(offsets.size()));
   return offsets;
+}
+
+void printSearchAreaInPlane(int side) {
+  printf("total %d in the search area!\n", int(offsetsInPlane(side).size()));
 }
 
 // Compares only the edge strengths and the intensities.
@@ -177,7 +180,8 @@ struct PlanarPair final : GreyPair {
     return force + start - now;
   }
   std::vector<Ivector3d> offsets(int side, const VoxelProportions &) const override {
-    return printSearchAreaInPlane(side);
+    printSearchAreaInPlane(side);
+    return offsetsInPlane(side);
   }
   float distance(const Ivector3d &o) const override {
     return (std::abs(o.x) + std::abs(o.y)) / 2.0;

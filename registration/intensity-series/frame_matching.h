@@ -116,9 +116,8 @@ class FrameMatcher {
       return search_(model, from, driving, subject, now,
                      [&](const Sample &s) { return centre + s.shift + field[s.place]; });
     }
-    return search_(model, from, driving, subject, now, [&](const Sample &s) {
-      return Ivector3d{now.x + s.offset.x, now.y + s.offset.y, now.z + s.offset.z};
-    });
+    return search_(model, from, driving, subject, now,
+                   [&](const Sample &s) { return now + s.offset; });
   }
 
   Series &series_;

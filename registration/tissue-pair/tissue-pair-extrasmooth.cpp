@@ -39,7 +39,6 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
     thresholds.ventricle = 21;
     thresholds.ventricleMost = 250;
     Select3DEdgePointsInObjectTO1D(run, thresholds);
-    // The result is not used. The call only prints a line for the log.
     printSearchArea(settings.search_resolution);
   }
 

@@ -118,7 +118,8 @@ void SequenceRun::run(char **argv) {
   selectSubject();
   tellWhenFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::ObjVer), argv[program_.names],
               tissue::expectedLabels);
-  SearchArea area = printSearchArea(settings_.search_resolution);
+  printSearchArea(settings_.search_resolution);
+  SearchArea area = makeSearchArea(settings_.search_resolution);
   area.sortByDistance();  // because a subject voxel pulls the first match that it finds
   findStart();
   program_.beforeIterations(sequence_);

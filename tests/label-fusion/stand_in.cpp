@@ -61,9 +61,10 @@ void flirt(std::map<std::string, std::string> options) {
   Bytes result = Bytes::like(image);
   for (int k = 0; k < image.slices(); k++)
     for (int i = 0; i < image.rows(); i++)
-      for (int j = 0; j < image.columns(); j++)
-        if (image.contains(k + moved.z, i + moved.x, j + moved.y))
-          result[k][i][j] = image[k + moved.z][i + moved.x][j + moved.y];
+      for (int j = 0; j < image.columns(); j++) {
+        const Ivector3d from = Ivector3d{i, j, k} + moved;
+        if (image.contains(from)) result[k][i][j] = image[from];
+      }
   WriteImg(withEnding(options["-out"], ".img"), result);
   std::ofstream(withEnding(options["-out"], ".hdr")) << "written by flirt\n";
 }

@@ -184,8 +184,10 @@ Volume<float> ComputeGradients(const Bytes &image) {
     for (int i = 1; i < image.rows() - 1; i++)
       for (int j = 1; j < image.columns() - 1; j++) {
         Fvector3d sum = {};
-        for (const Ivector3d &o : offsets)
-          if (image[k + o.z][i + o.x][j + o.y]) sum = sum + differences[k + o.z][i + o.x][j + o.y];
+        for (const Ivector3d &o : offsets) {
+          const Ivector3d p = Ivector3d{i, j, k} + o;
+          if (image[p]) sum = sum + differences[p];
+        }
         result[k][i][j] = std::fabs(sum.x) + std::fabs(sum.y) + std::fabs(sum.z);
       }
   NormalizeFImg(result);
@@ -215,8 +217,8 @@ Bytes Dilation(const Bytes &in, unsigned char background, unsigned char object,
       for (int j = 0; j < in.columns(); j++)
         if (in[k][i][j] == background &&
             std::any_of(neighbourhood.begin(), neighbourhood.end(), [&](const Ivector3d &o) {
-              return in.contains(k + o.z, i + o.x, j + o.y) &&
-                     in[k + o.z][i + o.x][j + o.y] == object;
+              const Ivector3d p = Ivector3d{i, j, k} + o;
+              return in.contains(p) && in[p] == object;
             }))
           out[k][i][j] = object;
   return out;

@@ -26,15 +26,15 @@ inline void FilterOut_NonCortex(const Volume<unsigned char> &labels, Volume<unsi
     for (int i = radius; i < labels.rows() - radius; i++)
       for (int j = radius; j < labels.columns() - radius; j++) {
         if (labels[k][i][j] == tissue::background) continue;
+        const Ivector3d centre = {i, j, k};
         Group grey, others;
         for (const Ivector3d &o : ball) {
-          const unsigned char label = labels[k + o.z][i + o.x][j + o.y];
+          const unsigned char label = labels[centre + o];
           if (label != tissue::background) (label == tissue::greyMatter ? grey : others).add(o);
         }
         if (float(grey.count) / ball.size() < 0.5 && float(others.count) / radius / 8 > 0.5 &&
             grey.isCentred() && others.isCentred())
-          for (const Ivector3d &o : ball)
-            output[k + o.z][i + o.x][j + o.y] = labels[k + o.z][i + o.x][j + o.y];
+          for (const Ivector3d &o : ball) output[centre + o] = labels[centre + o];
       }
   }
 }

@@ -287,9 +287,12 @@ TEST(ImageFiles, AFullDiskIsAnErrorAndKeepsTheOldFile) {
           throw;
         }
       });
-      const std::string message =
-          name == "j.h5" ? "HDF5" : "ITK ERROR: " + name + ": could not be written completely";
-      EXPECT_NE((outcome.out + outcome.err).find(message), std::string::npos) << outcome.out;
+      const std::string message = outcome.out + outcome.err;
+      if (name != "j.h5") {  // HDF5 prints errors of its own, with the temporary name
+        EXPECT_NE(message.find(" " + name), std::string::npos) << message;
+        for (const char *misleading : {".part-", "too short"})
+          EXPECT_EQ(message.find(misleading), std::string::npos) << message;
+      }
       EXPECT_EQ(readText(name), "old") << name;
       std::filesystem::remove(name);
       EXPECT_TRUE(std::filesystem::is_empty(".")) << name;

@@ -60,8 +60,9 @@ void smoothPlainly(Series &series, float ratio, const SeriesSmoothing &s, bool r
       Volume<Fvector3d> &field = series.fields[t];
       double x = 0, y = 0, z = 0, n = 0;
       for (const Ivector3d &o : offsetsByShell(3)) {
-        if (!field.contains(k + o.z, i + o.x, j + o.y) || (!o.x && !o.y && !o.z)) continue;
-        const Fvector3d &v = field[k + o.z][i + o.x][j + o.y];
+        const Ivector3d p = Ivector3d{i, j, k} + o;
+        if (!field.contains(p) || (!o.x && !o.y && !o.z)) continue;
+        const Fvector3d &v = field[p];
         x += v.x;
         y += v.y;
         z += v.z;

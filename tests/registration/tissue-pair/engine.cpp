@@ -104,7 +104,7 @@ struct PlainStep {
       int chosen = 0;
       for (const Ivector3d &o : offsetsByShell(2 * a + 1)) {
         if (!inside(s.x + o.x, s.y + o.y, s.z + o.z)) continue;
-        const int m = index[s.z + o.z][s.x + o.x][s.y + o.y] - 1;
+        const int m = index[s + o] - 1;
         if (m < 0) continue;
         if (!(similarity(run.ObjVer.attributes[int(at)], run.MdlVer.attributes[m]) > threshold))
           continue;
@@ -172,7 +172,7 @@ struct PlainStep {
       int t = 0;
       for (const Ivector3d &q : offsetsByShell(3)) {
         if ((q.x || q.y || q.z) && inside(x + q.x, y + q.y, z + q.z)) {
-          mean = mean + run.field[z + q.z][x + q.x][y + q.y];
+          mean = mean + run.field[Ivector3d{x, y, z} + q];
           t++;
         }
       }
@@ -205,9 +205,9 @@ struct Smoother {
           if (edgePreserving && model.data()[voxel].Tiss == 0) continue;
           int weight = 0;
           for (int n = 1; n < 27; n++) {
-            const Ivector3d &o = offsets[n];
-            if (!field.contains(k + o.z, i + o.x, j + o.y)) continue;
-            const Fvector3d &v = field[k + o.z][i + o.x][j + o.y];
+            const Ivector3d p = Ivector3d{i, j, k} + offsets[n];
+            if (!field.contains(p)) continue;
+            const Fvector3d &v = field[p];
             mean = mean + v;
             weight++;
             if (edgePreserving && times >= 2 && ventricleEdge(&v - field.data())) {

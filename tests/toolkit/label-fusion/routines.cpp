@@ -110,7 +110,7 @@ TEST(Routines, Morphology) {
   EXPECT_EQ(count(Opening(point, 0, 9, cross)), 0);
 
   Bytes block(9, 9, 9), opened = Bytes::like(block);
-  for (const Ivector3d &o : offsetsByShell(7)) block[4 + o.z][4 + o.x][4 + o.y] = 9;
+  for (const Ivector3d &o : offsetsByShell(7)) block[Ivector3d{4, 4, 4} + o] = 9;
   block[0][0][0] = 9;
   LabelOpening(block, opened, {9});
   EXPECT_EQ(opened[4][4][4], 9);

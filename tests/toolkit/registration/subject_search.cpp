@@ -59,7 +59,7 @@ std::string forces(const Registration<ImgAttribute> &run) {
 }  // namespace
 
 TEST(SubjectSearch, TheAreaNarrows) {
-  SearchArea area = printSearchArea(6);
+  SearchArea area = makeSearchArea(6);
   const std::pair<float, int> counts[] = {{0, 6859}, {0.04f, 5832}, {0.92f, 125}, {1, 125}};
   for (const auto &[ratio, count] : counts) {
     narrow(area, ratio);
@@ -68,7 +68,7 @@ TEST(SubjectSearch, TheAreaNarrows) {
 }
 
 TEST(SubjectSearch, PullTheNearestThatIsSimilar) {
-  const SearchArea area = printSearchArea(6);
+  const SearchArea area = makeSearchArea(6);
   Rules rules;
   auto run = smallRun(white, white);
   SearchTheNearestVertexForEachLandmark(Frames<ImgAttribute>{&run}, rules, area, 0.5f);
