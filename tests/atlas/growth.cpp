@@ -330,8 +330,10 @@ TEST_F(GrowthCommands, AnAgeWithoutAMeanDoesNotStopTheOthers) {
   for (const char *message : {"CurrentMeanImage.img: the file is too short",
                               "72M11.hdr: missing, although 72M12.hdr exists"})
     EXPECT_NE(outcome.err.find(message), std::string::npos) << outcome.err;
-  for (const std::string &age : ages)
+  for (const std::string &age : ages) {
     EXPECT_EQ(readText(age + "Atlas.img") == "old", age != "74") << age;
+    EXPECT_EQ(run("template-polish-quick", {"1", "1", age}).status, age != "74") << age;
+  }
 }
 
 namespace {
@@ -381,7 +383,9 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
     expectWorks("seed-template-demons", {"4", "1", "3", age, "1"});
     std::filesystem::current_path("..");
   }
-  expectWorks("template-seed-maker", {"6", "3", "5", "2", "70", "74"});
+  for (int time = 0; time < 2; time++)
+    expectWorks("template-seed-maker", {"6", "3", "5", "2", "70", "74"});
+  EXPECT_FALSE(exists("IniAtlas01_qmv.img.iso_y1.earlier"));
   // These files of an earlier run with more scans must not be averaged.
   for (const char *name : {"74M13.hdr", "74M13.img", "74M14.hdr"}) writeText(name, "");
   const Outcome outcome =

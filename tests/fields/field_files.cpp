@@ -79,7 +79,7 @@ TEST(FieldFiles, SeveralFieldsAreAveragedAndSliced) {
       stack += (n < sized ? words({side, slices}) : "") + readText("field");
     }
     writeText("stack", (sized == sequence ? words({side, slices, 4}) : "") + stack);
-    ASSERT_EQ(run("warp-stack-mean", {"stack", "mean", "-X", "8", "-Z", "6"}).status, 0);
+    EXPECT_EQ(run("warp-stack-mean", {"stack", "mean", "-X", "8", "-Z", "6"}).err, "");
     expectField("mean", ramp(side, slices, -0.5f));
     ASSERT_EQ(run("warp-series-slice", {"stack", "slices", "-X", "8", "-Z", "6", "-z", "5"}).status,
               0);
@@ -133,6 +133,7 @@ TEST(FieldFiles, MotionIsSampledOverTheFrames) {
   writeStack("frame2", ramp(side, slices));
   writeStack("frame3", ramp(side, 3, 2));  // no middle slice, so that of frame 2 is used again
   writeStack("frame4", ramp(side, slices, 4));
+  writeText("frame4", words({side, slices}) + readText("frame4"));
   const std::vector<std::string> arguments = {"frame", "motion", "-s", "8,6", "-t", "4", "-m", "2"};
   EXPECT_EQ(run("motion-series-sample", arguments).status, 255);
   const float factors[] = {0, 1, 1, 4};

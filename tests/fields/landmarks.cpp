@@ -14,22 +14,23 @@ size_t voxel(int slice, int row, int column) {
 TEST(Landmarks, TheFieldsErrorIsMeasured) {
   WorkingFolder folder;
   writeFile("field", std::vector<Fvector3d>(side * side * slices, {1, 0, 0}));
-  writeFile<Fvector3d>("points", {{0.4f, 0.2f, 0.9f}, {5, 6, 7.5f}, {9, 9, 2}, {20, 0, 0}});
-  // Errors of 5, 0 and 50 voxels. The last point is outside the field, but the mean is still over
-  // four points.
-  writeFile<Fvector3d>("targets", {{-1.6f, 4.2f, 0.9f}, {6, 6, 7.5f}, {10, 39, -38}, {0, 0, 0}});
+  writeFile<Fvector3d>("points",
+                       {{0.4f, 0.2f, 0.9f}, {5, 6, 7.5f}, {9, 9, 2}, {20, 0, 0}, {5, 5, 8}});
+  // Errors of 5, 0 and 50 voxels. The last two points are outside the field, but the mean is still
+  // over five points.
+  writeFile<Fvector3d>("targets", {{-1.6f, 4.2f, 0.9f}, {6, 6, 7.5f}, {10, 39, -38}, {}, {}});
   const Outcome outcome =
       run("landmark-error-check", {"field", "points", "targets", "-v", "12", "-O", "error map"});
   EXPECT_EQ(outcome.status, 0);
   const size_t results = outcome.out.find("there are");
   ASSERT_NE(results, std::string::npos);
   EXPECT_EQ(outcome.out.substr(results),
-            "there are totoally 4 landmarks!\nposition 0: (0.400000,0.200000,0.900000)\n"
+            "there are totoally 5 landmarks!\nposition 0: (0.400000,0.200000,0.900000)\n"
             "num=2 (9,9,2): (0.000000,-30.000000,40.000000) 50.000000\n"
-            "position: (9.000000,9.000000,2.000000)\nmax=50.000000\naverage=13.750000\n"
+            "position: (9.000000,9.000000,2.000000)\nmax=50.000000\naverage=11.000000\n"
             "max=50.000000\nwrite error image ...\n\n");
   EXPECT_EQ(outcome.err,
-            "points: 1 of 4 landmarks lie outside the field. They count as distance 0\n");
+            "points: 2 of 5 landmarks lie outside the field. They count as distance 0\n");
   std::vector<unsigned char> map(side * side * slices);
   map[voxel(0, 0, 0)] = 127;
   map[voxel(2, 9, 9)] = 255;

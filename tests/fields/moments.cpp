@@ -127,7 +127,7 @@ void writeVentricles() {
               return j >= 126 && j <= 130 ? 50 : j == 100 || j == 157 ? 250 : 0;
             }));
   writeFile("estimate", makeVolume<unsigned char>(side, side, 4, [&](int k, int i, int j) {
-              return inRows(k, i) && j >= 127 && j <= 130 ? 211 : 210;
+              return inRows(k, i) && j >= 127 && j <= 131 && j != 130 ? 211 : 210;
             }));
 }
 
@@ -139,7 +139,7 @@ TEST(MidplaneSplit, MeasuresTheSidesAndLogsThem) {
   const std::string entry =
       "\n\nimage:\nOrig      (Left, Right), ratio= (79.101562, 52.734375) -0.200000\n"
       "Estimated (Left, Right), ratio= (52.734375, 52.734375) 0.000000\n"
-      "Volume difference: 0.222222    TotalVolume=131.835938\nvolume overlay: 0.111111\n";
+      "Volume difference: 0.222222    TotalVolume=131.835938\nvolume overlay: 0.333333\n";
   const std::vector<std::string> arguments = {"image", "half", "-T", "50", "-s", "estimate"};
   ASSERT_EQ(run("midplane-split", with(arguments, {"-V"})).status, 0);
   EXPECT_EQ(readText("SubjVol_Results.txt"), entry);
@@ -151,7 +151,8 @@ TEST(MidplaneSplit, MeasuresTheSidesAndLogsThem) {
 
   // Without -T and -s, nothing is measured, and all results are 0.
   const Outcome outcome = run("midplane-split", {"image", "half"});
-  EXPECT_NE(outcome.out.find("Volume difference: 0.000000    TotalVolume=0.000000\n"
+  EXPECT_NE(outcome.out.find("Estimated (Left, Right), ratio= (0.000000, 0.000000) 0.000000\n"
+                             "Volume difference: 0.000000    TotalVolume=0.000000\n"
                              "volume overlay: 0.000000\n"),
             std::string::npos);
 }

@@ -65,4 +65,7 @@ TEST(GridRender, DrawsDisplacedLines) {
   writeFile("field", std::vector<Fvector3d>(64 * 64 * 32));
   EXPECT_NE(run("warp-grid-render", {"field", "out"}).err.find("2 slices of 256 x 256 vectors"),
             std::string::npos);
+  // With a header, the slice size is certain.
+  writeText("field", std::string("\0\1\0\0\2\0\0\0", 8) + readText("field"));
+  EXPECT_EQ(run("warp-grid-render", {"field", "out"}).err.find("another size"), std::string::npos);
 }

@@ -66,13 +66,19 @@ TEST_F(Warp, TissueAtRestHasUniformDensity) {
   }
 }
 
-// Although all displacements are slightly below 0.
+// Displacements of -0.3 voxels change nothing. With -1.3 voxels, the first slice, row and column
+// leave the volume.
 TEST_F(Warp, TissueMovesToTheNearestVoxel) {
-  const auto isGrey = ball(9);
-  setInput(64, [&](int k, int i, int j) { return isGrey(k, i, j) ? 150 : 0; });
-  setLandmarks({{20, 20, 8}, {40, 40, 16}}, {{19.7f, 19.7f, 7.7f}, {39.7f, 39.7f, 15.7f}});
-  warp({"-A", "-S", "0"}, 1);
-  expectVolume("out.gm", slices, [&](int k, int i, int j) { return isGrey(k, i, j) ? 20 : 0; });
+  setInput(64, [](int, int, int) { return 150; });
+  for (const int whole : {0, 1}) {
+    const float shift = whole + 0.3f;
+    setLandmarks({{20, 20, 8}, {40, 40, 16}},
+                 {{20 - shift, 20 - shift, 8 - shift}, {40 - shift, 40 - shift, 16 - shift}});
+    warp({"-A", "-S", "0"}, 1);
+    expectVolume("out.gm", slices, [&](int k, int i, int j) {
+      return k < slices - whole && i < 60 - whole && j < 60 - whole ? 20 : 0;
+    });
+  }
 }
 
 // The spacing of the rows is halved, so every other row ends up halfway between two output rows.

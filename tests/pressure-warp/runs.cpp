@@ -25,8 +25,9 @@ class PlacedLandmarks : public Warp {
         "error",
         "[ \"$*\" = -infofile000 ] && cp infofile000 info && echo placed >>mixedlands000\n");
     writeProgram("brelt_to_lands", "cp \"$1\" \"$2\" && echo converted >>\"$2\"\n");
+    // Its files must be used although it fails afterwards.
     writeProgram("split_markers",
-                 "cp \"$1\" split; echo $4 >>split; cp one \"$2\"; cp two \"$3\"\n");
+                 "cp \"$1\" split; echo $4 >>split; cp one \"$2\"; cp two \"$3\"; exit 1\n");
     writeFile<Fvector3d>("one", {{20, 20, 8}});
     writeFile<Fvector3d>("two", {{24, 20, 8}});
     // These names break if they pass through a shell unquoted.
@@ -65,6 +66,7 @@ TEST_F(PlacedLandmarks, AreAddedToThePointFiles) {
   EXPECT_EQ(readText("mixedlands000"), "placed\nconverted\n");
   place({});
   EXPECT_EQ(readText("mixedlands000"), "placed\nconverted\n");
+  EXPECT_FALSE(exists("mixedlands000.earlier"));
 }
 
 TEST_F(PlacedLandmarks, MissingFilesAreReported) {

@@ -53,15 +53,20 @@ TEST(Tensors, AreClearedByLabels) {
   expected.resize(24);
   EXPECT_EQ(readFile<float>("out"), expected);
 
-  // An integer label file with four times as many slices is as long as a float file. It is valid.
-  writeFile<unsigned char>("labels", {10, 50, 150, 50, 0, 0, 0, 0, 10, 10, 10, 10, 50, 50, 50, 50});
-  EXPECT_EQ(
-      run("tensor-region-clear", {"in", "labels", "out", "-s", "2", "-v", "50,150,150"}).status, 0);
-  EXPECT_EQ(readFile<float>("out"), expected);
+  // Labels with two or four times as many slices are as long as 16-bit or float labels. They are
+  // valid.
+  for (const Bytes &labels : {Bytes{10, 50, 150, 50, 10, 10, 50, 50},
+                              Bytes{10, 50, 150, 50, 0, 0, 0, 0, 10, 10, 10, 10, 50, 50, 50, 50}}) {
+    writeFile("labels", labels);
+    EXPECT_EQ(
+        run("tensor-region-clear", {"in", "labels", "out", "-s", "2", "-v", "50,150,150"}).status,
+        0);
+    EXPECT_EQ(readFile<float>("out"), expected);
+  }
   remove("out");
   writeFile<float>("labels", {10, 50, 150, 0});
   expectRefusal("tensor-region-clear", {"in", "labels", "out", "-s", "2", "-v", "50,150,150"});
-  writeFile<short>("labels", {10, 50, 150, 0});
+  writeFile<short>("labels", {0, 0, 150, 0});
   expectRefusal("tensor-region-clear", {"in", "labels", "out", "-s", "2", "-v", "50,150,150"});
 }
 

@@ -135,6 +135,8 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
   EXPECT_EQ(ReadField("field", 4, 2)[1][3][1].z, back[1][3][1].z);
   EXPECT_EQ(runHere([] { ReadField("field", 8); }).err,
             "field: the field's slices have 4 x 4 vectors, not 8 x 8\n");
+  EXPECT_EQ(runHere([] { ReadOblongField("field", 4, 8); }).err,
+            "field: the field's slices have 4 x 4 vectors, not 4 x 8\n");
 
   // If the first two numbers don't agree with the length of the file, it is a bare field.
   const struct {
@@ -147,6 +149,11 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
     words[1] = c.slices;
     writeFile("field", words);
     EXPECT_NE(ReadField("field", c.side)[0][0][0].x, 0) << c.side << " " << c.slices;
+  }
+  // Read as the sizes in a header, the first numbers of these bare fields would mean 0 bytes.
+  for (const float first : {0, 1}) {
+    writeFile<Fvector3d>("field", {{first, 1, 1}, {}, {}, {}});
+    EXPECT_EQ(ReadField("field", 2)[0][0][0].y, 1);
   }
 
   const struct {

@@ -102,9 +102,11 @@ TEST(TextSurface, BothNumbersFirstAreNotTheStandardForm) {
 TEST(TextSurface, TheStandardFormDoesNotHaveBothNumbersFirst) {
   WorkingFolder folder;
   const std::pair<const char *, bool> cases[] = {
-      {"3\n5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true},  {"3\n5.5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true},
-      {"3\n-5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true}, {"3 1\n5 0 0\n6 0 0\n5 1 2\n1 2 3\n", false},
-      {"3 5\n5 0 0\n6 0 0\n5 1 2\n", false},  // without triangles
+      {"3\n5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true},
+      {"3\n5.5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true},
+      {"3\n-5 0 0\n6 0 0\n5 1 2\n1\n1 2 3\n", true},  // as a count, -5 would be invalid
+      {"3 1\n5 0 0\n6 0 0\n5 1 1\n1 2 3\n", false},
+      {"3 5\n5 0 0\n6 0 0\n5 1 0\n", false},  // without triangles
   };
   for (const auto &[text, refused] : cases) {
     writeText("text", text);
@@ -138,6 +140,7 @@ TEST(VertexColours, AFileOfAnotherMeshCausesAWarning) {
   writeVertexColours(std::vector<float>(6));
   for (const int vertices : {3, 5, 6, 7})
     EXPECT_EQ(warns([&] { readVertexValues(vertices); }), vertices != 6) << vertices;
+  EXPECT_EQ(runHere([] { readVertexValues(6); }).err, "");
   // With 2 vertices, the 6 values are colours.
   EXPECT_EQ(runHere([] { readVertexValues(2); }).err.find("Boundary.Strong.Color: contains three"),
             0u);

@@ -90,8 +90,10 @@ TEST(CommandSequence, ContinuesAfterAFailureAndEndsWithStatus1) {
 // removed if a failed command has overwritten them.
 TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
   // The programs of the collection are those in the folder of the running program. Here this is the
-  // test itself, so a script with its name is treated like one of them.
-  const std::string ours = program_invocation_short_name;
+  // test itself, so a script with its name is treated like one of them. The folder also contains a
+  // text file from CMake. A script with that name is treated like an external script in the folder.
+  const std::string ours = program_invocation_short_name, script = "cmake_install.cmake";
+  ASSERT_TRUE(exists(std::filesystem::read_symlink("/proc/self/exe").parent_path() / script));
   const struct {
     const char *what;
     std::vector<Command> commands;
@@ -106,6 +108,14 @@ TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
        {{{"test", "-f", "in"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
        "this command did not write a: test -f in\nnot started because a was not written: cp a b\n",
        "old old old "},
+      {"a command without input files that does not replace an old file",
+       {{{"true", "missing"}, {"a"}}},
+       "this command did not write a: true missing\n",
+       "old old old "},
+      {"a command that only empties its file",
+       {{{"sh", "-c", ": >a", "in"}, {"a"}}},
+       "this command did not write a: sh -c : >a in\n",
+       "- old old "},
       {"an input file that is not among the command's words",
        {{{"cp", "missing", "a"}, {"a"}}, {{"cp", "in", "b"}, {"b"}, {"a"}}},
        "this command failed: cp missing a\nnot started because a was not written: cp in b\n",
@@ -140,6 +150,11 @@ TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
        {{{ours, "4"}, {"a"}}, {{ours, "4"}}},
        "this command wrote its files, but ended with status 4: " + ours + " 4\n" +
            "this command wrote its files, but ended with status 4: " + ours + " 4\n",
+       "new old old "},
+      {"external programs in the folder of the collection, or named by a path",
+       {{{script, "1"}, {"a"}}, {{"./" + ours, "1"}, {"a"}}},
+       "this command wrote its files, but ended with status 1: " + script + " 1\n" +
+           "this command wrote its files, but ended with status 1: ./" + ours + " 1\n",
        "new old old "},
       {"a program that creates only one of two files",
        {{{"sh", "-c", "cp in a; exit 1"}, {"a", "b"}}},
@@ -177,8 +192,10 @@ TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
     writeText("in", "new");
     for (const char *name : {"a", "b", "c"}) writeText(name, "old");
     std::filesystem::create_symlink("a", "link");
-    writeText(ours, "cp in a; exit $1");
-    chmod(ours.c_str(), 0700);
+    for (const std::string &name : {ours, script}) {
+      writeText(name, "cp in a; exit $1");
+      chmod(name.c_str(), 0700);
+    }
     const auto date = std::filesystem::last_write_time("b");
     const Outcome outcome = runHere([&] {
       setenv("PATH", ".:/usr/bin:/bin", 1);
@@ -210,24 +227,30 @@ TEST(CommandSequence, ResultsAreWrittenThroughLinks) {
   EXPECT_EQ(readText("elsewhere"), "old");
   EXPECT_TRUE(commands.run({{"cp", "in", "a"}, {"a"}}));
   EXPECT_EQ(readText("elsewhere"), "new");
+  // A half-written file is removed, but not the link.
+  EXPECT_FALSE(commands.run({{"sh", "-c", "echo half >a; exit 137"}, {"a"}}));
+  EXPECT_FALSE(exists("elsewhere"));
+  EXPECT_TRUE(std::filesystem::is_symlink("a"));
 }
 
-// The half-written files of the started program are removed before the sequence ends.
+// The half-written files of the started program are removed before the sequence ends, even if that
+// program handles the signal and then ends with a status that external programs may have.
 TEST(CommandSequence, ASignalAlsoStopsTheStartedProgram) {
-  for (const int signal : {SIGINT, SIGTERM, SIGPIPE}) {
-    WorkingFolder folder;
-    writeText("in", "new");
-    const Outcome outcome = runHere([signal] {
-      const std::string script =
-          "echo half >a; kill -" + std::to_string(signal) + " $PPID; exec sleep 60";
-      CommandSequence commands;
-      commands.run({{"sh", "-c", script, "in"}, {"a"}});
-      writeText("b", "the sequence continued");
-    });
-    EXPECT_EQ(outcome.status, 128 + signal);
-    EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"in", "new"}}));
-    EXPECT_EQ(outcome.err.find("this command failed"), std::string::npos);
-  }
+  for (const std::string handler : {"", "trap 'exit 1' TERM; "})
+    for (const int signal : {SIGINT, SIGTERM, SIGPIPE}) {
+      WorkingFolder folder;
+      writeText("in", "new");
+      const Outcome outcome = runHere([&] {
+        const std::string script = handler + "echo half >a; kill -" + std::to_string(signal) +
+                                   " $PPID; for i in $(seq 600); do sleep 0.1; done";
+        CommandSequence commands;
+        commands.run({{"sh", "-c", script, "in"}, {"a"}});
+        writeText("b", "the sequence continued");
+      });
+      EXPECT_EQ(outcome.status, 128 + signal);
+      EXPECT_EQ(folderContents(), (std::map<std::string, std::string>{{"in", "new"}}));
+      EXPECT_EQ(outcome.err.find("this command"), std::string::npos) << outcome.err;
+    }
 }
 
 TEST(ScratchFolder, IsDeletedIfTheProgramEndsEarly) {

@@ -306,4 +306,9 @@ TEST(Smoothing, Markov) {
   spike[1][1][1].x = smoothed[1][1][1].x = 1;
   Markov_Smoothing_Prior(spike, smoothed, 1, V, 2);
   EXPECT_LT(smoothed[1][1][1].x, 0.8f);
+  // If the variance is small, the spike is kept.
+  std::fill(V.begin(), V.end(), 0.01);
+  smoothed[1][1][1].x = 1;
+  Markov_Smoothing_Prior(spike, smoothed, 1, V, 2);
+  EXPECT_GT(smoothed[1][1][1].x, 0.95f);
 }
