@@ -112,7 +112,7 @@ TEST(Fusion, AgreesWithASimpleImplementation) {
         {"MultipleEstimationRadius", "1"},
         {"NCC_Threshold", "0.7"}},
        "0.694254"},
-      // All votes have the weight 1, so many voxels have equal votes for two labels.
+      // All votes have the weight 1, which leads to many ties.
       {"NonLocal", {{"SearchSize", "0"}, {"Sigma", "1e30"}, {"NCC_Threshold", "0"}}, "0.694058"},
       {"SPBL", {{"NCC_Threshold", "0.9998"}}, "0.702686"},
       {"SPBL",
