@@ -1,5 +1,5 @@
-// Sums for the two sides of a midplane. The midplane is given by its column. Doubles, because
-// floats become wrong by a per cent after some hundred thousand voxels.
+// Sums for the two sides of a midplane. The midplane is given by its column. The sums are doubles:
+// floats would be wrong by about a per cent after some hundred thousand voxels.
 #pragma once
 
 struct Sides {

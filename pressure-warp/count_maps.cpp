@@ -24,7 +24,7 @@ struct Deposit {
 
 template <class T>
 void addWhole(const Deposit &deposit, Lanes to, const Band &band, Volume<T> &counts) {
-  // nearestIndex alone would keep what has left the volume by up to 1.5 voxels at index 0.
+  // nearestIndex returns 0 even for coordinates from -1.5 to -0.5, which are outside the volume.
   const auto nearest = [](float at, int n) { return at < -0.5f ? -1 : nearestIndex(at, n); };
   const int slice = nearest(to[2], counts.slices()), row = nearest(to[0], counts.rows()),
             column = nearest(to[1], counts.columns());

@@ -193,7 +193,7 @@ void requireWritten(const std::string &file, const std::string &name, const void
   try {
     if (contains(file, voxels, bytes)) return;
   } catch (const itk::ExceptionObject &) {
-    // Its message would contain the temporary name.
+    // The message of this exception contains the temporary name, so another one is thrown below.
   }
   itkGenericExceptionMacro(<< name
                            << ": could not be written completely. Either the disk is full, or the "

@@ -104,9 +104,9 @@ class ExpectedFile {
   struct stat before_, marked_;
 };
 
-// Whether a program is one of this collection. These are all in the folder of the running program,
-// where users may also have installed external programs. They are started by name: a path such as
-// ./flirt belongs to an external program.
+// Whether a program is one of this collection. All of them are in the folder of the running program
+// and are started by name, never by a path such as ./flirt. Users may have installed external
+// programs in the same folder; these lack the mark.
 bool isOurs(const std::string &program) {
   std::error_code none;
   const std::string file = fs::read_symlink("/proc/self/exe", none).replace_filename(program);
@@ -121,7 +121,8 @@ void report(const std::string &problem, const Command &command) {
           redirection.c_str());
 }
 
-// Checks a command that has ended. Returns why its results cannot be used, or "" if they can.
+// Checks a command that has ended. Returns why its results cannot be used, or "" if they can. If
+// they can be used despite an odd exit status, prints a warning and sets isDoubtful.
 std::string judge(const Command &command, int status, const std::deque<ExpectedFile> &results,
                   bool mustWrite) {
   const auto missing =

@@ -85,22 +85,22 @@ void SmoothDeformationField(const FieldFrames &fields, const AttributeFrames<Att
   const FieldFrames moving(fields.begin() + 1, fields.end());
   const bool adaptive = smoothing.AdaptiveSmoothing && ratio > 0.1;
 
-  const float onEdges = adaptiveFactor(smoothing), spatial = spatialFactor(smoothing, ratio);
-  printFactors(spatial, spatial * onEdges, smoothing.AdaptiveSmoothing);
+  const float edgeFactor = adaptiveFactor(smoothing), spatial = spatialFactor(smoothing, ratio);
+  printFactors(spatial, spatial * edgeFactor, smoothing.AdaptiveSmoothing);
   std::vector<WithinFrame<Attribute>> rules;
   for (int t = 1; t < frames; t++)
     rules.push_back({{spatial},
-                     spatial * onEdges,
+                     spatial * edgeFactor,
                      adaptive ? attributes[t]->data() : nullptr,
                      residuals.empty() ? nullptr : residuals[t].data()});
   smoothInPlace(moving, offsets, rules);
 
   const float temporal = smoothing.Laplacian_SmoothCoeff_Temporal;
-  printFactors(temporal, temporal * onEdges, smoothing.AdaptiveSmoothing);
+  printFactors(temporal, temporal * edgeFactor, smoothing.AdaptiveSmoothing);
   puts("Smoothing on t dimension!");
   smoothAlongTracks(
       fields, filter, separateTracks,
-      OverTime<Attribute>{{temporal, 1}, temporal * onEdges, adaptive ? &attributes : nullptr});
+      OverTime<Attribute>{{temporal, 1}, temporal * edgeFactor, adaptive ? &attributes : nullptr});
   puts("Smoothing finished!");
 
   for (Volume<Fvector3d> *field : moving) {

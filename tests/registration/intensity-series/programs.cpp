@@ -132,8 +132,8 @@ TEST(IntensitySeries, UndoesAMotion) {
   }
 }
 
-// The expected sums were computed by a plain implementation, whose fields agreed in every bit.
-TEST(IntensitySeries, FieldsEqualThoseOfAPlainImplementation) {
+// Compares sums over the fields with recorded ones, to detect any change in the results.
+TEST(IntensitySeries, FieldsEqualTheRecordedOnes) {
   const std::vector<std::string> slowly = {"-i", "12", "-a", "-E", "2"},
                                  widely = {"-i", "6", "-r", "9", "-P", "0.5", "-m", "0.5"};
   const struct {
