@@ -12,8 +12,7 @@ class TextReader {
   explicit TextReader(const std::string &path) : file_(path) {}
 
   int count() {
-    int number;
-    require(fscanf(file_.stream(), "%d", &number) == 1);
+    const int number = integer();
     if (number < 0)
       fail("%s: contains %d, but counts and corners cannot be negative", file_.path().c_str(),
            number);
@@ -46,8 +45,7 @@ class TextReader {
 
   // Reads the number of triangles before the vertices. If it is negative, it is a coordinate.
   int countBeforeVertices() {
-    int number;
-    require(fscanf(file_.stream(), "%d", &number) == 1);
+    const int number = integer();
     if (number < 0) failAsStandard();
     return number;
   }
@@ -67,6 +65,11 @@ class TextReader {
   }
 
  private:
+  int integer() {
+    int number;
+    require(fscanf(file_.stream(), "%d", &number) == 1);
+    return number;
+  }
   [[noreturn]] void failAsStandard() {
     fail(
         "%s: the number of triangles comes after the vertices. The chosen option is for files in "

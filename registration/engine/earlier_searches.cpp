@@ -9,8 +9,8 @@ SearchArea makeSearchArea(int search_resolution) {
   return area;
 }
 
-void printSearchArea(int search_resolution) {
-  printf("total %d in the search area!\n", makeSearchArea(search_resolution).pixelNumIn_MyHood);
+void printSearchArea(const std::vector<Ivector3d> &offsets) {
+  printf("total %d in the search area!\n", int(offsets.size()));
 }
 
 void SearchArea::sortByDistance() {

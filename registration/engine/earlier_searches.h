@@ -17,8 +17,7 @@ struct SearchArea {
 };
 
 SearchArea makeSearchArea(int search_resolution);
-// Prints the number of offsets in this search area.
-void printSearchArea(int search_resolution);
+void printSearchArea(const std::vector<Ivector3d> &offsets);
 
 // Returns the pulls exerted by the subject's driving voxels whose numbers are in `visited`. Tries
 // every stride-th offset. accepts(k, m, q) decides whether driving voxel k of the subject pulls

@@ -59,7 +59,9 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
     Select3DEdgePointsInObjectTO1D(run, ObjThreshold);
     printUnusedSearchArea();
   }
-  virtual void printUnusedSearchArea() const { printSearchArea(settings.search_resolution); }
+  virtual void printUnusedSearchArea() const {
+    printSearchArea(makeSearchArea(settings.search_resolution).MyHood);
+  }
 
   virtual float shareOfEdges(const Volume<Attribute> &model) const = 0;
   void beforeIterations(const Run &run) override {

@@ -14,10 +14,6 @@ std::vector<Ivector3d> offsetsInPlane(int side) {
   return offsets;
 }
 
-void printSearchAreaInPlane(int side) {
-  printf("total %d in the search area!\n", int(offsetsInPlane(side).size()));
-}
-
 // Compares only the edge strengths and the intensities.
 float planarSimilarity(const IntensityAttribute &a, const IntensityAttribute &b) {
   return likeness(a.edge, b.edge) * likeness(a.grey, b.grey);
@@ -120,7 +116,7 @@ struct PlanarPair final : GreyPair {
     return attributes;
   }
   void printUnusedSearchArea() const override {
-    printSearchAreaInPlane(settings.search_resolution / 2 * 2 + 3);
+    printSearchArea(offsetsInPlane(settings.search_resolution / 2 * 2 + 3));
   }
 
   // Reads a planar field file: the number of rows and columns as one integer, then two floats per
@@ -180,8 +176,9 @@ struct PlanarPair final : GreyPair {
     return force + start - now;
   }
   std::vector<Ivector3d> offsets(int side, const VoxelProportions &) const override {
-    printSearchAreaInPlane(side);
-    return offsetsInPlane(side);
+    std::vector<Ivector3d> offsets = offsetsInPlane(side);
+    printSearchArea(offsets);
+    return offsets;
   }
   float distance(const Ivector3d &o) const override {
     return (std::abs(o.x) + std::abs(o.y)) / 2.0;
@@ -192,7 +189,7 @@ struct PlanarPair final : GreyPair {
   float localShare(float) const override { return 1; }
 
   void printSubvolume() const override {
-    printSearchAreaInPlane(41);
+    printSearchArea(offsetsInPlane(41));
     puts("Subvolume num:41 with rad 1681");
   }
   void printDegree(int pixel, const Match &match) const override {
@@ -221,7 +218,7 @@ struct PlanarPair final : GreyPair {
  private:
   static void smooth(Volume<Fvector3d> &field, int times) {
     puts("smoothing ...");
-    printSearchAreaInPlane(3);
+    printSearchArea(offsetsInPlane(3));
     for (int pass = 0; pass < times; pass++)
       smoothInPlace(field, offsetsByShell(3), PlainSmoothing{0.5f});
     puts("End");

@@ -39,7 +39,7 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
     thresholds.ventricle = 21;
     thresholds.ventricleMost = 250;
     Select3DEdgePointsInObjectTO1D(run, thresholds);
-    printSearchArea(settings.search_resolution);
+    printSearchArea(makeSearchArea(settings.search_resolution).MyHood);
   }
 
   int searchRadius(int iteration, float ratio) const override {

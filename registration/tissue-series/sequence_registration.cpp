@@ -118,8 +118,8 @@ void SequenceRun::run(char **argv) {
   selectSubject();
   tellWhenFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::ObjVer), argv[program_.names],
               tissue::expectedLabels);
-  printSearchArea(settings_.search_resolution);
   SearchArea area = makeSearchArea(settings_.search_resolution);
+  printSearchArea(area.MyHood);
   area.sortByDistance();  // because a subject voxel pulls the first match that it finds
   findStart();
   program_.beforeIterations(sequence_);
