@@ -6,6 +6,7 @@
 #include "atlas/growth_study.h"
 #include "atlas/image_sum.h"
 #include "lib/image/guard.h"
+#include "lib/program/files.h"
 
 namespace {
 
@@ -202,11 +203,14 @@ void GrowthTemplate::registerSeries() {
 }
 
 void GrowthTemplate::makeFinalAtlases() {
-  // If an earlier run had more scans, remove its surplus images. Otherwise they would be averaged
-  // as well.
-  for (int u = 1; u <= atlases_; u++)
-    for (size_t i = weights_[u - 1].size(); remove((warpedScan(u, i) + ".hdr").c_str()) == 0; i++)
-      remove((warpedScan(u, i) + ".img").c_str());
+  // Remove the surplus images of an earlier run that had more scans or passes: 70M110 is scan 10 of
+  // pass 1, but also scan 0 of pass 11. Otherwise they would be averaged as well.
+  for (int u = 1; u <= atlases_; u++) {
+    size_t selected = 0;  // includes the scans of subjects who are left out
+    for (const Subject &subject : subjects_) selected += subject.selected[u - 1].size();
+    for (size_t i = weights_[u - 1].size(); i < selected || canOpen(warpedScan(u, i) + ".hdr"); i++)
+      for (const std::string &file : pairOf(warpedScan(u, i))) remove(file.c_str());
+  }
   std::vector<std::string> command = {POLISH, settings_.iterations, settings_.years};
   command.insert(command.end(), settings_.ageTexts.begin(), settings_.ageTexts.end());
   std::vector<std::string> scans;

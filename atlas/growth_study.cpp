@@ -25,11 +25,15 @@ GrowthSettings readGrowthSettings(int argc, char **argv) {
   }
   if (!(s.timeStep > 0))
     fail("Time Step Between two Atlas Point: must be greater than 0, not %s", argv[6]);
-  if (s.ages.size() > 1 && (s.ages[1] - s.ages[0]) / s.timeStep < 10)
+  for (size_t u = 1; u < s.ages.size(); u++) {
+    const double expected = (s.ages[u] - s.ages[u - 1]) / 100;
+    if (std::abs(s.timeStep - expected) < 0.01 * expected) continue;
     fprintf(stderr,
-            "Time Step Between two Atlas Point: %s seems too large. Give the number of years "
-            "between two atlases divided by 100, such as 0.02 for 2 years\n",
-            argv[6]);
+            "Time Step Between two Atlas Point: %s does not fit the ages %s and %s. Give the years "
+            "between two atlases, which must always be the same, divided by 100: %g\n",
+            argv[6], s.ageTexts[u - 1].c_str(), s.ageTexts[u].c_str(), expected);
+    break;
+  }
   s.lastPass = toInteger(s.iterations.c_str());
   if (std::to_string(s.lastPass) != s.iterations)
     fprintf(stderr,

@@ -34,6 +34,7 @@ void registerBySplines(int images, ImageCommands &commands) {
 }
 
 void makeMean(const AlignmentArguments &arguments, ImageCommands &commands) {
+  if (splines) InputFile("parameters_BSpline_3D.txt");  // elastix reads it at the very end
   keepInputs({arguments.list}, {"UpdateList.txt"});
   std::vector<std::string> results = {"CurrentMeanImage", "result.0"};
   for (int i = 1; i <= arguments.images; i++)

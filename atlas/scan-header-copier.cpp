@@ -2,7 +2,6 @@
 #include "atlas/commands.h"
 #include "atlas/subject_folder.h"
 #include "lib/program/arguments.h"
-#include "lib/program/files.h"
 
 int main(int argc, char **argv) {
   int count, side, slices;
@@ -12,15 +11,7 @@ int main(int argc, char **argv) {
                          {"Z Size: ", &slices, 1}});
   const std::vector<SubjectFolder> subjects = findSubjects(count);
   const std::vector<int> scans = readScanCounts(subjects);
-  const long long bytes = 1LL * side * side * slices;
-  for (size_t n = 0; n < subjects.size(); n++)
-    for (int k = 1; k <= scans[n]; k++) {
-      const std::string scan = subjects[n].file(subjects[n].scanName(k));
-      if (!canOpen(scan)) continue;  // the copy below will fail and report it
-      const long long length = InputFile(scan).length();
-      if (length != bytes)
-        fail("%s: %lld bytes instead of %d x %d x %d", scan.c_str(), length, side, side, slices);
-    }
+  requireScanSize(subjects, scans, "", side, slices);
   VolumeCommands commands(std::to_string(side), std::to_string(slices));
   for (size_t n = 0; n < subjects.size(); n++)
     for (int k = 1; k <= scans[n]; k++) {

@@ -25,6 +25,10 @@ Scans readScans(const SubjectFolder &subject) {
   scans.ages = readNumbersOf(subject.ownFile("AgeList.txt"));
   for (int i = 0; i < 3; i++)
     scans.lists[i] = readNames(subject.ownFile(listNames[i]), int(scans.ages.size()));
+  const size_t listed = readNames(subject.ownFile(listNames[0])).size();
+  if (listed > scans.ages.size())
+    fprintf(stderr, "%s: only %zu ages, but %zu scans. The last scans are ignored\n",
+            subject.ownFile("AgeList.txt").c_str(), scans.ages.size(), listed);
   return scans;
 }
 

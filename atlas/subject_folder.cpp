@@ -1,9 +1,8 @@
 #include "atlas/subject_folder.h"
 
 #include <climits>
-#include <sstream>
 
-#include "lib/program/files.h"
+#include "lib/program/file_list.h"
 
 std::vector<SubjectFolder> findSubjects(int count, const std::string &parent) {
   std::vector<SubjectFolder> subjects;
@@ -14,8 +13,7 @@ std::vector<SubjectFolder> findSubjects(int count, const std::string &parent) {
 // Reads `count` entries, or all of them (toTheEnd), by calling next(file, entry).
 template <class Entry, class Next>
 static std::vector<Entry> readEntries(const std::string &path, int count, Next next) {
-  const auto text = readItems<char>(path);
-  std::istringstream file({text.begin(), text.end()});
+  std::istringstream file = openText(path);
   std::vector<Entry> entries;
   for (Entry entry; int(entries.size()) != count && next(file, entry);) entries.push_back(entry);
   if (count == toTheEnd && !file.eof())
@@ -43,6 +41,18 @@ std::vector<int> readScanCounts(const std::vector<SubjectFolder> &subjects) {
   for (const SubjectFolder &subject : subjects)
     counts.push_back(readCount(subject.ownFile("NumImg.txt")));
   return counts;
+}
+
+void requireScanSize(const std::vector<SubjectFolder> &subjects, const std::vector<int> &scans,
+                     const std::string &ending, int side, int slices) {
+  for (size_t n = 0; n < subjects.size(); n++)
+    for (int k = 1; k <= scans[n]; k++) {
+      const std::string scan = subjects[n].file(subjects[n].scanName(k) + ending);
+      if (!canOpen(scan)) continue;
+      const long long length = InputFile(scan).length();
+      if (length != 1LL * side * side * slices)
+        fail("%s: %lld bytes instead of %d x %d x %d", scan.c_str(), length, side, side, slices);
+    }
 }
 
 std::vector<std::string> readNames(const std::string &path, int count) {

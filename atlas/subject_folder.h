@@ -37,6 +37,10 @@ int readCount(const std::string &path);
 std::vector<double> readNumbersOf(const std::string &path, int count = toTheEnd);
 // The number of scans of each subject.
 std::vector<int> readScanCounts(const std::vector<SubjectFolder> &subjects);
+// Ends the program if a scan, NAME + ending, does not have this size. Missing scans are left to the
+// commands that read them.
+void requireScanSize(const std::vector<SubjectFolder> &subjects, const std::vector<int> &scans,
+                     const std::string &ending, int side, int slices);
 // Reads one name per line. Empty lines end the program; a line break after the last name is
 // allowed.
 std::vector<std::string> readNames(const std::string &path, int count = toTheEnd);

@@ -12,21 +12,23 @@ int main(int argc, char **argv) {
                             {"Number of Iterations: ", &iterations},
                             {"Number of Years: ", &years}},
                            "Ages: ");
-  // Move the volumes of an earlier series out of the way: if this run fails, growth-template-driver
-  // must not find them.
   const int count = int(ages.size());
-  std::vector<EarlierFile> earlier;
-  for (int u = 1; u <= count; u++) earlier.emplace_back(registeredVolume("IniAtlas", u));
+  std::vector<std::string> images, volumes;
+  for (int u = 1; u <= count; u++) {
+    images.push_back("IniAtlas0" + std::to_string(u) + "_qmv");
+    volumes.push_back(registeredVolume("IniAtlas", u));
+  }
+  // If this run fails, growth-template-driver must not find the volumes of an earlier series.
+  const std::vector<EarlierFile> earlier(volumes.begin(), volumes.end());
   VolumeCommands commands(side, slices);
-  for (int u = 1; u <= count; u++)
-    commands.exportBytes(ages[u - 1] + "InitialAtlas.img",
-                         "IniAtlas0" + std::to_string(u) + "_qmv");
-  const bool worked =
+  for (int u = 0; u < count; u++) commands.exportBytes(ages[u] + "InitialAtlas.img", images[u]);
+  bool worked =
       commands.registerSeries("cohort-series-warp", "IniAtlas", count, years, iterations, "0.07");
-  for (const EarlierFile &volume : earlier)
-    if (!canOpen(volume.path()) && canOpen(volume.kept()))
-      fail("%s: not written. The earlier volumes are kept; this one is now named %s",
-           volume.path().c_str(), volume.kept().c_str());
-  if (!worked) return 0;  // as a command has failed, the exit status becomes 1
-  for (const EarlierFile &volume : earlier) volume.remove();
+  // Some scripts end with status 0 although they have failed.
+  for (int u = 0; u < count; u++)
+    if (canOpen(images[u] + ".img") && !canOpen(volumes[u])) worked = false;
+  if (worked) return 0;
+  for (const std::string &volume : volumes) remove(volume.c_str());
+  fail("%s: not written. Any volumes of earlier runs are kept, with .earlier in their names",
+       volumes[0].c_str());
 }

@@ -16,6 +16,7 @@ int main(int argc, char **argv) {
   const std::vector<int> scans = readScanCounts(subjects);
   for (size_t n = 0; n < subjects.size(); n++)
     if (scans[n] == 0) fail("%s: no scans", subjects[n].ownFile("NumImg.txt").c_str());
+  requireScanSize(subjects, scans, ".img", side, slices);
   const std::string sideText = std::to_string(side), slicesText = std::to_string(slices);
   VolumeCommands commands(sideText, slicesText);
   for (size_t n = 0; n < subjects.size(); n++) {

@@ -73,7 +73,9 @@ int main(int argc, char **argv) {
                 "matter, 50 for ventricles, 10 for CSF",
                 {"<int>", ""}}},
               carryOptions(settings.carrying),
-              {{'F', "value of a voxel that consists entirely of the tissue",
+              {{'F',
+                "value of a voxel that consists entirely of the tissue; results are limited to "
+                "255, or to 32767 with -S",
                 &settings.Factor4Scaling},
                {'S', "write 16-bit integers instead of bytes", &settings.OutputShortImg},
                {Option('c', &settings.CompareAxis),

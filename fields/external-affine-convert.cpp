@@ -10,15 +10,17 @@ struct VoxelSize {
   float along[3] = {0.9375f, 0.9375f, 1.5f};
 };
 
-// The value may have fewer than three numbers. Missing ones keep their defaults.
+// The value may have fewer than three numbers. Missing ones keep their defaults, with a warning.
 OptionLine voxelSizeOption(char letter, const char *image, VoxelSize *size) {
   float *const s = size->along;
-  const Option numbers = partialOption(letter, s, s + 1, s + 2);
   return {Option(letter,
                  [=](const char *value) {
-                   numbers.apply(value);
-                   for (float length : size->along)
-                     if (length == 0) failForOption(letter, value);
+                   const int given = readNumbers(value, s, s + 1, s + 2);
+                   if (given < 1 || s[0] == 0 || s[1] == 0 || s[2] == 0)
+                     failForOption(letter, value);
+                   if (given < 3)
+                     fprintf(stderr, "option -%c: %s is not three numbers; read as %g,%g,%g\n",
+                             letter, value, s[0], s[1], s[2]);
                  }),
           std::string("distance between the rows, columns and slices of the ") + image + ", in mm",
           textOf(s, s + 1, s + 2)};
@@ -43,11 +45,14 @@ void useVoxels(DenseMatrix &matrix, const VoxelSize &floating, const VoxelSize &
 
 int main(int argc, char **argv) {
   VoxelSize floating, reference;
-  readOptionLines(argc, argv, 2,
-                  "<flirt matrix> <output affine file>\n\tThe result maps positions in the moving "
-                  "image to the reference image.",
-                  {voxelSizeOption('r', "moving image (flirt's -in)", &floating),
-                   voxelSizeOption('R', "reference image", &reference)});
+  readOptionLines(
+      argc, argv, 2,
+      "<flirt matrix> <output affine file>\n\tThe result maps positions in the moving image to the "
+      "reference image.\n\tflirt counts the columns of a scan from the other end if the matrix in "
+      "its header has a positive determinant. In this case, first reverse the columns of the raw "
+      "volume with volume-calc-byte -F 1.",
+      {voxelSizeOption('r', "moving image (flirt's -in)", &floating),
+       voxelSizeOption('R', "reference image", &reference)});
   printMatricesInFull();
   // The two sizes are swapped on purpose: scripts rely on this line as it is.
   const float *r = floating.along, *R = reference.along;

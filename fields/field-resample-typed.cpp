@@ -14,9 +14,10 @@ namespace {
 
 const char usage[] = R"(Usage: field-resample-typed <Input> <Output> <Deformation Field>
 Warp image
-Without -H, the field must be on the same grid as the image, or voxels end up in the wrong place.
+The field must be on the same grid as the image, or voxels end up in the wrong place. With -H, its
+header must contain the size and the voxel size of the image.
 
-  -H, --vormex                 If using VORMEX deformation field
+  -H, --vormex                 Raw field file with a header: in voxels, row first
   -I, --interpolator=<uint>    Interpolator
                                  1: Linear (default)
                                  2: Nearest Neighbor
@@ -83,13 +84,18 @@ void turnOntoGrid(Field &field) {
 }
 
 // Whether voxels with the same index have the same position, apart from rounding in the headers.
-bool haveOneGrid(const Image &image, const Field &field) {
+// With `sizesOnly`, only the slice size and the voxel size are compared: the subject may have more
+// or fewer slices than the model.
+bool haveOneGrid(const Image &image, const Field &field, bool sizesOnly) {
   const auto turn = image.GetDirection() - field.GetDirection();
   const double voxel = image.GetSpacing()[0];
-  return image.GetLargestPossibleRegion() == field.GetLargestPossibleRegion() &&
-         turn.GetVnlMatrix().absolute_value_max() < 0.001 &&
+  const auto size = image.GetLargestPossibleRegion().GetSize(),
+             fieldSize = field.GetLargestPossibleRegion().GetSize();
+  return size[0] == fieldSize[0] && size[1] == fieldSize[1] &&
+         (sizesOnly || size[2] == fieldSize[2]) &&
          (image.GetSpacing() - field.GetSpacing()).GetNorm() < 0.001 * voxel &&
-         image.GetOrigin().EuclideanDistanceTo(field.GetOrigin()) < 0.1 * voxel;
+         (sizesOnly || (turn.GetVnlMatrix().absolute_value_max() < 0.001 &&
+                        image.GetOrigin().EuclideanDistanceTo(field.GetOrigin()) < 0.1 * voxel));
 }
 
 void run(const char *input, const char *output, const char *fieldName, const Settings &settings) {
@@ -98,10 +104,11 @@ void run(const char *input, const char *output, const char *fieldName, const Set
   std::cout << "Number of Components Per Pixel: " << image->GetNumberOfComponentsPerPixel()
             << "\nReading deformation field: " << fieldName << std::endl;
   const Field::Pointer field = readImage<Field>(fieldName);
-  if (!settings.vormex && !haveOneGrid(*image, *field))
+  if (!haveOneGrid(*image, *field, settings.vormex))
     std::cerr << input << ": not on the same grid as " << fieldName
-              << ", so voxels end up in the wrong place; use field-resample-nearest if the grids "
-                 "differ\n";
+              << ", so voxels end up in the wrong place; "
+              << (settings.vormex ? "correct the size and the voxel size in the field's header\n"
+                                  : "use field-resample-nearest if the grids differ\n");
   if (settings.vormex)
     useMillimetres(*field);
   else

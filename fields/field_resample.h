@@ -8,6 +8,7 @@
 #include "lib/image/guard.h"
 #include "lib/image/image_files.h"
 #include "lib/image/warp_image.h"
+#include "lib/program/command_line.h"
 
 template <class Image>
 typename itk::InterpolateImageFunction<Image>::Pointer splineInterpolator(int order) {
@@ -25,6 +26,7 @@ inline int resampleOntoField(int argc, char **argv, int splineOrder) {
               << argv[0] << "  inputImageFile  inputDeformationField  outputImageFile\n";
     return 1;
   }
+  tellSurplus(argc, argv, 4);
   guarded({"Exception thrown ", stderr, /*status*/ 1, /*withPlace*/ true}, [&] {
     const Field::Pointer field = readImage<Field>(argv[2]);
     const Image::Pointer image = readImage<Image>(argv[1]);

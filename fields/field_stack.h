@@ -32,13 +32,6 @@ inline std::vector<long long> fieldsInStack(InputFile &stack, int side, int slic
     }
     fields.push_back(at);
   }
-  const int stored = sliceCount(stack, side, side, sizeof(Fvector3d), sizes),
-            rest = stored % slices;
-  if (fields.empty())
-    fail("%s: has only %d slices, but a field has %d", stack.path().c_str(), stored, slices);
-  if (rest > 0)
-    fprintf(stderr,
-            "%s: the last %d slices are ignored, as they are not a whole field of %d slices\n",
-            stack.path().c_str(), rest, slices);
+  volumeCount(stack.path(), sliceCount(stack, side, side, sizeof(Fvector3d), sizes), slices);
   return fields;
 }

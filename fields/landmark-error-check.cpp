@@ -76,7 +76,9 @@ Volume<unsigned char> Normalized(const Volume<float> &errors) {
 int main(int argc, char **argv) {
   int bareSide = 0;
   std::string OutPfilename;
-  readOptionLines(argc, argv, 3, "<VectorField> <point list> <point list of the targets>",
+  readOptionLines(argc, argv, 3,
+                  "<VectorField> <point list> <point list of the targets>\n"
+                  "\tEach point is moved by the vector of its voxel: positions are rounded down.",
                   {{Option('v', &bareSide),
                     "width and height of the slices, in voxels; required if the field file does "
                     "not start with its size",

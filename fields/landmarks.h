@@ -1,22 +1,21 @@
-// Reads point lists. Each point is a position (row, column, slice), stored as three floats.
+// Reads the point lists of the landmark programs.
 #pragma once
 
 #include <vector>
 
-#include "lib/numeric/vectors.h"
-#include "lib/program/files.h"
+#include "lib/field/field_files.h"
 
 inline void tellInvalidList(const char *path) {
   printf("\n\nThis is invalidate file: %s\n", path);
 }
 
-// Returns false if the file cannot be opened.
+// Returns false if the file cannot be opened. Ends the program if it is a text file.
 inline bool readPoints(const char *path, std::vector<Fvector3d> &points) {
   if (!canOpen(path)) {
     tellInvalidList(path);
     return false;
   }
-  points = readItems<Fvector3d>(path);
+  points = readPointList(path);
   printf("there are totoally %d landmarks!\n", int(points.size()));
   return true;
 }
@@ -24,9 +23,10 @@ inline bool readPoints(const char *path, std::vector<Fvector3d> &points) {
 // Reads the second list. Ends the program unless it has a point for each of the `count` points of
 // the first list.
 inline std::vector<Fvector3d> readPartners(const char *path, size_t count) {
-  std::vector<Fvector3d> points(count);
-  const size_t bytes = count * sizeof(Fvector3d);
-  if (canOpen(path) && InputFile(path).read(points.data(), bytes) == bytes) return points;
+  if (canOpen(path)) {
+    const std::vector<Fvector3d> points = readPointList(path);
+    if (points.size() >= count) return points;
+  }
   tellInvalidList(path);
   fail("%s: cannot be read as a list of %d points", path, int(count));
 }

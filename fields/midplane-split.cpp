@@ -123,8 +123,9 @@ int main(int argc, char **argv) {
   Settings settings;
   readOptionLines(
       argc, argv, 2,
-      "<segmented image> <prefix of the halves' names>\n\tAppends the measurements to "
-      "SubjVol_Results.txt." +
+      "<segmented image> <prefix of the halves' names>\n\tThe midplane is the column of the centre "
+      "of mass, in which each voxel counts by its value. Left means smaller column "
+      "numbers.\n\tAppends the measurements to SubjVol_Results.txt." +
           slicesOf256,
       {{Option('T', &settings.TissueType), "use only the voxels with this label", {"<int>", ""}},
        {'s',

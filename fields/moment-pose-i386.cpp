@@ -5,6 +5,7 @@ int main(int argc, char **argv) {
   PoseSettings settings;
   readPoseOptions(
       argc, argv, settings,
-      {'x', "number of rows and columns in each slice", &settings.rows, &settings.columns});
+      {'x', "number of rows and columns in each slice", &settings.rows, &settings.columns},
+      "\n\tOnly voxels above 10 count.");
   return alignByMoments<long double>(argv + 1, settings);
 }

@@ -18,15 +18,14 @@ struct PoseSettings {
   std::string OtherImgFile;  // another image, to be moved in the same way
 };
 
-// `own` is the option that only this program has. `sizes` is a usage line for programs without an
-// option for the size of the volumes.
+// `own` is the option that only this program has. `limits` is a usage line about the volumes.
 inline void readPoseOptions(int argc, char **argv, PoseSettings &settings, const OptionLine &own,
-                            const std::string &sizes = "") {
+                            const std::string &limits) {
   readOptionLines(argc, argv, 3,
                   "data_A data_B transformed_A\n"
                   "\tMoves data_A onto data_B. Also writes the map to GlobalTransformation.Affine, "
-                  "in the current folder." +
-                      sizes,
+                  "in the current folder.\n\t-g and -R need cubic voxels." +
+                      limits,
                   {{'g',
                     "rotate A, and scale it along its principal axes; by default, it is only "
                     "shifted and scaled along the axes of the volume",
@@ -101,7 +100,7 @@ inline DenseMatrix mapPrincipalAxes(const DenseMatrix &momentsA, const DenseMatr
   Mat_Print(axesA);
   Mat_Print(axesB);
   if (settings.BrainCaseWhereOrientDiffLT90degree || settings.generalCase) alignSigns(axesA, axesB);
-  if (settings.RigidTransformOnly) alignHandedness(axesA, axesB);
+  if (settings.RigidTransformOnly || settings.generalCase) alignHandedness(axesA, axesB);
 
   double scaleA[3] = {1, 1, 1}, scaleB[3] = {1, 1, 1};
   if (!settings.RigidTransformOnly)

@@ -136,7 +136,7 @@ int main(int argc, char **argv) {
   puts("\n\n^^^^  Image B input!");
   Volume<Fvector3d> stored = ReadField(argv[3], side);
   printf("given: Last_image_size=%d Last_z_size=%d\n", side, stored.slices());
-  const Volume<Fvector3d> field = fieldOnGrid(std::move(stored), side, a.slices());
+  const Volume<Fvector3d> field = fieldOnGrid(argv[3], std::move(stored), side, a.slices());
   printf("interval=%f SampleNum=%d\nstart interpolation ...\n", pieceInterval(s), s);
 
   for (int first = 0; first <= last; first += framesAtOnce) {

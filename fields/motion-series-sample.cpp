@@ -35,6 +35,7 @@ class FrameReader {
     firstVector_ = findFirstVector(file, s.side, s.side).start;
     const int stored = sliceCount(file, s.side, s.side, sizeof(Fvector3d), firstVector_);
     printf("my_z_size=%d ", stored);
+    tellOtherSlices(path, stored, s.slices);
     if (s.slices / 2 < stored) {
       seek(file, s.slices / 2, 0, 0);
       file.readAll(middle_.data(), middle_.size());
@@ -84,8 +85,8 @@ int main(int argc, char **argv) {
       {{'s', "width (= height) of the slices, in voxels, and number of slices", &s.side, &s.slices},
        {'t', "number of frames; with 5, the last field is PREFIX5", &s.frames, 1},
        {'m',
-        "use every n-th row and column, and divide the displacements by n; n must divide the width "
-        "of the slices",
+        "use every n-th row and column, starting with number n - 1, and divide the displacements "
+        "by n; n must divide the width of the slices",
         &s.scale, 1},
        {Option('c', &s.row, &s.column, &s.slice),
         "row, column and slice of a voxel: also write its displacements to a text file, "

@@ -10,8 +10,8 @@ namespace {
 
 const char usage[] = R"(Usage: vector-component-exchange <Input> <Output>
 
-  -t <string>  Output data type: DOUBLE, FLOAT, SHORT, UCHAR, INT; default: that of the
-               input, or DOUBLE if it has another type
+  -t <string>  Output data type: DOUBLE, FLOAT, SHORT, UCHAR, INT, in capitals; all other
+               values are ignored; default: that of the input, or DOUBLE if it has another type
 
 Contact: the maintainers of this collection
 )";

@@ -1,4 +1,5 @@
 // Fits an affine map, a similarity or a rotation to a deformation field.
+#include <algorithm>
 #include <cmath>
 
 #include "lib/field/affine_file.h"
@@ -62,10 +63,6 @@ Centers findCenters(const Points &points) {
       centers.target[i] += target[i];
     }
   });
-  if (centers.count == 0)
-    fail(
-        "the brain volume has no voxels for the fit: no tissue boundaries or, with -A, no values "
-        "above 20");
   for (int i = 0; i < 3; i++) {
     centers.voxel[i] /= centers.count;
     centers.target[i] /= centers.count;
@@ -168,7 +165,9 @@ void roundDisplacements(Volume<Fvector3d> &field) {
 int main(int argc, char **argv) {
   Settings settings;
   readOptionLines(
-      argc, argv, 3, "<VectorField> <segmented brain> <output affine file>",
+      argc, argv, 3,
+      "<VectorField> <segmented brain> <output affine file>\n\tWithout -A, the brain must have the "
+      "labels 250 (white matter), 150 (grey matter), 50 (ventricles) and 10 (CSF).",
       {{Option('v', &settings.bareSide),
         "width and height of the slices, in voxels; required if the field file does not start with "
         "its size",
@@ -200,6 +199,10 @@ int main(int argc, char **argv) {
     puts(title);
     if (classify) Get_WMedge_GmVnEdge_FromSegmentedImg(brain);
     classify = false;
+    if (std::none_of(brain.begin(), brain.end(), [](unsigned char voxel) { return voxel > 20; }))
+      fail(
+          "the brain volume has no voxels for the fit: no boundaries between the labels 250, 150, "
+          "50 and 10 or, with -A, no values above 20");
     Write_Transformation(argv[3], compute({field, brain}));
   };
   if (settings.RotationOnly)

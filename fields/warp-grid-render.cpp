@@ -28,9 +28,11 @@ Volume<unsigned char> CarveDeformationFieldIntoVolume(const Volume<Fvector3d> &f
     for (int x = 0; x < side; x += lineDistance)
       for (int y = 0; y < side; y += lineDistance)
         for (int i = -n; i <= n; i++)
-          for (int j = -n; j <= n; j++)
-            for (int k = -n; k <= n; k++)
-              if (j == 0 || k == 0) draw(x + j * interval, y + k * interval, z + i * interval);
+          for (int j = -n; j <= n; j++) {
+            const int reach = j == 0 ? n : 0;  // only points on a wall are drawn
+            for (int k = -reach; k <= reach; k++)
+              draw(x + j * interval, y + k * interval, z + i * interval);
+          }
   }
   return grid;
 }

@@ -16,7 +16,8 @@ constexpr float noInverse = 100000;
 
 const auto everyVoxel = [](int, int) { return true; };
 
-// For each row of a field, the range of slices into which its pieces are moved.
+// The field moves each voxel in pieces (see pieces.h). Stores, for each row, the range of slices
+// that its pieces reach.
 class Landings {
  public:
   Landings(const Volume<Fvector3d> &field, int s)

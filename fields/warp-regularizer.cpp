@@ -23,6 +23,8 @@ int main(int argc, char **argv) {
        {'a', "how far each pass moves a vector towards the mean of its neighbours, 0 to 1",
         &settings.DeformationStep},
        ignoredOption('B', false)});
+  requireFraction('C', settings.BoundaryConfd, settings.NonBndConfd);
+  requireFraction('a', settings.DeformationStep);
   keepInputs({argv[1], argv[2]}, {"cap.img"});
   printf("Smoothing Times = %d\n", settings.passes);
   printf("Boundary confidence level = %f\nNon-boundary confidence level = %f\n",

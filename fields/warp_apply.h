@@ -12,7 +12,9 @@ int applyWarp(int argc, char **argv) {
   readOptionLines(argc, argv, 3,
                   "<VectorField> <input img> <output img>\n"
                   "\tEach voxel of the output gets the value that the input has at the voxel's "
-                  "displaced position.",
+                  "displaced position.\n"
+                  "\tIf the field has another size than the image, resample it with warp-regrid "
+                  "first.",
                   {{'v', "width and height of the slices in the field, in voxels", &fieldSide},
                    {'s', "width and height of the slices in the image, in voxels", &side},
                    {'I',
@@ -28,7 +30,7 @@ int applyWarp(int argc, char **argv) {
   Volume<Fvector3d> stored = ReadField(argv[1], fieldSide);
   printf("given: Last_image_size=%d Last_z_size=%d\n", fieldSide, stored.slices());
   printf("vector field size: image_size=%d  z_size=%d\n", fieldSide, stored.slices());
-  const Volume<Fvector3d> field = fieldOnGrid(std::move(stored), side, image.slices());
+  const Volume<Fvector3d> field = fieldOnGrid(argv[1], std::move(stored), side, image.slices());
 
   printf("INTERPOLATE=%d\n", interpolate);
   WriteImg(argv[3], warpVolume(image, field, interpolate));

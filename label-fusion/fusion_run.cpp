@@ -124,14 +124,17 @@ void printSettings(const FusionSettings &s) {
          s.EnsampleAtlasNum, s.EnsampleBaseNum);
 }
 
-void checkEnsemble(const FusionSettings &s) {
-  if (s.BestAtlasNum < s.EnsampleAtlasNum)
+void checkEnsemble(const char *path, const FusionSettings &s) {
+  if (s.BestAtlasNum < s.EnsampleAtlasNum) {
     puts("ensmaple atlas num > best atlas num.");
-  else if (s.EnsampleAtlasNum < s.EnsampleBaseNum)
+    fail("%s: BestAtlasNum = %d is below EnsampleAtlasNum = %d", path, s.BestAtlasNum,
+         s.EnsampleAtlasNum);
+  }
+  if (s.EnsampleAtlasNum < s.EnsampleBaseNum) {
     puts("ensample atlas num < basenum");
-  else
-    return;
-  exit(1);
+    fail("%s: EnsampleAtlasNum = %d is below EnsampleBaseNum = %d", path, s.EnsampleAtlasNum,
+         s.EnsampleBaseNum);
+  }
 }
 
 GreyShares histogramOf(const Atlas &atlas) {
@@ -267,7 +270,8 @@ std::vector<const Bytes *> labelsOf(const std::vector<Atlas> &atlases) {
 FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
                         const std::vector<std::string> &methods) {
   puts("parsing the command");
-  requireArguments(argc, argv, 3, "Usage: %s parm_file report_file atlas_id [labeled_image]\n");
+  requireArguments(argc, argv, argc == 5 ? 4 : 3,
+                   "Usage: %s parm_file report_file atlas_id [labeled_image]\n");
   FusionRun run;
   run.reportName = argv[2];
   if (argc == 5) run.resultName = argv[4];
@@ -278,7 +282,7 @@ FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
   if (atlas_id < 1 || atlas_id > s.AtlasNum)
     fail("atlas_id %s is not a number from 1 to %d", argv[3], s.AtlasNum);
   printSettings(s);
-  checkEnsemble(s);
+  checkEnsemble(argv[1], s);
 
   printf("the radius for closing is %d\n", s.ClosingRadius);
   readInput(atlas_id, run);

@@ -2,8 +2,7 @@
 
 #include <string>
 
-#include "lib/program/files.h"
-#include "lib/volume/volume.h"
+#include "lib/volume/volume_files.h"
 
 // Reads a raw volume whose size the user has given. The program ends if the file is too short: the
 // size must be wrong, and filling the missing voxels with zeros would hide the mistake.
@@ -14,5 +13,6 @@ Volume<T> readWholeVolume(const std::string &path, int rows, int columns, int sl
   const size_t bytes = volume.size() * sizeof(T);
   if (file.read(volume.data(), bytes) < bytes)
     fail("%s: the file is shorter than %d x %d x %d voxels", path.c_str(), rows, columns, slices);
+  tellLongFile(file, bytes);
   return volume;
 }

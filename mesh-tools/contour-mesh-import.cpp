@@ -20,11 +20,19 @@ Surface read_file(const std::string &path, TextForm form) {
     fail("%s: %d vertices and %d triangles do not make a surface", path.c_str(), vertices,
          int(text.faces.size()));
   printf("last face=%d\n", text.faces.back().z);
-  countCornersFromZero(text.faces);
-  for (const Ivector3d &face : text.faces)
-    if (std::max({face.x, face.y, face.z}) >= vertices)
+  const bool shifted = countCornersFromZero(text.faces) >= 0;
+  int last = 0;
+  for (const Ivector3d &face : text.faces) {
+    last = std::max({last, face.x, face.y, face.z});
+    if (last >= vertices)
       fail("%s: triangle %d refers to a vertex that does not exist; the file has %d", path.c_str(),
            int(&face - text.faces.data()) + 1, vertices);
+  }
+  if (shifted && last < vertices - 1)
+    fprintf(stderr,
+            "%s: if its first vertices belong to no triangle, all triangles get wrong vertices; "
+            "remove unused vertices first\n",
+            path.c_str());
   checkPositions(path, text.vertices);
   puts("file read!");
   return {rowsFirst(text.vertices), text.faces};
@@ -86,6 +94,11 @@ int main(int argc, char **argv) {
   const NeighbourRows neighbours = Determine_nbr(surface.faces, vertices);
   printf("max=%d\nmax=%d\n", neighbours.max_nbr(), neighbours.max_nbr());
   if (ReverseOrder) printf("new_number=%d\n", vertices - 1);
+  if (neighbours.max_nbr() == 2 && surface.faces.size() > 1)
+    fprintf(stderr,
+            "%s: the triangles share no vertices, so they are not connected; merge the vertices "
+            "that lie at the same place first\n",
+            argv[1]);
 
   writeMeshVertices(modelVertexFile, surface.positions,
                     reversed(find_norms_byFaces(surface.positions, surface.faces)), neighbours);

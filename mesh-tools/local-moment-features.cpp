@@ -49,7 +49,9 @@ Volume<unsigned char> MeanVarianceCurvatureCalculation(const Volume<unsigned cha
 
 int main(int argc, char **argv) {
   int scale = 7;
-  readOptionLines(argc, argv, 2, "<input_file> <output_file>" + slicesOf256,
+  readOptionLines(argc, argv, 2,
+                  "<input_file> <output_file>" + slicesOf256 +
+                      " Voxels whose ball extends beyond the volume get 0.",
                   {{'s',
                     "diameter of the ball around each voxel, in voxels; even numbers are rounded "
                     "down to odd ones",

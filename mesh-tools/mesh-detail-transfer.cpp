@@ -37,7 +37,9 @@ int main(int argc, char **argv) {
   readOptionLines(argc, argv, 4,
                   std::string("<high_MDL.ver.norm.nbr> <deformed high_MDL.ver.norm.nbr> "
                               "<low_MDL.ver.norm.nbr> <deformed low_MDL.ver.norm.nbr>\n") +
-                      purpose,
+                      purpose +
+                      "\n\tEach vertex moves like the nearest one of the low-resolution mesh, so "
+                      "the result has steps if that mesh is much coarser.",
                   {{'h', "maximum number of neighbours per vertex in the low-resolution mesh files",
                     &low_max_nbr},
                    {'H', "maximum number of neighbours per vertex in the high-resolution mesh file",

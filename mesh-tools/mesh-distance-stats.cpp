@@ -204,8 +204,10 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3,
       "Tulv.ver.norm.nbr1 Tulv.ver.norm.nbr2 img.edg.bin" + slicesOf256 +
-          " A vertex anywhere inside an edge voxel has the distance 0. With -s, the surface is "
-          "first converted to whole voxels, so distances can be wrong by up to one voxel.",
+          " All voxels above 0 are edges.\n\tA vertex inside an edge voxel has the distance 0, and "
+          "one without an edge within 99 voxels has 10000. Other distances can be up to 1.7 times "
+          "too large (more if -p scales slices) and, with -s, another voxel off. MaxBoundaryDis "
+          "refers to the mesh that is printed last.",
       {{'h', "maximum number of neighbours per vertex in the mesh files", &max_nbr},
        {'p',
         "divide all distances by the second number, and distances across slices also by the first; "

@@ -90,7 +90,9 @@ int main(int argc, char **argv) {
   readOptionLines(argc, argv, 4,
                   "<MDL.ver.norm.nbr_input> <MDL.faces.hi_input> <output.ver.norm.nbr> "
                   "<output.faces.hi>\n\tPrograms that read the new mesh need the value printed as "
-                  "UPDATE_max_nbr for their option -h.",
+                  "UPDATE_max_nbr for their option -h. The new normals are all 0.\n\tLayers with "
+                  "the same number of vertices, such as exact copies, are not recognised as "
+                  "duplicates.",
                   {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
                    {Option('n', &NunRequiredOnEachSurface),
                     "first remove parts with fewer vertices than this; 1000, for example, prevents "

@@ -15,8 +15,9 @@ struct Agreement {
   float Paint, PaintingMinusHoleVolume, Surf, SurfMinusHoleVolume, Difference, Overlap;
 };
 
-Agreement compare(const Solid &solid, const Volume<unsigned char> &painting,
-                  const Volume<unsigned char> &segmented, float voxelScale) {
+Agreement compare(const Solid &solid, const char *paintingPath,
+                  const Volume<unsigned char> &painting, const Volume<unsigned char> &segmented,
+                  float voxelScale) {
   constexpr int margin = 10, threshold = 100;
   long Paint = 0, PaintingMinusHole = 0, Surf = 0, SurfMinusHole = 0, Difference = 0, Overlap = 0;
   const Volume<unsigned char> &body = solid.volume;
@@ -36,6 +37,13 @@ Agreement compare(const Solid &solid, const Volume<unsigned char> &painting,
         Overlap += overlap;
         Difference += !overlap && (inSurface || painted);
       }
+  const long allPainted = std::count_if(painting.begin(), painting.end(),
+                                        [](unsigned char voxel) { return voxel > threshold; });
+  if (allPainted > Paint)
+    fprintf(stderr,
+            "%s: %ld of %ld painted voxels are not counted, since they are more than %d voxels "
+            "outside the surface's bounding box\n",
+            paintingPath, allPainted - Paint, allPainted, margin);
   return {Paint / voxelScale,         PaintingMinusHole / voxelScale, Surf / voxelScale,
           SurfMinusHole / voxelScale, Difference / voxelScale,        Overlap / voxelScale};
 }
@@ -48,10 +56,11 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 4,
       "Tulv.ver.norm.nbr??? Tulv.faces.hi??? img.manual.Painting segmented.img" + slicesOf256 +
-          "\n\tEvery voxel that the surface touches is counted as inside, so the errors are not 0 "
-          "even for a perfect painting: for a ball of radius 30, the size error is about 7% and "
-          "the overlapping error about 4%. Ventricles (label 50 in the segmentation) inside the "
-          "surface count as part of the painting.",
+          " Voxels above 100 are painted; those more than 10 voxels outside the surface's bounding "
+          "box are not counted.\n\tEvery voxel that the surface touches is counted as inside, so "
+          "the errors are not 0 even for a perfect painting: for a ball of radius 30, the size "
+          "error is about 7% and the overlapping error about 4%. Ventricles (label 50 in the "
+          "segmentation) inside the surface count as part of the painting.",
       joined(
           {settings.options(),
            {{'W',
@@ -75,7 +84,7 @@ int main(int argc, char **argv) {
     WriteImg("Surf.Volume.raw", solid.volume);
   }
 
-  const Agreement a = compare(solid, painting, segmented,
+  const Agreement a = compare(solid, argv[3], painting, segmented,
                               settings.XY_Enlarge * settings.XY_Enlarge * settings.Z_THICKINK);
   printf("Paint: %f\nPaintingMinusHoleVolume: %f\nSurf: %f\nSurfMinusHoleVolume: %f\n\n", a.Paint,
          a.PaintingMinusHoleVolume, a.Surf, a.SurfMinusHoleVolume);

@@ -14,7 +14,7 @@ OptionLines SolidSettings::options() {
            &Z_THICKINK},
           {'c',
            "mark a voxel if the surface passes within this distance of its centre; below 0.5 the "
-           "shell gets holes and cannot be filled",
+           "shell gets holes and cannot be filled, above 0.5 it is shifted by up to half a voxel",
            &Compactness}};
 }
 
@@ -111,10 +111,14 @@ Solid carveSurface(ClosedSurface surface, const Fvector3d &center, const SolidSe
                 settings.Z_THICKINK);
   puts("\ncarve!");
   CarveSurface2ImageByTriangles(surface, solid.volume, step, settings.Compactness);
+  const Extent box = vertexBox(surface.positions);
   if (std::find(solid.volume.begin(), solid.volume.end(), 255) == solid.volume.end())
     fprintf(stderr, "%s: the surface marks no voxel; it may be outside the volume\n",
             surface.path.c_str());
-  solid.box = withinVolume(vertexBox(surface.positions), solid.volume);
+  else if (!solid.volume.contains(box.min) || !solid.volume.contains(box.max))
+    fprintf(stderr, "%s: the surface extends beyond the volume and is cut off there\n",
+            surface.path.c_str());
+  solid.box = withinVolume(box, solid.volume);
   const auto &[min, max] = solid.box;
   printf("minX=%d maxX=%d\nminY=%d maxY=%d\nminZ=%d maxZ=%d\n", min.x, max.x, min.y, max.y, min.z,
          max.z);

@@ -16,7 +16,8 @@ const char usage[] = "USAGE: " PROGRAM
 	 -h <int>               : maximum number of neighbours per vertex in MDL.ver.norm.nbr; default: 10
 	 -l <int>               : number of rings of neighbours that are compared, including the vertex itself; default: 30
 	Colours the vertices by how similar the shape around them is to that around vertex 382 (dark red = most
-	similar), and writes the colours to Boundary.Strong.Color. Needs a regular mesh.
+	similar), and writes the colours to Boundary.Strong.Color. Needs a regular mesh. Mirrored shapes, such
+	as left and right, count as different.
 )";
 
 constexpr int referenceVertex = 382;

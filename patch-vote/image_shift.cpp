@@ -21,6 +21,10 @@ static itk::Vector<double, 3> lookBack(const Image &moving, const std::array<dou
 void shiftImage(const std::array<double, 3> &shift, const std::string &fixedName,
                 const std::string &movingName, const std::string &outputName, bool nearest) {
   const Image::Pointer fixed = readImage<Image>(fixedName), moving = readImage<Image>(movingName);
+  const auto size = moving->GetSpacing();
+  if ((fixed->GetSpacing() - size).GetNorm() > 0.001 * size.GetNorm())
+    std::cerr << movingName << ": the voxel size differs from " << fixedName
+              << ", so the landmarks may not match" << std::endl;
   const auto transform = itk::TranslationTransform<double, 3>::New();
   transform->Translate(lookBack(*moving, shift));
   std::cout << transform->GetParameters() << "\n"

@@ -2,8 +2,7 @@
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
 #include "lib/program/arguments.h"
-#include "lib/program/fail.h"
-#include "patch-vote/text_files.h"
+#include "lib/program/file_list.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 3, "Usage: \n%s NumberOfAtlas AtlasSegNameList OutputImageName \n");

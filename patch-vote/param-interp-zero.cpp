@@ -10,10 +10,16 @@ int main(int argc, char **argv) {
   std::string text(input.length(), '\0');
   input.readAll(text.data(), text.size());
   text += '\n';
+  bool found = false;
   for (size_t line = 0, end; (end = text.find('\n', line)) != std::string::npos; line = end + 1) {
     const char *c = &text[line];  // find lines like (FinalBSplineInterpolationOrder 3)
-    if (end - line >= 33 && c[1] == 'F' && c[6] == 'B' && c[30] == 'r') text[line + 32] = '0';
+    if (end - line < 33 || c[1] != 'F' || c[6] != 'B' || c[30] != 'r') continue;
+    text[line + 32] = '0';
+    found = true;
   }
+  if (!found)
+    fprintf(stderr, "%s: copied unchanged, as it has no line (FinalBSplineInterpolationOrder 3)\n",
+            argv[1]);
   OutputFile output(argv[2]);
   output.write(text.data(), text.size());
   output.close();

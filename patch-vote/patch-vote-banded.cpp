@@ -2,10 +2,10 @@
 
 int main(int argc, char **argv) {
   VoteSettings vote;
-  int lower, upper;
+  float lower, upper;
   readArguments(
       argc, argv,
       scaledPartArguments(vote, {{"LabelLowerValue", &lower}, {"LabelUpperValue", &upper}}));
-  vote.votesFor = [=](float label) { return label >= float(lower) && label <= float(upper); };
+  vote.votesFor = [=](float label) { return label >= lower && label <= upper; };
   return runVote(vote);
 }

@@ -4,8 +4,8 @@
 namespace {
 
 struct Band {
-  int lower, upper;
-  bool holds(float label) const { return label >= float(lower) && label <= float(upper); }
+  float lower, upper;
+  bool holds(float label) const { return label >= lower && label <= upper; }
 };
 
 }  // namespace

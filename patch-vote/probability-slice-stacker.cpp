@@ -23,6 +23,9 @@ int main(int argc, char **argv) {
       const FloatImage<2> slice = readFloatImage<2>(name);
       if (slice.size[0] > width || slice.size[1] > height)
         fail("%s does not fit into the slices of %s", name.c_str(), argv[2]);
+      if (k == first && (slice.size[0] < width || slice.size[1] < height))
+        fprintf(stderr, "%s: %d x %d pixels, but the slices of %s have %d x %d\n", name.c_str(),
+                slice.size[0], slice.size[1], argv[2], width, height);
       for (int y = 0; y < slice.size[1]; y++)
         std::copy_n(&slice.voxels[size_t(y) * slice.size[0]], slice.size[0],
                     &volume.voxels[(size_t(k - 1) * height + y) * width]);

@@ -52,8 +52,9 @@ FloatImage<3> cut(const FloatImage<3> &image, const Box &box) {
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Row numbers must increase from posterior to anterior, or the region of interest misses the "
-      "prostate");
+      "The region of interest starts in the first slice, 15 rows before the mean row of the "
+      "points, and is centred on their mean column. Row numbers must increase from posterior to "
+      "anterior, or the region misses the prostate");
   requireArguments(argc, argv, 7,
                    "Usage: \n%s TopSurfacePointTxtFile inputImageFile outputImageFile sizeX sizeY "
                    "sizeZ ROIInfoTxtFile\n");

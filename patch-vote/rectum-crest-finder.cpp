@@ -1,10 +1,9 @@
 // For every slice, lists the column of the rectum's centre and the last row of the rectum.
 #include "lib/program/arguments.h"
-#include "lib/program/files.h"
+#include "lib/program/file_list.h"
 #include "patch-vote/rectum.h"
-#include "patch-vote/text_files.h"
 
-// Reads the first number of every line. Missing numbers are 0.
+// Reads the first number of every line. Missing numbers are 0, and a warning is printed.
 static std::vector<float> readColumns(const char *name, int count) {
   std::istringstream list = openText(name);
   std::vector<float> columns(size_t(std::max(0, count)));
@@ -12,6 +11,7 @@ static std::vector<float> readColumns(const char *name, int count) {
     float y;
     list >> x >> y;
   }
+  if (!list) fprintf(stderr, "%s: contains fewer than %d points\n", name, count);
   return columns;
 }
 

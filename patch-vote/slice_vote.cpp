@@ -11,8 +11,9 @@ SliceVote::SliceVote(const VoteSettings &settings, const std::vector<const Slice
     for (int from = span.from; from < span.to; from += patchesAtOnce) {
       const int to = std::min(span.to, from + patchesAtOnce);
       const std::vector<float> zeros(to - from);
-      rows_.push_back({makePatchRow(form_, target, span.y, from, to), zeros,
-                       std::vector<std::vector<float>>(settings.maps.size(), zeros)});
+      const std::vector<std::vector<float>> votes(settings.maps.size(), zeros);
+      rows_.push_back({makePatchRow(form_, target, span.y, from, to), zeros, votes,
+                       std::vector<float>(to - from, INFINITY), votes});
     }
 }
 
@@ -72,8 +73,13 @@ void SliceVote::compare(Row &row, const PatchRow &atlas,
   for (int c = 0; c < count; c++)
     weights[c] = settings_.fixedScale ? float(distances_[c] / fixedScale)
                                       : distances_[c] / settings_.weightScale;
-  for (int c = 0; c < count; c++)
-    weights[c] = passed_[c] ? float(std::exp(-double(weights[c]))) : 0;
+  for (int c = 0; c < count; c++) {
+    const float distance = weights[c];
+    weights[c] = passed_[c] ? float(std::exp(-double(distance))) : 0;
+    if (weights[c] > 0 || !passed_[c] || !(distance < row.nearest[a + c])) continue;
+    row.nearest[a + c] = distance;
+    for (size_t m = 0; m < counts.size(); m++) row.nearestVotes[m][a + c] = counts[m][b + c];
+  }
   float *sums = &row.weights[a];
   for (int c = 0; c < count; c++) sums[c] += weights[c];
   for (size_t m = 0; m < counts.size(); m++) {
@@ -114,5 +120,6 @@ void SliceVote::writeShares(std::vector<FloatImage<2>> &maps) const {
     for (const Row &row : rows_)
       for (int c = 0; c < row.patches.length(); c++)
         maps[m].voxels[size_t(row.patches.y) * maps[m].size[0] + row.patches.from + c] =
-            row.votes[m][c] / row.weights[c];
+            row.weights[c] == 0 && row.nearest[c] < INFINITY ? row.nearestVotes[m][c]
+                                                             : row.votes[m][c] / row.weights[c];
 }

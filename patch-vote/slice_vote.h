@@ -26,6 +26,10 @@ class SliceVote {
     PatchRow patches;
     std::vector<float> weights;
     std::vector<std::vector<float>> votes;  // per map
+    // The closest of the patches whose weight is 0 in single precision, and its votes. It decides
+    // alone if no other patch votes.
+    std::vector<float> nearest;
+    std::vector<std::vector<float>> nearestVotes;  // per map
   };
 
   void compare(Row &row, const PatchRow &atlas, const std::vector<std::vector<float>> &counts,

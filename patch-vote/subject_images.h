@@ -4,6 +4,7 @@
 
 #include "lib/program/arguments.h"
 #include "lib/program/command_table.h"
+#include "lib/program/program_start.h"
 
 struct SubjectImages {
   int number;
@@ -11,6 +12,8 @@ struct SubjectImages {
 
   SubjectImages(int argc, char **argv, const char *subjectLabel, const char *numberLabel) {
     int id;
+    if (isHelpWanted)
+      subjectLabel = "Subject ID", numberLabel = "Number of Images, including the planning scan";
     readLabelledArguments(argc, argv, "Parameter Error!",
                           {{subjectLabel, &id}, {numberLabel, &number}});
     subject = {{"id", std::to_string(id)}};

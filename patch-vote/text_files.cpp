@@ -1,17 +1,19 @@
 #include "patch-vote/text_files.h"
 
-#include "lib/program/files.h"
-
-std::istringstream openText(const std::string &name) {
-  const auto text = readItems<char>(name);
-  return std::istringstream({text.begin(), text.end()});
-}
+#include "lib/program/file_list.h"
 
 std::vector<Point> readPoints(const std::string &name, bool countsUnfinished) {
   std::istringstream file = openText(name);
   std::vector<Point> points;
-  for (Point p; file >> p[0] >> p[1] >> p[2];)
-    if (countsUnfinished || !file.eof()) points.push_back(p);
+  for (Point p; file >> p[0];) {
+    const bool isWhole = bool(file >> p[1] >> p[2]);
+    if (isWhole && (countsUnfinished || !file.eof()))
+      points.push_back(p);
+    else if (file.eof())
+      fprintf(
+          stderr, "%s: the last point is ignored, because %s\n", name.c_str(),
+          isWhole ? "no line end follows it" : "a number is missing in this or an earlier line");
+  }
   if (!file.eof())
     fail("%s: point %zu does not consist of three numbers", name.c_str(), points.size() + 1);
   return points;

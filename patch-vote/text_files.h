@@ -2,12 +2,8 @@
 #pragma once
 
 #include <array>
-#include <sstream>
 #include <string>
 #include <vector>
-
-// Ends the program if the file cannot be read.
-std::istringstream openText(const std::string &name);
 
 using Point = std::array<float, 3>;
 

@@ -1,9 +1,14 @@
 // Splits a segmentation into two labels: each voxel gets the more probable one.
+#include <algorithm>
+
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
 #include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "All voxels of OverallSegmentMap above 0 are labelled, so apply a threshold to a probability "
+      "map first");
   requireArguments(argc, argv, 5,
                    "Missing Parameters \nUsage: %s OverallSegmentMap FirstLabelProbMap "
                    "SecondLabelProbMap OutputFirstLabelName OutputSecondLabelName\n");
@@ -11,6 +16,9 @@ int main(int argc, char **argv) {
     const FloatImage<3> overall = readFloatImage<3>(argv[1]),
                         first = readFloatImageLike<3>(argv[2], argv[1], overall),
                         second = readFloatImageLike<3>(argv[3], argv[1], overall);
+    if (std::any_of(overall.voxels.begin(), overall.voxels.end(),
+                    [](float voxel) { return voxel > 0 && voxel < 1; }))
+      fprintf(stderr, "%s: contains fractions, but all voxels above 0 are labelled\n", argv[1]);
     const ImageGrid<3> &grid = overall;  // only the grid, not the voxels
     FloatImage<3> firstLabel(grid), secondLabel(grid);
     for (size_t i = 0; i < overall.voxels.size(); i++)

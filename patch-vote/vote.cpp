@@ -8,12 +8,13 @@
 #include "lib/image/guard.h"
 #include "lib/image/image_files.h"
 #include "lib/program/fail.h"
+#include "lib/program/file_list.h"
 #include "lib/program/files.h"
 #include "lib/program/progress.h"
 #include "lib/program/scratch_folder.h"
 #include "lib/program/start_program.h"
+#include "lib/volume/volume_files.h"
 #include "patch-vote/slice_vote.h"
-#include "patch-vote/text_files.h"
 
 std::vector<Argument> partArguments(VoteSettings &vote) {
   return {{"TestImageName", &vote.target},
@@ -70,12 +71,19 @@ void check(const VoteSettings &vote, int sliceCount) {
   if (!vote.comparesChannels && vote.patchSide % 2 == 0)
     fail("PatchSize: %d is not odd", vote.patchSide);
   if (!(vote.weightScale > 0)) fail("WeightPara: must be greater than 0, not %g", vote.weightScale);
+  if (!vote.comparesChannels && std::max(vote.threshold, vote.varianceThreshold) > 1)
+    fprintf(stderr, "%s: no patch will vote, because the largest similarity is 1\n",
+            vote.preselection == VoteSettings::byMoments ? "PreSelectionMean and PreSelectionVar"
+                                                         : "PreSelectionPara");
   requireRange("Atlases", vote.firstAtlas, vote.lastAtlas, vote.atlasCount);
   requireRange("Slices", vote.firstSlice, vote.lastSlice, sliceCount);
 }
 
 struct Box {
   int x, y, width, height;
+  bool touches(const ImageGrid<2> &slice) const {
+    return x < slice.size[0] && y < slice.size[1] && long(x) + width > 0 && long(y) + height > 0;
+  }
 };
 
 Box readBox() {
@@ -98,6 +106,14 @@ std::string sliceFile(const std::string &prefix, int number) {
 
 std::string channelName(const std::string &prefix, int channel) {
   return prefix + "_f" + std::to_string(channel);
+}
+
+// Reads only the header: a vote is often divided among many runs, and none of them needs the whole
+// volume.
+int lengthAlong(const std::string &image, unsigned axis) {
+  const itk::ImageIOBase::Pointer header = readImageHeader(image);
+  if (!header) throw std::runtime_error(image + ": cannot be read as an image");
+  return axis < header->GetNumberOfDimensions() ? int(header->GetDimensions(axis)) : 1;
 }
 
 struct Cut {
@@ -151,11 +167,13 @@ void cutSlices(const VoteSettings &vote, int sliceCount) {
     progress.step();
   }
   if (failed) exit(1);
-  // Some extractors end with status 0 even if the volume is missing.
-  for (const Cut &cut : cuts)
+  for (const Cut &cut : cuts) {
+    // Some extractors end with status 0 even if the volume is missing.
     if (!canOpen(newSlice(cut)))
       fail("%s did not create %s from %s", vote.extractor.c_str(), cut.slice.c_str(),
            cut.volume.c_str());
+    if (cut.index == 0) tellOtherSlices(cut.volume, lengthAlong(cut.volume, vote.axis), sliceCount);
+  }
   folder.handOver();
 }
 
@@ -260,6 +278,9 @@ void Run::labelSlice(int number) {
   std::vector<FloatImage<2>> maps(vote_.maps.size(), FloatImage<2>(grid));
   announce("Finishing Initializing Probability Map");
 
+  if (number == vote_.firstSlice && !box_.touches(grid))
+    fprintf(stderr, "%s: the box lies outside the slices, which have %d x %d pixels\n", boxFile,
+            grid.size[0], grid.size[1]);
   std::vector<Span> spans = spansToLabel(grid);
   if (mask) spans = decideByMask(*mask, spans, maps[0]);
   // The spans are divided among the threads. The votes for each pixel are added in the same order,
@@ -284,14 +305,6 @@ void Run::labelSlice(int number) {
     slice.writeShares(maps);
   }
   for (size_t m = 0; m < maps.size(); m++) writeFloatImage(mapFile(vote_.maps[m], number), maps[m]);
-}
-
-// Reads only the header: a vote is often divided among many runs, and none of them needs the whole
-// volume.
-int lengthAlong(const std::string &image, unsigned axis) {
-  const itk::ImageIOBase::Pointer header = readImageHeader(image);
-  if (!header) throw std::runtime_error(image + ": cannot be read as an image");
-  return axis < header->GetNumberOfDimensions() ? int(header->GetDimensions(axis)) : 1;
 }
 
 }  // namespace

@@ -91,7 +91,7 @@ Shells makeShells(int largestRadius, float sliceRatio, int slices) {
   Shells shells(std::max(largestRadius + 1, 0));
   int slice = 0;
   for (int height = 0; height <= largestRadius; height++)
-    // Slices that the ball reaches at this height, but not at a lower one.
+    // The slices whose distance from the centre, rounded up to whole voxel widths, is `height`.
     for (; slice < slices && slice <= height / sliceRatio; slice++)
       for (int a = -largestRadius; a <= largestRadius; a++)
         for (int b = -largestRadius; b <= largestRadius; b++) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "lib/field/field_files.h"
 #include "lib/program/files.h"
 #include "lib/program/leftovers.h"
 #include "lib/program/start_program.h"
@@ -28,14 +29,10 @@ void make(const std::vector<std::string> &files, const std::vector<std::string> 
     const std::vector<EarlierFile> earlier(files.begin(), files.end());
     const bool worked = startProgram(command);
     std::error_code none;
-    for (const EarlierFile &file : earlier) {
+    for (const std::string &file : files) {
       // A program that was killed may have created the file without writing to it.
-      if (fs::exists(file.path(), none) && (worked || !fs::is_empty(file.path(), none))) {
-        file.remove();
-      } else {
-        if (missing.empty()) missing = file.path();
-        file.restore();
-      }
+      if (!worked && fs::is_empty(file, none)) fs::remove(file, none);
+      if (missing.empty() && !fs::exists(file, none)) missing = file;
     }
   }
   if (!missing.empty()) fail("%s: not written by %s", missing.c_str(), command[0].c_str());
@@ -59,6 +56,9 @@ void requireTargets(const Points &sources, const std::string &from, const Points
   if (targets.size() < sources.size())
     fail("%s: %d points, but %s has %d", to.c_str(), int(targets.size()), from.c_str(),
          int(sources.size()));
+  if (targets.size() > sources.size())
+    fprintf(stderr, "%s: only the first %d of %d points are used, as %s has no more\n", to.c_str(),
+            int(sources.size()), int(targets.size()), from.c_str());
 }
 
 // Converts from voxels to grid units. Grid slices also include the empty ones below the data.
@@ -85,8 +85,7 @@ int nearestGridPoint(float coordinate, int n) {
 std::vector<Landmark> readLandmarks(const Settings &s) {
   // Read these files first, so that errors show up before the user spends an hour placing
   // landmarks.
-  auto sources = readItems<Fvector3d>(s.sourcePoints),
-       targets = readItems<Fvector3d>(s.targetPoints);
+  auto sources = readPointList(s.sourcePoints), targets = readPointList(s.targetPoints);
   requireTargets(sources, s.sourcePoints, targets, s.targetPoints);
   if (s.placeLandmarks) {
     if (!s.reuseLandmarks) placeLandmarks(s);

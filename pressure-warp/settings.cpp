@@ -98,7 +98,10 @@ Settings readSettings(int argc, char **argv) {
     return lenientLine(letter, meaning, setting);
   };
   readOptionLines(
-      argc, argv, 5, "<brain> <brain.points> <target.points> <result> <target>",
+      argc, argv, 5,
+      "<brain> <brain.points> <target.points> <result> <target>\n\tThe last rows, columns and "
+      "slices of the result are empty: up to n - 1 of each with -d n. Pad the volumes first if "
+      "tissue reaches their end.",
       {number('N', "width and height of the slices, in voxels", &s.side),
        number('d',
               "spacing of the elastic grid, in voxels; must divide -N; finer grids need more "
@@ -114,7 +117,7 @@ Settings readSettings(int argc, char **argv) {
               "stiffness of the brain; with lower values, such as 2000, it follows the landmarks "
               "more closely",
               &lambda),
-       number('w', "over-relaxation factor; values above 1 settle faster but may diverge",
+       number('w', "over-relaxation factor; values above 1 converge faster but may diverge",
               &s.omega),
        number('b',
               "1: first fit the bounding box of the brain's landmarks to that of the target's; 0: "
@@ -178,7 +181,8 @@ Settings readSettings(int argc, char **argv) {
                  s.writeDeformation = true;
                  s.deformationScale = numberOrZero<float>('D', value);
                }),
-        "also write the local volume change, times this factor, to a file named 'deformation'",
+        "also write the local volume change, times this factor, to a file named 'deformation': one "
+        "byte per cell of the elastic grid, 0 at landmarks",
         {"<float>", ""}},
        {'W', "also warp the points in this file; the result has .warped appended to the file name",
         &s.contours},

@@ -11,7 +11,7 @@ float strainOfRatio(float ratio);
 struct Ventricles {
   Volume<float> fraction;        // of source voxels in each grid cell that are in the ventricles
   Volume<Lanes> slope;           // differences of the fraction to the next row, column and slice
-  Volume<unsigned char> target;  // 1 in the target's ventricles
+  Volume<unsigned char> target;  // 1 in the target's ventricles, closed or (with -G) dilated
   Volume<unsigned char> marks;   // 255 on the boundary of the target's ventricles
   float sourceVolume, targetVolume;  // sums of the mask values, before closing
 };

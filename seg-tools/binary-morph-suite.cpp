@@ -18,8 +18,8 @@ void readCommandLine(int argc, char **argv, Settings &s) {
   const std::string usage = readOptionLines(
       argc, argv, 2, "<input_file> <output_file>",
       {{Option('t', &s.operation, 0),
-        "operation, required: 0 dilate, 1 erode, 2 remove small regions, 3 fill holes and inlets, "
-        "4 like 3, but plane by plane along each axis, 5 remove noise",
+        "operation, required: 0 dilate, 1 erode, 2 remove small regions, 3 fill holes and "
+        "indentations, 4 like 3, but plane by plane along each axis, 5 remove noise",
         {"<int>", ""}},
        {'r',
         "radius of the neighbourhood, in voxels; with -t 0 and 1, the mask grows or shrinks along "
@@ -27,8 +27,8 @@ void readCommandLine(int argc, char **argv, Settings &s) {
         &s.radius, 0},
        {'l',
         "with -t 3 and 4: fill a voxel if more than this fraction of its neighbourhood is "
-        "foreground; use 0.5, because lower values also enlarge the mask. With -t 5: clear a voxel "
-        "if a smaller fraction is foreground",
+        "foreground; only exact with -v 1; below 0.5, the mask also grows. With -t 5: clear a "
+        "voxel if a smaller fraction is foreground",
         &s.level},
        {'d', "number of rows and columns in each slice", &s.rows, &s.columns},
        {'v', "slice spacing divided by voxel width", &s.tools.sliceScale},
@@ -45,6 +45,7 @@ void readCommandLine(int argc, char **argv, Settings &s) {
     requirePositive('m', s.tools.nbrSize);
   else
     requirePositive('v', s.tools.sliceScale);
+  if (s.operation >= fillIn3D) requireFraction('l', s.level);
 
   printf("operation = %d\n", s.operation);
   printf("radius = %d\n", s.radius);

@@ -10,7 +10,9 @@ int main(int argc, char **argv) {
   SampleReader reader;
   int Num_Prostates = 20, NeedleRadius = 2;
   bool SmoothProbabilityFunction = false;
-  readOptionLines(argc, argv, 0, "",
+  readOptionLines(argc, argv, 0,
+                  "\n\tThe \"percent\" at the end of the report, LeaveOneOutMethod_*.txt, is a "
+                  "fraction, 0 to 1.",
                   {{'K', "number of needles; fewer are placed if these already hit all samples",
                     &planner.needles, 0},
                    {'M', "number of samples", &Num_Prostates, 1},

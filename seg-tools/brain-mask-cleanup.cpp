@@ -1,4 +1,4 @@
-// Removes what skull stripping left around the brain, and fills holes and inlets.
+// Removes what skull stripping left around the brain, and fills holes and indentations.
 #include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "seg-tools/brain_cleanup.h"
@@ -95,6 +95,5 @@ int main(int argc, char **argv) {
   run.tools.FillConcaveRegionsInBinary3DImage(mask, 3, 0.6);
   closeInlets(run.tools, mask, settings.OneVoxelContraction);
 
-  clearOutside(volume, mask);
-  WriteImg(run.output, volume);
+  writeInside(run.output, volume, mask);
 }

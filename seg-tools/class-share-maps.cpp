@@ -35,7 +35,11 @@ void read_labels(const std::string &path, std::vector<SegLabel> &labels) {
   for (SegLabel label; taken < count && file >> label.value >> label.name; taken++)
     labels.push_back(label);
   if (taken < count) printf("labels not correctly read, expecting:%d got:%d\n", count, taken);
-  if (taken == 0) fprintf(stderr, "%s: no labels to map\n", path.c_str());
+  if (taken == 0)
+    fprintf(stderr, "%s: no labels to map\n", path.c_str());
+  else if (taken < count)
+    fprintf(stderr, "%s: only %d of %d labels could be read; names must be single words\n",
+            path.c_str(), taken, count);
 }
 
 void print_labels(const std::vector<SegLabel> &labels) {
@@ -106,7 +110,8 @@ int main(int argc, char **argv) {
     printForHelp(
         "The images must have a header: MetaImage, NIfTI or Analyze. The label file contains the "
         "number of labels, then the value and name of each label; by default, the labels are 10, "
-        "150 and 250");
+        "150 and 250. Labels must differ by more than 1, and their names must be single words");
+    if (IS_PLAIN) printForHelp("The maps don't keep the images' voxel size and position");
     fprintf(stderr, "Usage: %s imageDimension inputList outputFolder [inputLabelFile]\n", argv[0]);
     return 1;
   }

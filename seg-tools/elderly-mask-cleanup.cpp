@@ -74,6 +74,5 @@ int main(int argc, char **argv) {
   run.fillHoles(mask, 5000);
   tools.FillConcaveRegionsInBinary3DImage(mask, 1, 0.6);
 
-  clearOutside(volume, mask);
-  WriteImg(run.output, volume);
+  writeInside(run.output, volume, mask);
 }

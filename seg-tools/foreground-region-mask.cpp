@@ -16,7 +16,7 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<input_file> <output_file>\n\tThe background must have at least 10000 voxels in each slice; "
-      "smaller areas are filled as holes.",
+      "smaller areas are filled as holes. Objects of fewer than 9000 voxels are always removed.",
       {{'t', "initial threshold: voxels above this intensity are foreground", &threshold},
        {'n', "voxels up to this distance apart along an axis belong to the same region",
         &tools.nbrSize, 1},
@@ -73,6 +73,5 @@ int main(int argc, char **argv) {
     tools.dilate(mask, extension);
   }
 
-  clearOutside(volume, mask);
-  WriteImg(output, volume);
+  writeInside(output, volume, mask);
 }

@@ -68,7 +68,7 @@ struct Agreement {
 
 int main(int argc, char **argv) {
   std::string SubjDir = "./";
-  bool usesSegmentations = false, printsAll = false;
+  bool usesSegmentations = false, printsAll = false, isSelected = false;
   double selected = 3;
   readOptionLines(
       argc, argv, 1,
@@ -81,7 +81,7 @@ int main(int argc, char **argv) {
         &SubjDir},
        {'F', "compare the files Warped.MdlSeg.img instead of Warped.Lables.trans",
         &usesSegmentations},
-       {Option('L', &selected),
+       {followedBy({'L', &selected}, [&] { isSelected = true; }),
         "the label to compare; 3 is the ventricles",
         {"<int>", textOf(&selected).initial}},
        {'P', "also compare all other labels in the last subject's vormex volume", &printsAll}});
@@ -108,10 +108,17 @@ int main(int argc, char **argv) {
     }
   }
 
-  const auto isPresent = [&](int label) { return subjects.back()[program][label] > 0; };
+  const auto isPresent = [&](int label) {
+    return label >= 0 && label < 256 && subjects.back()[program][label] > 0;
+  };
   std::vector<int> labels;
   for (int label = 0; label < 256; label++)
     if ((printsAll && isPresent(label)) || label == selectedLabel) labels.push_back(label);
+  if (!isPresent(selectedLabel) && (isSelected || !printsAll))
+    fprintf(stderr,
+            "label %d: missing in the vormex volume of %s, the last subject, so its errors are not "
+            "computed but printed as 0\n",
+            selectedLabel, names.back().c_str());
 
   puts("\n\n\n\noutput a certain label in the different subjects using different methods");
   puts("         qmv1       qmv2      vormex");

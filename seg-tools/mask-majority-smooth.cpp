@@ -60,6 +60,7 @@ int main(int argc, char **argv) {
   const auto mask = ReadImg<unsigned char>(argv[1], 256, 256);
   if (radius > 2 * mask.rows())
     fail("option -s: a ball of radius %d is much larger than a slice", radius);
+  requireFraction('c', confidence);
 
   const std::vector<Line> ball = linesOfBall(radius);
   int size = 0;

@@ -6,7 +6,9 @@
 
 int main(int argc, char **argv) {
   const std::string usage =
-      "Usage: mask-rim-extract  inp_stripped_image   out_outline" + slicesOf256 + "\n";
+      "Usage: mask-rim-extract  inp_stripped_image   out_outline\n\tVoxels with only one "
+      "background neighbour are not marked: about half of a round surface." +
+      slicesOf256 + "\n";
   if (argc != 3) showUsage(usage.c_str());
   readCommandLine(argc, argv, 2, usage.c_str(), {});
   const std::string input = argv[1], output = argv[2];

@@ -16,8 +16,8 @@ Extent FindBoundingBox(const GreyVolume &volume);
 
 Extent wholeVolume(const Mask &mask);
 
-// Sets voxels of the volume to 0 if the mask is 0 there.
-void clearOutside(GreyVolume &volume, const Mask &mask);
+// Sets voxels of the volume to 0 if the mask is 0 there, and writes the volume.
+void writeInside(const std::string &path, GreyVolume &volume, const Mask &mask);
 
 // Writes intermediate results, unless the user has switched them off.
 struct TemporaryResults {

@@ -14,8 +14,8 @@ int main(int argc, char **argv) {
           slicesOf256,
       {partialLine(
           'z',
-          "enlarge the head by these factors, within slices and across them; 1,1 keeps its "
-          "size, but still moves it to the middle of the volume",
+          "enlarge the head by these factors, within slices and across them; a single number only "
+          "replaces the first; 1,1 keeps its size, but still moves it to the middle of the volume",
           &XY_Enlarge, &Z_THICKINK)});
   requirePositive('z', XY_Enlarge, Z_THICKINK);
   const auto grey = ReadImg<unsigned char>(argv[1], 256, 256);

@@ -30,9 +30,12 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 1,
       "<data_file>" + slicesOf256 +
-          "\n\tThe fitted surface is shifted by +0.5 voxels of the enlarged volume along each "
-          "axis. With the default -g, that is 0.28 voxels of the scan within slices. Correct it "
-          "with mesh-shift-rescale.",
+          "\n\tThe fit enlarges the scan (-g, -u) and moves the centre of its bright voxels to row "
+          "128, column 128 and the middle slice. The model must lie there.\n\tIf the scan has "
+          "fewer than 60 slices, the model is first halved along the slices. To prevent this, "
+          "append empty slices to the scan.\n\tThe fitted surface is shifted by +0.5 voxels of "
+          "the enlarged volume along each axis. With the default -g, that is 0.28 voxels of the "
+          "scan within slices. Correct it with mesh-shift-rescale.",
       joined(
           {without("e", searchOptions(s.fit)),
            shapeOptions(s.fit, s.StatisticsEmployedOrNot),
@@ -69,7 +72,13 @@ Settings readSettings(int argc, char **argv) {
 }
 
 // The model was made for 124 slices. Adapts it to a volume with about half as many.
-void halveModel(std::vector<Fvector3d> &positions, int slices) {
+void halveModel(std::vector<Fvector3d> &positions, const char *path, int slices) {
+  if (std::all_of(positions.begin(), positions.end(),
+                  [&](const Fvector3d &p) { return p.z < slices; }))
+    fprintf(stderr,
+            "%s: the model would fit, but is halved along the slices, since there are fewer than "
+            "60; append empty slices to prevent this\n",
+            path);
   BackProject3Dver(positions, positions, {side, 124, {128, 128, float(slices / 2.0 - 2)}, 1, 2});
   puts("model halved in z direction!");
 }
@@ -112,18 +121,21 @@ int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
   const Settings settings = readSettings(argc, argv);
   const auto subject = ReadImg<unsigned char>(argv[1], side, side);
-  if (settings.segmented && !std::count(subject.begin(), subject.end(), tissue::ventricle))
-    fprintf(stderr, "%s: no voxel has the value %d, the label of the ventricles\n", argv[1],
-            tissue::ventricle);
+  if (settings.segmented) warnWithoutLabel(argv[1], subject, tissue::ventricle, "the ventricles");
   Surface surface = readModel(settings.MdlDirtory, settings.fit.max_nbr);
   std::vector<Fvector3d> &positions = surface.mesh.positions;
-  if (subject.slices() < 60) halveModel(positions, subject.slices());
+  if (subject.slices() < 60) halveModel(positions, argv[1], subject.slices());
 
   printf("enlarge rate=%f\n", settings.enlargeRate);
   const Zoom zoom = {side, subject.slices(), brightCentre(argv[1], subject), settings.enlargeRate,
                      settings.Z_THICKINK};
   const Volume<unsigned char> edges = findEdges(subject, zoom, settings);
   WriteImg("EdgeMap.bin", edges);
+  const auto edgeVoxels = std::count(edges.begin(), edges.end(), 255);
+  if (!settings.segmented && edgeVoxels < surface.mesh.count())
+    fprintf(stderr,
+            "%s: only %d edge voxels were found for a model with %d vertices; try a smaller -k\n",
+            argv[1], int(edgeVoxels), surface.mesh.count());
   printf("center.x=%f center.y=%f center.z=%f\n", zoom.center.x, zoom.center.y, zoom.center.z);
 
   surface.mesh.normals = reversed(std::move(surface.mesh.normals));

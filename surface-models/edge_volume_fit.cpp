@@ -1,5 +1,7 @@
 #include "surface-models/edge_volume_fit.h"
 
+#include <algorithm>
+
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
 
@@ -16,6 +18,7 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
   fit.max_nbr = 10;
   fit.Statistical_factor = 0.1f;
   fit.MaxNeighborSize = neighbourhood;
+  if (!takesThreshold) fit.Edge_threshold = 100;
   OptionLines options = joined({without("v", searchOptions(fit)),
                                 shapeOptions(fit, StatisticsEmployedOrNot),
                                 {{'v', size, &fit.MaxNeighborSize},
@@ -23,20 +26,22 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
                                  Option('f', &display_flashNum),
                                  Option('s', &display_scale)}});
   if (takesThreshold)
-    options = joined({without("e", options),
-                      {{'e',
-                        "first scale the model by 0.85 to 1.35 to the best fit of its part with "
-                        "2399 vertices; a mesh without such a part only shrinks",
-                        &fit.EstimateTransformOrNot},
-                       {'w',
-                        "minimum edge strength, 0 to 255, that attracts the surface; the part with "
-                        "2399 vertices needs at least 250, except where it is close to other parts",
-                        &fit.Edge_threshold}}});
+    options =
+        joined({without("e", options),
+                {{'e',
+                  "first scale the model by 0.85 to 1.35 to the best fit of the main part of the "
+                  "ventricles (2399 vertices); a mesh without such a part only shrinks",
+                  &fit.EstimateTransformOrNot},
+                 {'w',
+                  "minimum edge strength, 0 to 255, that attracts the surface; the main part of "
+                  "the ventricles needs at least 250, except where it is close to other parts",
+                  &fit.Edge_threshold}}});
   readOptionLines(argc, argv, 2,
                   "<edge volume> <scan>" + slicesOf256 +
                       " The scan must be as large as the edge volume, but does not affect the "
                       "result.\n\tThe fitted surface is shifted by +0.5 voxels along each axis: "
-                      "correct it with mesh-shift-rescale -s -0.5,-0.5,-0.5.",
+                      "correct it with mesh-shift-rescale -s -0.5,-0.5,-0.5." +
+                      (takesThreshold ? "" : "\n\tOnly edges of 100 or more attract the surface."),
                   joined({options, ignoredOptions("x:y:z:")}));
   if (!takesThreshold && fit.MaxNeighborSize == 0) failForOption('v', "0");
   char more[200];
@@ -47,6 +52,9 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
   printf("\n");
 
   edges = ReadImg<unsigned char>(argv[1], side, side);
+  const float least = std::min(fit.Edge_threshold, 250.0f);
+  if (*std::max_element(edges.begin(), edges.end()) < least)
+    fail("%s: no voxel reaches %g, so nothing attracts the surface", argv[1], least);
   const auto data = ReadImg<unsigned char>(argv[2], side, side, edges.slices());
   surface = readModel("", fit.max_nbr);
   const Fvector3d center = contentCentroid(data, 10).mean();

@@ -4,7 +4,10 @@
 
 OptionLines fitOptions(FitSettings &s) {
   return {
-      {'R', "step size: how much of each displacement found is applied, 0 to 1", &s.Deform_RATE},
+      {'R',
+       "step size: how much of each displacement found is applied, 0 to 1; large steps can destroy "
+       "the surface",
+       &s.Deform_RATE, [&s] { requireFraction('R', s.Deform_RATE); }},
       {'l',
        "number of the first result file; with 0, the iterations write Tulv.ver.norm.nbr0, "
        "Tulv.ver.norm.nbr1 and so on",

@@ -27,7 +27,9 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 1,
       "<PaintedImg>" + slicesOf256 +
-          " The part with the smaller row numbers must have the value 204, the other one 255.",
+          " The part with the smaller row numbers must have the value 204, the other one 255."
+          "\n\tThe fitted surface is shifted by about +0.5 rows and +0.3 columns; correct it with "
+          "mesh-shift-rescale.",
       joined({without("t", searchOptions(s.fit)),
               {pullOption(s.fit),
                {'x', "width of a voxel; only the ratio of -z to -x matters", &s.xres},
@@ -245,6 +247,8 @@ int main(int argc, char **argv) {
   Settings settings = readSettings(argc, argv);
   const auto painting = ReadImg<unsigned char>(argv[1], side, side);
   printf("z_size=%d\n", painting.slices());
+  warnWithoutLabel(argv[1], painting, grey, "the part with the smaller row numbers");
+  warnWithoutLabel(argv[1], painting, white, "the part with the larger row numbers");
   const Volume<unsigned char> boundary =
       GetEdgeFromPaintedImg(ResampleImg(painting, settings.zScale));
   printf("z_size=%d\n", boundary.slices());

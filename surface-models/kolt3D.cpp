@@ -17,7 +17,8 @@ class KoltRules final : public ImageFitRules {
                       {edges.rows(), edges.columns(), edges.slices(),
                        [&](int k, int i, int j) {
                          const int strength = edges[k][i][j];
-                         return (strength > 99 ? 1 : 0) | (strength >= 129 ? Targets::keeping : 0);
+                         return (strength >= settings.Edge_threshold ? 1 : 0) |
+                                (strength >= 129 ? Targets::keeping : 0);
                        }},
                       3) {}
 

@@ -25,7 +25,7 @@ Settings readSettings(int argc, char **argv) {
       "<segmented_img> <manual_mark_img>" + slicesOf256 +
           " The structure must have the label 150; all non-zero voxels of the second volume are "
           "landmarks.\n\tThe fitted surface is shifted by +0.5 voxels along each axis: correct it "
-          "with mesh-shift-rescale -s -0.5,-0.5,-0.5.",
+          "with mesh-shift-rescale -s -0.5,-0.5,-0.5. With -S 1 there is no shift.",
       joined(
           {searchOptions(s.fit),
            {pullOption(s.fit),
@@ -115,6 +115,7 @@ int main(int argc, char **argv) {
   const Settings settings = readSettings(argc, argv);
   const auto labels = ReadImg<unsigned char>(argv[1], side, side);
   const auto marks = ReadImg<unsigned char>(argv[2], side, side, labels.slices());
+  warnWithoutLabel(argv[1], labels, tissue::greyMatter, "the structure");
   Targets targets = edgesAndLandmarks(Get_EdgeFromTheSegmentedImg(labels), marks,
                                       settings.fit.Edge_threshold, place::strongLandmark);
   Surface surface = readModel(settings.MdlDirtory, settings.fit.max_nbr);

@@ -41,8 +41,9 @@ Settings readSettings(int argc, char **argv) {
                 &s.fit.search_resolution, 0},
                pullOption(s.fit),
                {'w',
-                "the search for matching positions ignores edges and landmarks below this value; "
-                "edges have the value 160, or 255 next to ventricles and CSF",
+                "the search for matching positions ignores edges and landmarks below this value, "
+                "which must be above 150; edges have the value 160, or 255 next to ventricles and "
+                "CSF",
                 &s.fit.Edge_threshold},
                smoothingOption(s.fit),
                {'L', "how strongly the landmarks pull on the surface", &s.LandmarkForceStrongness},
@@ -280,6 +281,7 @@ int main(int argc, char **argv) {
   const auto labels = ReadImg<unsigned char>(argv[1], side, side);
   printf("z_size=%d\n", labels.slices());
   const auto marks = ReadImg<unsigned char>(argv[2], side, side, labels.slices());
+  warnWithoutLabel(argv[1], labels, tissue::greyMatter, "the structure");
   const Volume<unsigned char> edges = Get_EdgeFromTheSegmentedImg(labels);
   Surface surface = readModel("", settings.fit.max_nbr);
   std::vector<Fvector3d> &positions = surface.mesh.positions;

@@ -18,6 +18,8 @@ class SurfaceFit {
   template <class Save>
   void run(Save save) {
     const FitSettings &settings = rules_.settings;
+    // Larger than any volume, and than any structure that the model may be meant for.
+    const double largest = std::max(1000.0, 10 * size());
     for (int i = 0; i < settings.iterations; i++) {
       if (i % (settings.iterations / 5 + 1) == 0) printf("\ni=%d\n\n", i);
       surface_.mesh.normals = find_norms_byFaces(positions_, surface_.faces);
@@ -28,6 +30,8 @@ class SurfaceFit {
       printf("************\n");
       AffinDeform3D(step);
       checkPositions("iteration " + std::to_string(i), positions_, "; is option -R too large?");
+      if (size() > largest)
+        fail("iteration %d: the surface has been torn apart; is option -R too large?", i);
       save(settings.last_order + i);
     }
     puts("Deformation step has been finished!");
@@ -35,6 +39,14 @@ class SurfaceFit {
 
  private:
   using Real = typename Rules::Real;
+
+  // The distance from the first vertex to the farthest one.
+  double size() const {
+    double farthest = 0;
+    for (const Fvector3d &p : positions_)
+      farthest = std::max<double>(farthest, Fvector3dmag(p - positions_[0]));
+    return farthest;
+  }
 
   // Moves the vertices one after another. Each move already takes the previous ones into account.
   void AffinDeform3D(const Step &step) {

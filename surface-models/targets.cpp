@@ -1,5 +1,8 @@
 #include "surface-models/targets.h"
 
+#include <algorithm>
+#include <cstdio>
+
 void Targets::DetermineSurfaceLocatingOnImageEdges(const std::vector<Fvector3d> &positions,
                                                    int halfWidth) {
   for (unsigned char &bits : bits_) bits &= ~taken;
@@ -17,4 +20,10 @@ void Targets::DetermineSurfaceLocatingOnImageEdges(const std::vector<Fvector3d> 
         for (int k : slices)
           if (bits_[i][j][k] & keeping) bits_[i][j][k] |= taken;
   }
+}
+
+void warnWithoutLabel(const char *path, const Volume<unsigned char> &labels, unsigned char label,
+                      const char *structure) {
+  if (std::find(labels.begin(), labels.end(), label) == labels.end())
+    fprintf(stderr, "%s: no voxel has the value %d, the label of %s\n", path, label, structure);
 }

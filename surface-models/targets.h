@@ -101,6 +101,10 @@ class ScoresByVoxel {
   std::vector<Volume<float>> tables_;
 };
 
+// Prints a warning if no voxel has the label of this structure.
+void warnWithoutLabel(const char *path, const Volume<unsigned char> &labels, unsigned char label,
+                      const char *structure);
+
 // How evenly the voxels that match a vertex are distributed around a point: 1 if they are balanced,
 // 0 if there are none.
 class BallDegrees {

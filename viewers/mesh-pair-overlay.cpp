@@ -53,7 +53,7 @@ int main(int argc, char **argv) {
   Mesh surfaces[2];
   for (int k : {0, 1}) {
     printNames(k);
-    surfaces[k].vertices = readMeshVertices(argv[1 + 2 * k], options.max_nbr[k]);
+    surfaces[k].vertices = readMeshVertices(argv[1 + 2 * k], options.max_nbr[k], "Hh"[k]);
     surfaces[k].faces = readFaces(argv[2 + 2 * k], surfaces[k].vertices.count());
   }
   for (int k : {0, 1}) {

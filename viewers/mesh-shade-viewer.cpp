@@ -5,10 +5,13 @@
 int main(int argc, char **argv) {
   SurfaceOptions options;
   Fvector3d &colour = options.colour;
-  readOptionLines(argc, argv, 2, "Tulv.ver.norm.nbr Tulv.faces.hi",
-                  joined({surfaceOptions(options),
-                          {{'O', "colour of the surface: red, green, blue, 0 to 1", &colour.x,
-                            &colour.y, &colour.z}}}));
+  readOptionLines(
+      argc, argv, 2, "Tulv.ver.norm.nbr Tulv.faces.hi",
+      joined({surfaceOptions(options),
+              {{'O',
+                "colour of the surface: red, green, blue, 0 to 1; replaces the colours of "
+                "-b, -c, -f and -p",
+                &colour.x, &colour.y, &colour.z}}}));
   printSettings(options);
   printf("ColorX=%f, ColorY=%f, ColorZ=%f\n", colour.x, colour.y, colour.z);
 

@@ -60,6 +60,14 @@ int main(int argc, char **argv) {
   header.hk.sizeof_hdr = sizeof header;
   header.hk.regular = 'r';
   header.dime.vox_units[0] = header.dime.cal_units[0] = ' ';
+  // Users may name the volume instead of its header.
+  if (std::filesystem::is_regular_file(output)) {
+    int32_t size = sizeof header;
+    InputFile(output).read(&size, sizeof size);
+    if (size != sizeof header && size != 0x5c010000)
+      fail("%s: not a header, so it is not replaced. Name the new header, such as scan.hdr",
+           output);
+  }
   announceOpenFailure(output, "a", "unable to create: " + std::string(output) + "\n");
   OutputFile(output).value(header);
 }

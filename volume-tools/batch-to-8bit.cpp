@@ -10,9 +10,8 @@
 constexpr bool real = std::is_floating_point_v<VOXEL>;
 
 const std::string names =
-    std::string("<front> <rear>\n\tReads the files ") +
-    (real ? "<front>0<rear>, <front>1<rear>" : "<front>00<rear>, <front>01<rear>") +
-    " and so on. Writes each as bytes to NAME.byte.";
+    std::string("<front> <rear>\n\tReads the files <front>00<rear>, <front>01<rear> and so on") +
+    (real ? ", or <front>0<rear>, <front>1<rear>" : "") + ". Writes each as bytes to NAME.byte.";
 
 // In float series, the leading zero is optional; in 16-bit series, all numbers below 10 have one.
 std::string fileName(const std::string &front, long long number, const std::string &rear) {
@@ -51,10 +50,9 @@ int main(int argc, char **argv) {
   };
 
   const long long end = (long long)start + multiple;
-  ValueRange<VOXEL> voxels;
-  for (long long i = start; i < end; i++) voxels.include(read(i, "   "));
-  const ValueRange<int> range = wholeNumbers(voxels);
-  printf("min=%d, max=%d\n\n\n\n****************\n", range.min, range.max);
+  ValueRange<VOXEL> range;
+  for (long long i = start; i < end; i++) range.include(read(i, "   "));
+  printf("min=%.9g, max=%.9g\n\n\n\n****************\n", double(range.min), double(range.max));
 
   for (long long i = start; i < end; i++) {
     const auto bytes = seriesToBytes(read(i, "  "), range);

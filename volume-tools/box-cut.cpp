@@ -26,7 +26,8 @@ int main(int argc, char **argv) {
        {'c', "first row, column and slice of the box, counted from 0", &corner.x, &corner.y,
         &corner.z},
        {followedBy({'a', &threshold}, [&] { automatic = true; }),
-        "ignore -c and centre the box on the voxels above this value",
+        "ignore -c and centre the box on the voxels above this value, as far as the volume allows; "
+        "a box that is too small for them starts at the first one",
         {"<int>", ""}}});
   requirePositive('D', size.x, size.y, size.z);
   const char *input = argv[1], *output = argv[2];
@@ -42,6 +43,9 @@ int main(int argc, char **argv) {
     if (min.x > max.x)
       fprintf(stderr, "%s: no voxel is above %d, so the box is cut at the first voxel\n", input,
               threshold);
+    if (max.x - min.x >= size.x || max.y - min.y >= size.y || max.z - min.z >= size.z)
+      fprintf(stderr, "%s: the voxels above %d do not fit into the box, so some are cut off\n",
+              input, threshold);
     printf("min=(%d,%d,%d)  max=(%d,%d,%d)\n", min.x, min.y, min.z, max.x, max.y, max.z);
     corner = {cornerAround(min.x, max.x, size.x, 'x'), cornerAround(min.y, max.y, size.y, 'y'),
               cornerAround(min.z, max.z, size.z, 'z')};

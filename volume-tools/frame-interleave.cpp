@@ -12,8 +12,7 @@ int main(int argc, char **argv) {
   printf("Stack on Z\nInput image size: (%d,%d,%d);    ", rows, columns, slices);
 
   const auto stack = ReadImg<unsigned char>(input, rows, columns);
-  const int frames = stack.slices() / slices;
-  if (frames == 0) fail("%s: the file is shorter than a frame of %d slices", input, slices);
+  const int frames = volumeCount(input, stack.slices(), slices);
 
   puts("Write resulted file!");
   OutputFile file(output);

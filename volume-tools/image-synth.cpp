@@ -162,8 +162,10 @@ OptionLines optionsFor(Settings &s) {
 
 int main(int argc, char **argv) {
   Settings s;
-  readOptionLines(argc, argv, 2, "<segmentation> <output>", optionsFor(s),
-                  UnknownOption::showsUsage);
+  readOptionLines(argc, argv, 2,
+                  "<segmentation> <output>\n\tLabels not listed with -i keep their value. The "
+                  "outermost voxels become 0.",
+                  optionsFor(s), UnknownOption::showsUsage);
   // Only the low byte of intensities above 255 is used.
   for (int *grey : {&s.gray, &s.white, &s.csf, &s.lesion}) *grey &= 255;
   const char *input = argv[1], *output = argv[2];

@@ -3,6 +3,7 @@
 
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 constexpr int side = 256, slices = 128, branchLength = 60;
 constexpr double almostPi = 3.14157;  // not M_PI, which would change the phantom
@@ -15,11 +16,21 @@ void paintBall(Volume<unsigned char> &volume, int slice, int row, int column, in
 }
 
 int main(int argc, char **argv) {
-  int thick = 40, angle = 30;
+  double thickness = 40, degrees = 30;
   readOptionLines(
       argc, argv, 1, "<output, 256 x 256 x 128>",
-      {{'t', "thickness of the tubes, in voxels, up to 127", &thick, 0},
-       {'a', "angle between the two upper tubes and the horizontal, in degrees", &angle}});
+      {{'t',
+        "thickness of the tubes, in voxels, up to 127; thinner ones than the default can have "
+        "gaps, depending on -a",
+        &thickness,
+        [&] {
+          if (thickness < 0) fail("option -t: %g is below 0", thickness);
+        }},
+       {'a',
+        "angle between the two upper tubes and the horizontal, in degrees; fractions of both "
+        "numbers are cut off",
+        &degrees}});
+  const int thick = limitToVoxel<int>(thickness), angle = limitToVoxel<int>(degrees);
   printf("thick=%d\nangle=%d\n", thick, angle);
 
   const double directions[] = {-double(angle) * almostPi / 180, (angle - 180.0) * almostPi / 180,
@@ -34,7 +45,8 @@ int main(int argc, char **argv) {
         const float theta = std::atan2(double(dr), double(dc));
         if (std::sqrt(double(dc * dc + dr * dr)) >= branchLength) continue;
         for (double direction : directions)
-          if (std::fabs(theta - direction) < 0.01) paintBall(volume, middle, i, j, radius);
+          if (std::fabs(std::remainder(theta - direction, 2 * M_PI)) < 0.01)
+            paintBall(volume, middle, i, j, radius);
       }
   WriteImg(argv[1], volume);
 }

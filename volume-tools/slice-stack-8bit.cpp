@@ -32,14 +32,14 @@ int main(int argc, char **argv) {
   for (int k = 0; k < total; k++) {
     InputFile file(fileName(k));
     readVoxels(file, stack[k][0], size_t(side) * side * sizeof(unsigned short));
+    tellLongFile(file, 2LL * side * side);
   }
-  ValueRange<unsigned short> voxels;
-  voxels.include(stack);
-  const ValueRange<int> range = wholeNumbers(voxels);
+  ValueRange<unsigned short> range;
+  range.include(stack);
   printf("min=%d, max=%d\n\n", range.min, range.max);
   const auto bytes = seriesToBytes(stack, range);
 
-  const int volumes = total / volumeSlices;
+  const int volumes = volumeCount(argv[1], total, volumeSlices);
   printf("totalImgs=%d\n", volumes);
   auto writeSlices = [&](OutputFile &file, int first, int count) {
     file.write(bytes[first][0], size_t(side) * side * count);

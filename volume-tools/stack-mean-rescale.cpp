@@ -9,7 +9,7 @@ int main(int argc, char **argv) {
   float scale = 3;
   int slices = 57, rows = 256, columns = 256;
   readOptionLines(
-      argc, argv, 2, "<volumes> <mean>",
+      argc, argv, 2, "<file with all volumes> <mean>",
       {{'s', "factor by which the mean is multiplied; results above 255 wrap around", &scale},
        {'z', "number of slices in each volume", &slices, 1},
        {'x', "number of rows in each slice", &rows},
@@ -20,11 +20,7 @@ int main(int argc, char **argv) {
   printf("Scale=%f\n", scale);
 
   InputFile stack(input);
-  const int volumes = sliceCount(stack, rows, columns, 1) / slices;
-  if (volumes == 0)
-    fail("%s: the file is shorter than a volume of %d x %d x %d voxels", input, rows, columns,
-         slices);
-
+  const int volumes = volumeCount(input, sliceCount(stack, rows, columns, 1), slices);
   Volume<unsigned char> mean(rows, columns, slices);
   std::vector<float> sum(mean.size());
   for (int n = 0; n < volumes; n++) {

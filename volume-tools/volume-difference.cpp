@@ -19,9 +19,7 @@ std::vector<unsigned char> voxelsOf(const std::string &path, size_t count) {
   InputFile file(path);
   std::vector<unsigned char> voxels(count);
   readVoxels(file, voxels.data(), count);
-  if (file.length() > (long long)count)
-    fprintf(stderr, "%s: only the first %zu of %lld bytes are compared\n", path.c_str(), count,
-            file.length());
+  tellLongFile(file, count);
   return voxels;
 }
 

@@ -14,7 +14,8 @@ int main(int argc, char **argv) {
       "<input>\n\tWrites Xslice000.raw, Xslice001.raw and so on, or the same with Y or Z.",
       {{'s', "number of rows and columns in each slice", &rows, &columns},
        {Option('v', &view),
-        "required: x writes one plane per row, y one per column, z one per slice",
+        "required: x writes one plane per row, y one per column, z one per slice; with x and y, "
+        "each line is a slice",
         {"<char>", ""}},
        {Option('C', &only), "write only this plane, counted from 0", {"<int>", ""}}});
   const char *input = argv[1];
@@ -31,6 +32,7 @@ int main(int argc, char **argv) {
   const int planes = axis == 'x' ? rows : axis == 'y' ? columns : axis == 'z' ? volume.slices() : 0;
   if (planes > 0 && only >= planes)
     fail("option -C: there are only %d planes along %c", planes, axis);
+  if (planes == 0) fputs("option -v: must be x, y or z; no plane was written\n", stderr);
   for (int k = 0; k < planes; k++) {
     if (only >= 0 && only != k) continue;
     char name[32];

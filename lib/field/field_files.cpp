@@ -7,9 +7,22 @@
 
 namespace {
 
+// Ends the program if the file is a text file, that is, if its first bytes are all printable and
+// include a line ending. Vectors practically never look like that. `expected` is for the message.
+void refuseText(InputFile &file, const char *expected) {
+  char start[1000];
+  const size_t bytes = file.read(start, sizeof start);
+  const bool printable = std::all_of(start, start + bytes,
+                                     [](char c) { return (c >= ' ' && c <= '~') || isspace(c); });
+  if (printable && std::count(start, start + bytes, '\n') > 0)
+    fail("%s: this is a text file, not a %s", file.path().c_str(), expected);
+  file.seek(0);
+}
+
 // Ends the program unless the file is long enough for a header and a field of this size.
 void requireField(const InputFile &file, int side, int slices, long long header) {
-  if (side < 1 || slices < 1)
+  // Read as an integer, the first float of a bare field file is 0, negative or very large.
+  if (side < 1 || slices < 1 || side > 1000000)
     fail(
         "%s: the file starts with an impossible field size, %d x %d x %d. If it is a bare field "
         "file, add its size with warp-header-prepend",
@@ -17,18 +30,6 @@ void requireField(const InputFile &file, int side, int slices, long long header)
   if ((file.length() - header) / (long long)sizeof(Fvector3d) / side / side < slices)
     fail("%s: the file starts with the field size %d x %d x %d, but is too short for it",
          file.path().c_str(), side, side, slices);
-}
-
-// Ends the program if the file is a text file, that is, if its first bytes are all printable and
-// include a line ending. Vectors practically never look like that.
-void refuseText(InputFile &file) {
-  char start[1000];
-  const size_t bytes = file.read(start, sizeof start);
-  const bool printable = std::all_of(start, start + bytes,
-                                     [](char c) { return (c >= ' ' && c <= '~') || isspace(c); });
-  if (printable && std::count(start, start + bytes, '\n') > 0)
-    fail("%s: this is a text file, not a field file", file.path().c_str());
-  file.seek(0);
 }
 
 // Recognises the header of a field file if its numbers agree with the length of the file.
@@ -46,22 +47,27 @@ FieldLayout readLayout(InputFile &file) {
   return {};
 }
 
-// Ends the program if the first `slices` slices, or all with slicesByLength, include a second
-// frame.
-void requireOneFrame(const InputFile &file, const FieldLayout &layout, int slices) {
-  if (layout.frames > 1 && (slices == slicesByLength || slices > layout.slices))
+// Ends the program if the file contains several frames.
+void requireOneFrame(const InputFile &file, const FieldLayout &layout) {
+  if (layout.frames > 1)
     fail(
         "%s: this is a sequence field file with %d frames. Give the field of a single frame; "
-        "registrations write these to NAME.t0, NAME.t1 and so on",
+        "registrations with -s 1 or -s 2 also write these, to NAME.t0, NAME.t1 and so on",
         file.path().c_str(), layout.frames);
 }
 
 }  // namespace
 
+std::vector<Fvector3d> readPointList(const std::string &path) {
+  InputFile file(path);
+  refuseText(file, "point list");
+  return readItems<Fvector3d>(path);
+}
+
 Volume<Fvector3d> ReadSizedField(const std::string &path) {
   InputFile file(path);
   const FieldLayout layout = readLayout(file);
-  requireOneFrame(file, layout, slicesByLength);
+  requireOneFrame(file, layout);
   const int side = file.value<int>();
   const int slices = file.value<int>();
   const long long start = std::max(layout.start, sizedFieldHeader);
@@ -84,7 +90,7 @@ void printSizeWords(const std::string &path) {
 }
 
 FieldLayout findFirstVector(InputFile &file, int rows, int columns) {
-  refuseText(file);
+  refuseText(file, "field file");
   const FieldLayout layout = readLayout(file);
   if (layout.start > 0 && (layout.side != rows || layout.side != columns))
     fail("%s: the field's slices have %d x %d vectors, not %d x %d", file.path().c_str(),
@@ -96,15 +102,20 @@ FieldLayout findFirstVector(InputFile &file, int rows, int columns) {
 Volume<Fvector3d> ReadField(const std::string &path, int side, int slices, bool header) {
   InputFile file(path);
   const FieldLayout layout = findFirstVector(file, side, side);
-  requireOneFrame(file, layout, slices);
-  return ReadImg<Fvector3d>(path, side, side, slices,
-                            header ? std::max(layout.start, sizedFieldHeader) : layout.start);
+  requireOneFrame(file, layout);
+  long long start = layout.start;
+  if (header && start == 0) {
+    if (file.value<int>() != side)
+      fail("%s: does not start with its size; leave out -h", path.c_str());
+    start = sizedFieldHeader;
+  }
+  return ReadImg<Fvector3d>(path, side, side, slices, start);
 }
 
 Volume<Fvector3d> ReadOblongField(const std::string &path, int rows, int columns, int slices) {
   InputFile file(path);
   const FieldLayout layout = findFirstVector(file, rows, columns);
-  if (slices != slicesByLength) requireOneFrame(file, layout, slices);
+  if (slices != slicesByLength) requireOneFrame(file, layout);
   return ReadImg<Fvector3d>(path, rows, columns, slices, layout.start);
 }
 
@@ -132,8 +143,14 @@ void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<
       }
 }
 
-Volume<Fvector3d> fieldOnGrid(Volume<Fvector3d> field, int side, int slices) {
+Volume<Fvector3d> fieldOnGrid(const std::string &path, Volume<Fvector3d> field, int side,
+                              int slices) {
   if (field.rows() != side || field.slices() != slices) {
+    fprintf(
+        stderr,
+        "%s: has %d slices of %d x %d vectors, but the volume has %d of %d x %d; voxels without "
+        "a vector are not moved\n",
+        path.c_str(), field.slices(), field.rows(), field.rows(), slices, side, side);
     Volume<Fvector3d> carried(side, side, slices);
     carryField(field, 1, 1, carried);
     return carried;
@@ -147,13 +164,34 @@ Volume<Fvector3d> fieldOnGrid(Volume<Fvector3d> field, int side, int slices) {
   return field;
 }
 
+namespace {
+
+// The ratio of a coarser run's grid to that of `field`. The sizes of a coarser grid are rounded
+// down, so the larger of the two ratios is the more accurate one.
+float gridRatio(int side, int slices, const Volume<Fvector3d> &field) {
+  return std::max(float(side) / field.rows(), float(slices) / field.slices());
+}
+
+// Fills `field` with the field of a coarser run. Slices beyond the end of the coarser grid are
+// copies of the one before them.
+void takeOver(const Volume<Fvector3d> &previous, float ratio, float factor,
+              Volume<Fvector3d> &field) {
+  carryField(previous, ratio, factor, field);
+  for (int k = 1; k < field.slices(); k++)
+    if (k * ratio >= previous.slices())
+      std::copy_n(field[k - 1][0], size_t(field.rows()) * field.columns(), field[k][0]);
+  clampToVolume(field);
+}
+
+}  // namespace
+
 void OpenDeformationField(const Volume<Fvector3d> &previous, float confidence,
                           Volume<Fvector3d> &field) {
   printf("Last_image_size=%d Last_z_size=%d\n", previous.rows(), previous.slices());
   // 1.0 - unscaled is not always `confidence`, as `unscaled` is rounded. Results depend on it.
-  const float ratio = float(previous.slices()) / field.slices(), unscaled = 1 - confidence;
-  carryField(previous, ratio, unscaled + (1.0 - unscaled) * (1 / ratio), field);
-  clampToVolume(field);
+  const float ratio = gridRatio(previous.rows(), previous.slices(), field),
+              unscaled = 1 - confidence;
+  takeOver(previous, ratio, unscaled + (1.0 - unscaled) * (1 / ratio), field);
 }
 
 SequenceFieldFile::SequenceFieldFile(const std::string &path) : file_(path) {
@@ -192,12 +230,10 @@ void OpenDeformationField(SequenceFieldFile &previous, float confidence,
                           const FieldFrames &fields) {
   printf("Last_image_size=%d Last_z_size=%d\n", previous.side(), previous.slices());
   printf("t_size=%d\n", previous.frames());
-  const float ratio = float(previous.slices()) / fields[0]->slices(),
+  const float ratio = gridRatio(previous.side(), previous.slices(), *fields[0]),
               factor = (1 - confidence) + double(confidence) * (1 / ratio);
-  for (int t = 0; t < std::min<int>(previous.frames(), fields.size()); t++) {
-    carryField(previous.frame(t), ratio, factor, *fields[t]);
-    clampToVolume(*fields[t]);
-  }
+  for (int t = 0; t < std::min<int>(previous.frames(), fields.size()); t++)
+    takeOver(previous.frame(t), ratio, factor, *fields[t]);
 }
 
 void clampToVolume(Volume<Fvector3d> &field) {

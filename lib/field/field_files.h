@@ -12,6 +12,10 @@
 
 constexpr long long sizedFieldHeader = 2 * sizeof(int), sequenceFieldHeader = 3 * sizeof(int);
 
+// Reads a point list: the position of each point (row, column, slice) as three floats. Ends the
+// program if this is a text file.
+std::vector<Fvector3d> readPointList(const std::string &path);
+
 // Ends the program if a size in the header is below 1, or too large for the length of the file, or
 // if this is a sequence field file with several frames.
 Volume<Fvector3d> ReadSizedField(const std::string &path);
@@ -33,9 +37,10 @@ struct FieldLayout {
 // gives another slice size, or if this is a text file.
 FieldLayout findFirstVector(InputFile &file, int rows, int columns);
 
-// Reads a field whose slices have a known width and height, `side`. If `header` is set, a file
-// without a recognised header is read as a sized field file. If the file is too short, the missing
-// vectors are 0. Ends the program if the slices would come from several frames of a sequence.
+// Reads a field whose slices have a known width and height, `side`. If the file is too short, the
+// missing vectors are 0. If it has more slices, there is a warning. Ends the program if this is a
+// sequence field file with several frames. `header` is set by the option -h: the program also ends
+// if the file does not start with its size.
 Volume<Fvector3d> ReadField(const std::string &path, int side, int slices = slicesByLength,
                             bool header = false);
 // The same for slices that need not be square. With slicesByLength, the frames of a sequence follow
@@ -56,9 +61,11 @@ void WriteDeformationField(const std::string &path, const Volume<Fvector3d> &fie
 // its vector.
 void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<Fvector3d> &field);
 
-// Returns the field cropped or zero-padded to another size, without resampling. Vectors that lie in
-// more than one of the last row, last column and last slice of `field` become 0.
-Volume<Fvector3d> fieldOnGrid(Volume<Fvector3d> field, int side, int slices);
+// Returns the field cropped or zero-padded to another size, without resampling, and prints a
+// warning if the sizes differ. `path` is the field's file. Vectors that lie in more than one of the
+// last row, last column and last slice of `field` become 0.
+Volume<Fvector3d> fieldOnGrid(const std::string &path, Volume<Fvector3d> field, int side,
+                              int slices);
 
 // Pointers to the fields of a sequence of volumes, one per frame. All fields have the same size.
 using FieldFrames = std::vector<Volume<Fvector3d> *>;
@@ -83,7 +90,7 @@ void WriteDeformationField_AsAwhole(const std::string &path, const FieldFrames &
 // Writes one sized field file per frame: PREFIX.t0, PREFIX.t1 and so on.
 void WriteDeformationField_AsSeparate(const std::string &prefix, const FieldFrames &fields);
 
-// Fills `field` with the field of a coarser run, enlarged by the ratio of the two slice counts.
+// Fills `field` with the field of a coarser run, enlarged by the ratio of the two grids.
 // `confidence`, 0 to 1: how much of each displacement is rescaled to the new voxel size.
 void OpenDeformationField(const Volume<Fvector3d> &previous, float confidence,
                           Volume<Fvector3d> &field);

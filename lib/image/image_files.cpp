@@ -217,13 +217,20 @@ void forgetFolder(const std::string &name) {
   OutputFile(name).write(text.data(), text.size());
 }
 
+// Vectors of bytes count as colours, because MetaImage files don't distinguish them.
+bool isColoured(const itk::ImageIOBase &form) {
+  return form.GetPixelType() == itk::IOPixelEnum::RGB ||
+         form.GetPixelType() == itk::IOPixelEnum::RGBA ||
+         form.GetComponentType() == itk::IOComponentEnum::UCHAR;
+}
+
 // ITK bug: it reads vectors even from images with another number of components, and invents their
-// values. Converting colours to grey values is fine.
+// values. It also converts vectors to grey levels, as if they were colours.
 template <class Image>
 void requireComponents(const std::string &name, const itk::ImageIOBase &form) {
   using Pixel = typename Image::PixelType;
   const unsigned wanted = itk::NumericTraits<Pixel>::GetLength({});
-  if (wanted > 1 && form.GetNumberOfComponents() != wanted)
+  if (wanted > 0 && form.GetNumberOfComponents() != wanted && !(wanted == 1 && isColoured(form)))
     itkGenericExceptionMacro(<< name << ": " << form.GetNumberOfComponents()
                              << " components per voxel instead of " << wanted);
 }

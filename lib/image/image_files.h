@@ -13,8 +13,8 @@
 
 // Reads a whole image and converts its values to the pixel type. If this is a vector of fixed
 // length, the file must have the same number of components per voxel. If it is a number, colours
-// and vectors are converted to grey levels. The possible image types are listed at the end of
-// image_files.cpp.
+// are converted to grey levels, and vectors are refused. The possible image types are listed at the
+// end of image_files.cpp.
 template <class Image>
 typename Image::Pointer readImage(const std::string &name);
 

@@ -4,8 +4,9 @@
 #include "lib/mesh/mesh_files.h"
 
 // Calls use(point) for points on a regular grid in the triangle. Each edge is divided into `steps`
-// steps, which need not be a whole number. The weights are rounded to single precision, which
-// decides which voxel a point falls into and whether points on the edge from a to b are included.
+// steps, which need not be a whole number. The weights must be rounded to single precision:
+// with other rounding, some points would fall into the next voxel, and others, on the edge from a
+// to b, would be left out or added.
 template <class Use>
 void sampleTriangle(const Fvector3d &a, const Fvector3d &b, const Fvector3d &c, float steps,
                     Use use) {

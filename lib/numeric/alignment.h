@@ -13,10 +13,9 @@ class AffineFit {
   // program if the points lie in a plane (in two dimensions: on a line), because the best map is
   // then not unique.
   DenseMatrix map() const;
-
- private:
   bool isFlat() const;
 
+ private:
   int dimensions_;
   double pointPoint_[4][4] = {}, targetPoint_[4][4] = {};
 };

@@ -8,7 +8,7 @@
 
 void requireArguments(int argc, char **argv, int count, const char *usage, int status,
                       FILE *stream) {
-  if (argc > count) return;
+  if (argc > count) return tellSurplus(argc, argv, count + 1);
   std::string text = usage;
   if (isHelpWanted) text.erase(0, text.find("Usage"));
   const size_t name = text.find("%s");
@@ -66,15 +66,21 @@ void readArguments(int argc, char **argv, const std::vector<Argument> &arguments
 
 static void showLabelledUsage(const char *program, const char *complaint,
                               const std::vector<Argument> &arguments) {
-  std::string usage = isHelpWanted ? "" : std::string(complaint) + "\n";
-  usage += std::string("Usage: ") + (isHelpWanted ? program : "") + "\n";
-  for (const Argument &argument : arguments) usage += std::string(argument.name) + "\n";
-  showUsage(usage.c_str());
+  std::string usage =
+      isHelpWanted ? std::string("Usage: ") + program : std::string(complaint) + "\nUsage: ";
+  for (const Argument &argument : arguments) {
+    const std::string label = argument.name;
+    usage += isHelpWanted ? " <" + label.substr(0, label.find_last_not_of(": ") + 1) + ">"
+                          : "\n" + label;
+  }
+  showUsage((usage + "\n").c_str());
 }
 
 void readLabelledArguments(int argc, char **argv, const char *complaint,
                            const std::vector<Argument> &arguments) {
-  if (argc <= int(arguments.size())) showLabelledUsage(argv[0], complaint, arguments);
+  const int count = int(arguments.size());
+  if (argc <= count) showLabelledUsage(argv[0], complaint, arguments);
+  tellSurplus(argc, argv, count + 1);
   assign(argv, arguments);
 }
 

@@ -7,8 +7,9 @@
 #include <variant>
 #include <vector>
 
-// Prints the usage text and ends the program if there are fewer than `count` arguments. The first
-// %s in the text becomes the program's name. With --help, the text before "Usage" is left out.
+// Prints the usage text and ends the program if there are fewer than `count` arguments, and warns
+// about surplus ones. The first %s in the text becomes the program's name. With --help, the text
+// before "Usage" is left out.
 void requireArguments(int argc, char **argv, int count, const char *usage, int status = 1,
                       FILE *stream = stderr);
 
@@ -29,12 +30,11 @@ struct Argument {
 
 std::vector<Argument> joined(std::vector<Argument> first, const std::vector<Argument> &more);
 
-// Reads the arguments and ignores surplus ones. If one is missing, prints the names of all
-// arguments and ends the program.
+// Reads the arguments. If one is missing, prints the names of all arguments and ends the program.
 void readArguments(int argc, char **argv, const std::vector<Argument> &arguments);
 
 // The same, but if an argument is missing, prints `complaint` and one name per line on standard
-// output.
+// output. With --help, the names are printed on one line, as <Number of Images>.
 void readLabelledArguments(int argc, char **argv, const char *complaint,
                            const std::vector<Argument> &arguments);
 

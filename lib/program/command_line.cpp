@@ -12,7 +12,6 @@
 template <class Target>
 bool readNext(const char *&text, Target *target) {
   const char *const format = std::is_same_v<Target, char>    ? "%c%n"
-                             : std::is_integral_v<Target>    ? "%lld%n"
                              : std::is_same_v<Target, float> ? "%f%n"
                                                              : "%lf%n";
   int length = 0;
@@ -21,7 +20,6 @@ bool readNext(const char *&text, Target *target) {
   return true;
 }
 template bool readNext(const char *&, char *);
-template bool readNext(const char *&, long long *);
 template bool readNext(const char *&, float *);
 template bool readNext(const char *&, double *);
 
@@ -30,8 +28,8 @@ Option ignoredOption(char letter, bool takesValue) {
 }
 
 Option switchWithValue(char letter, bool *target) {
-  // With "::", getopt only accepts a value without a space before it. A separate value belongs to
-  // no option and is skipped.
+  // With "::", getopt only accepts a value without a space before it. readCommandLine skips a
+  // value after a space.
   Option option(letter, target);
   option.value = "::";
   return option;
@@ -49,6 +47,11 @@ void failForOption(char letter, const char *value) {
   fail("option -%c: '%s' is not a valid value", letter, value);
 }
 
+void tellSurplus(int argc, char **argv, int first) {
+  for (int i = first; i < argc; i++)
+    if (*argv[i]) fprintf(stderr, "surplus argument '%s' is ignored\n", argv[i]);
+}
+
 void showUsage(const char *usage) {
   fputs(usage, stdout);
   exit(1);
@@ -59,13 +62,28 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
   if (argc - 1 < names || isHelpWanted) showUsage(usage);
   std::string letters;
   for (const Option &option : options) letters += option.letter + std::string(option.value);
+  for (const Option &option : options)
+    for (int i = 1; i <= names; i++)
+      if (argv[i] == std::string("-") + option.letter)
+        fail("a name is missing before %s; options follow the names", argv[i]);
+  // If a name too many were skipped, the program could overwrite an input.
+  if (argc - 1 > names && *argv[names + 1] && *argv[names + 1] != '-')
+    fail("'%s' is one name too many", argv[names + 1]);
   // getopt starts its messages with its first argument, so this must be the program's name.
   char *const lastName = std::exchange(argv[names], argv[0]);
   int found;
   while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1) {
-    if (found == '?' && unknown) unknown();
-    for (const Option &option : options)
-      if (option.letter == found) option.apply(optarg);
+    if (found == '?') {
+      if (unknown) unknown();
+      fprintf(stderr, "option -%c is ignored\n", optopt);
+    }
+    for (const Option &option : options) {
+      if (option.letter != found) continue;
+      option.apply(optarg);
+      const bool isValueNext = names + optind < argc && argv[names + optind][0] != '-';
+      if (option.value == std::string("::") && !optarg && isValueNext) optind++;
+    }
   }
   argv[names] = lastName;
+  tellSurplus(argc, argv, names + optind);
 }

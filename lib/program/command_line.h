@@ -16,6 +16,8 @@
 #pragma once
 
 #include <cmath>
+#include <cstdio>
+#include <cstring>
 #include <functional>
 #include <limits>
 #include <string>
@@ -26,14 +28,15 @@
 
 [[noreturn]] void failForOption(char letter, const char *value);
 
-// Helper of readNumbers: parses a `char`, `long long`, `float` or `double` at the start of the
-// text, and moves `text` past it.
+// Helper of readNumbers: parses a `char`, `float` or `double` at the start of the text, and moves
+// `text` past it.
 template <class Target>
 bool readNext(const char *&text, Target *target);
 
 // Reads numbers with a separator between them, each as the type of its target; a `char` takes any
-// character. Returns how many were read, or -1 if one is out of range, "nan" or "inf". Missing
-// numbers leave their targets unchanged.
+// character. Returns how many were read, or -1 if one is out of range, "nan", "inf", or a fraction
+// for a whole number. A decimal comma also returns -1: a single float must not be followed by the
+// separator. Missing numbers leave their targets unchanged.
 template <char separator = ',', class... Target>
 int readNumbers(const char *text, Target *...targets) {
   int given = 0;
@@ -44,14 +47,14 @@ int readNumbers(const char *text, Target *...targets) {
     bool fits;
     if constexpr (std::is_integral_v<Number> && !std::is_same_v<Number, char>) {
       using Limits = std::numeric_limits<Number>;
-      static_assert(sizeof(Number) < sizeof(long long));
-      long long number;
+      static_assert(sizeof(Number) < sizeof(double));  // so that a double can hold all values
+      double number;                                   // whole numbers may end in ".0"
       if (!readNext(text, &number)) return false;
-      fits = number >= Limits::min() && number <= Limits::max();
+      fits = number >= Limits::min() && number <= Limits::max() && number == std::trunc(number);
       if (fits) *target = Number(number);
     } else {
       if (!readNext(text, target)) return false;
-      fits = std::isfinite(*target);
+      fits = std::isfinite(*target) && (sizeof...(Target) > 1 || *text != separator);
     }
     given = fits ? given + 1 : -1;
     return fits;
@@ -60,11 +63,20 @@ int readNumbers(const char *text, Target *...targets) {
   return given;
 }
 
+// The same for an option. Ends the program if there are fewer than `least` numbers, or if one is
+// invalid.
+template <char separator = ',', class... Target>
+void readAtLeast(int least, char letter, const char *value, Target *...targets) {
+  if (readNumbers<separator>(value, targets...) < least) failForOption(letter, value);
+  if (sizeof...(targets) == 1 && strchr(value, separator))
+    fprintf(stderr, "option -%c: only the first number of '%s' is used\n", letter, value);
+}
+
 // The same for options in which scripts omit numbers or write other text. Missing numbers leave
-// their targets unchanged. The program only ends if a number is out of range, "nan" or "inf".
+// their targets unchanged.
 template <class... Target>
 void readGivenNumbers(char letter, const char *value, Target *...targets) {
-  if (readNumbers(value, targets...) < 0) failForOption(letter, value);
+  readAtLeast(0, letter, value, targets...);
 }
 template <class Number>
 Number numberOrZero(char letter, const char *value) {
@@ -73,18 +85,17 @@ Number numberOrZero(char letter, const char *value) {
   return number;
 }
 
-// Action of an option: reads its numbers and ends the program if there are fewer than `least`.
+// The same as the action of an option.
 template <char separator = ',', class... Number>
 auto numbersFor(char letter, int least, Number *...targets) {
-  return [=](const char *value) {
-    if (readNumbers<separator>(value, targets...) < least) failForOption(letter, value);
-  };
+  return [=](const char *value) { readAtLeast<separator>(least, letter, value, targets...); };
 }
 
 struct Option {
   Option(char letter, int *target, int atLeast)
       : Option(letter, [=](const char *value) {
-          if (readNumbers(value, target) != 1 || *target < atLeast) failForOption(letter, value);
+          readAtLeast(1, letter, value, target);
+          if (*target < atLeast) failForOption(letter, value);
         }) {}
   Option(char letter, std::string *target)
       : Option(letter, [=](const char *value) { *target = value; }) {}
@@ -129,13 +140,18 @@ Option lenientOption(char letter, Number *...targets) {
 // Adds an action to an option, such as a check of its value.
 Option followedBy(Option option, std::function<void()> action);
 
+// Warns about each argument from argv[first] on. Empty ones, such as "$unset", are skipped.
+void tellSurplus(int argc, char **argv, int first);
+
 // Prints the usage text on standard output and ends the program with status 1.
 [[noreturn]] void showUsage(const char *usage);
 
 // Checks that there are at least `names` names, then applies the options that follow them, in the
 // order of the command line. If names are missing, or with --help, prints the usage text and ends
-// the program. Unknown letters and missing values are reported and skipped, and `unknown` is called
-// for each. If an option needs a number and its value does not start with one, the program ends.
+// the program. It also ends if one of the names is an option such as -d: a name was forgotten.
+// Unknown letters, missing values and surplus arguments are reported and skipped, and `unknown` is
+// called for each of the first two. If an option needs a number and its value does not start with
+// one, the program ends.
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, const std::function<void()> &unknown = {});
 
@@ -144,4 +160,10 @@ template <class... Number>
 void requirePositive(char letter, Number... numbers) {
   for (double number : {double(numbers)...})
     if (!(number > 0)) fail("option -%c: must be greater than 0, not %g", letter, number);
+}
+// For fractions: ends the program unless all numbers of the option are from 0 to 1.
+template <class... Number>
+void requireFraction(char letter, Number... numbers) {
+  for (double number : {double(numbers)...})
+    if (!(number >= 0 && number <= 1)) fail("option -%c: must be 0 to 1, not %g", letter, number);
 }

@@ -1,4 +1,4 @@
-// Reads text files that contain names separated by white space.
+// Reads text files.
 #pragma once
 
 #include <algorithm>
@@ -6,12 +6,19 @@
 
 #include "lib/program/files.h"
 
-// Ends the program if the file is binary: users may give an image instead of a list of images.
-inline std::vector<std::string> readWords(const std::string &path) {
-  const std::vector<char> text = readItems<char>(path);
+// Ends the program if the file cannot be read or is binary: users may give an image instead of a
+// list of images. Line ends may be those of Windows.
+inline std::istringstream openText(const std::string &path) {
+  std::vector<char> text = readItems<char>(path);
   if (std::count(text.begin(), text.end(), '\0') > 0)
-    fail("%s: not a list of names, but a binary file", path.c_str());
-  std::istringstream stream({text.begin(), text.end()});
+    fail("%s: this is a binary file, not a text file", path.c_str());
+  text.erase(std::remove(text.begin(), text.end(), '\r'), text.end());
+  return std::istringstream({text.begin(), text.end()});
+}
+
+// Reads names separated by white space.
+inline std::vector<std::string> readWords(const std::string &path) {
+  std::istringstream stream = openText(path);
   std::vector<std::string> words;
   for (std::string word; stream >> word;) words.push_back(word);
   return words;

@@ -87,6 +87,21 @@ void keepInputs(const std::vector<std::string> &inputs, const std::vector<std::s
              input.c_str(), result.c_str());
 }
 
+EarlierFile::EarlierFile(const std::string &path) : path_(path), kept_(path + ".earlier") {
+  std::error_code none;
+  for (int n = 2; std::filesystem::exists(kept_, none); n++)
+    kept_ = path + ".earlier" + std::to_string(n);
+  rename(path_.c_str(), kept_.c_str());
+}
+
+EarlierFile::~EarlierFile() {
+  std::error_code none;
+  if (std::filesystem::exists(path_, none))
+    remove(kept_.c_str());
+  else
+    rename(kept_.c_str(), path_.c_str());
+}
+
 InputFile::InputFile(const std::string &path) : path_(path), stream_(myopen(path, "rb")) {
   if (fseeko(stream_, 0, SEEK_END) != 0) failWithSystemMessage(path);
   length_ = ftello(stream_);

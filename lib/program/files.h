@@ -28,17 +28,15 @@ void announceOpenFailure(const std::string &path, const char *mode, const std::s
 void keepInputs(const std::vector<std::string> &inputs, const std::vector<std::string> &results);
 
 // Sets a file of an earlier run aside by renaming it to NAME.earlier, so that it cannot be mistaken
-// for a new one.
+// for a new one. The destructor removes it if there is a new file, and restores it if there is
+// none. If the program ends by `fail`, the file stays aside. Later runs leave it alone and use the
+// names NAME.earlier2 and so on.
 class EarlierFile {
  public:
-  explicit EarlierFile(const std::string &path) : path_(path), kept_(path + ".earlier") {
-    rename(path_.c_str(), kept_.c_str());
-  }
-
-  const std::string &path() const { return path_; }
-  const std::string &kept() const { return kept_; }  // the name while it is set aside
-  void restore() const { rename(kept_.c_str(), path_.c_str()); }
-  void remove() const { ::remove(kept_.c_str()); }
+  explicit EarlierFile(const std::string &path);
+  ~EarlierFile();
+  EarlierFile(const EarlierFile &) = delete;
+  EarlierFile &operator=(const EarlierFile &) = delete;
 
  private:
   std::string path_, kept_;

@@ -33,10 +33,6 @@
 
 #include <atomic>
 
-// All programs of the collection, and no external ones, contain this text. CommandSequence
-// distinguishes them by it.
-__attribute__((used)) inline constexpr char collectionMark[] = "program of the medical image tools";
-
 // Set by --help: the usage text is printed without a complaint about missing arguments.
 inline bool isHelpWanted = false;
 

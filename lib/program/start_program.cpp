@@ -11,7 +11,6 @@
 #include <cstring>
 #include <deque>
 #include <filesystem>
-#include <string_view>
 #include <tuple>
 
 #include "lib/program/files.h"
@@ -104,17 +103,6 @@ class ExpectedFile {
   struct stat before_, marked_;
 };
 
-// Whether a program is one of this collection. All of them are in the folder of the running program
-// and are started by name, never by a path such as ./flirt. Users may have installed external
-// programs in the same folder; these lack the mark.
-bool isOurs(const std::string &program) {
-  std::error_code none;
-  const std::string file = fs::read_symlink("/proc/self/exe", none).replace_filename(program);
-  if (program.find('/') != program.npos || !canOpen(file)) return false;
-  const std::vector<char> content = readItems<char>(file);
-  return std::string_view(content.data(), content.size()).find(collectionMark) != std::string::npos;
-}
-
 void report(const std::string &problem, const Command &command) {
   const std::string redirection = command.output.empty() ? "" : " > " + command.output;
   fprintf(stderr, "%s: %s%s\n", problem.c_str(), commandText(command.words).c_str(),
@@ -134,9 +122,9 @@ std::string judge(const Command &command, int status, const std::deque<ExpectedF
   if (status == 0) return isComplete ? "" : "this command did not write " + missing->name();
 
   // A script may return any status after doing its work, even -1. 129 to 254 means killed.
-  const bool mayHaveWorked = isOurs(command.words[0])
-                                 ? status == doubtfulStatus
-                                 : !results.empty() && (status <= 128 || status == 255);
+  const bool mayHaveWorked = isExternal(command.words[0])
+                                 ? !results.empty() && (status <= 128 || status == 255)
+                                 : status == doubtfulStatus;
   if (!isComplete || !mayHaveWorked || SignalsWait::isStopped()) return "this command failed";
   isDoubtful = true;
   report("this command wrote its files, but ended with status " + std::to_string(status), command);
@@ -157,6 +145,31 @@ void removeHalfWritten(const std::deque<ExpectedFile> &results,
 }
 
 }  // namespace
+
+bool isExternal(const std::string &program) {
+  static const std::set<std::string> names = {"ConvertITKDemonToVORMEX",
+                                              "DemonsRegistration",
+                                              "DemonsRegistrationOld",
+                                              "ImageReadExtractWrite",
+                                              "PruneNullRows",
+                                              "VORMEX_Dev",
+                                              "ZORVAN_command",
+                                              "angleresample",
+                                              "brelt_to_lands",
+                                              "cohort-series-warp",
+                                              "cohort-series-warp-pyramid",
+                                              "elastix",
+                                              "error",
+                                              "field-mha-unpack",
+                                              "flirt",
+                                              "makeaheader",
+                                              "plane-cut-single",
+                                              "split_markers",
+                                              "tone-curve-align",
+                                              "transformix",
+                                              "voxel-level-gate"};
+  return names.count(program) || program.find('/') != program.npos;
+}
 
 bool startProgram(const std::vector<std::string> &words, const std::string &outputFile,
                   const std::string &folder) {

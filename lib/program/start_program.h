@@ -18,6 +18,10 @@ bool startProgram(const std::vector<std::string> &words, const std::string &outp
 // The words separated by spaces, for messages.
 std::string commandText(const std::vector<std::string> &words);
 
+// Whether this is an external program: one that guide/outside.md lists, or any that is started by a
+// path, such as ./flirt. Programs of this collection are always started by name.
+bool isExternal(const std::string &program);
+
 struct Command {
   std::vector<std::string> words;
   std::vector<std::string> makes = {};  // all files that later steps or programs need
@@ -34,9 +38,9 @@ struct Command {
 // Files of earlier runs are never mistaken for results, and are kept if a command does not write
 // them. After a failure the sequence continues, but skips commands that need a missing file.
 //
-// A program of this collection has failed unless its exit status is 0 or `doubtfulStatus`. External
-// programs are often wrapper scripts, which return odd statuses. If such a script has written all
-// its files, they are used, unless the status means that a program was killed (129 to 254).
+// A command has failed unless its exit status is 0 or `doubtfulStatus`. But external programs are
+// often wrapper scripts, which return odd statuses. If such a script has written all its files,
+// they are used, unless the status means that a program was killed (129 to 254).
 class CommandSequence {
  public:
   // File names are relative to `folder`, in which the programs run.

@@ -9,11 +9,14 @@
 // Appended to the usage text of programs that have no option for the size.
 inline const std::string slicesOf256 = "\n\tSlices must have 256 x 256 voxels.";
 
-// Returns the number of whole slices in the file after the first `skip` bytes. Left-over bytes
-// cause a warning, as the slice size may be wrong, unless the file has fewer than `wanted` slices:
-// then these bytes are used, too.
+// Returns the number of whole slices in the file after the first `skip` bytes. If `isSizeUnknown`,
+// left-over bytes cause a warning, as the slice size may be wrong.
 int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip = 0,
-               int wanted = 0);
+               bool isSizeUnknown = true);
+
+// Returns how many whole volumes of this many slices a file contains that has `held` slices. Ends
+// the program if there is none. Left-over slices cause a warning.
+int volumeCount(const std::string &path, int held, int slices);
 
 // Special values for `slices`: the number of slices is taken from the file's length. With
 // slicesByLength, a file without a single whole slice ends the program; with slicesIfAny, it gives
@@ -26,8 +29,8 @@ inline std::string modelPath(const std::string &folder, const std::string &name)
   return folder == "./" && name[0] == '/' ? name : folder + name;
 }
 
-// Reads a raw volume, after the first `skip` bytes. If the file is too short, missing voxels are 0,
-// with a warning.
+// Reads a raw volume, after the first `skip` bytes. If the file is too short, missing voxels are 0.
+// A warning tells if it is shorter or longer than `slices`.
 template <class T>
 Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices = slicesByLength,
                   long long skip = 0);
@@ -43,6 +46,10 @@ void WriteImg(const std::string &path, const Volume<T> &volume,
 }
 
 void tellShortFile(const InputFile &file, size_t bytes, size_t wanted);
+// Prints a warning if the file has more than this many bytes.
+void tellLongFile(const InputFile &file, long long used);
+// Prints a warning if a volume does not have as many slices as the one that it is used with.
+void tellOtherSlices(const std::string &path, int slices, int expected);
 // Reads this many bytes, and returns how many of them the file contained. Prints a warning if there
 // were fewer.
 size_t readVoxels(InputFile &file, void *voxels, size_t bytes);
@@ -53,11 +60,12 @@ void tellWithoutSlice(const InputFile &file, int rows, int columns, long long sk
 template <class T>
 Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices, long long skip) {
   InputFile file(path);
-  const int held = sliceCount(file, rows, columns, sizeof(T), skip, slices);
+  const int held = sliceCount(file, rows, columns, sizeof(T), skip, slices < 0);
   if (slices == slicesByLength && held == 0) failWithoutSlice(file, rows, columns, skip);
   if (slices == slicesIfAny && held == 0) tellWithoutSlice(file, rows, columns, skip);
   Volume<T> volume(rows, columns, slices < 0 ? held : slices);
   file.seek(skip);
   readVoxels(file, volume.data(), volume.size() * sizeof(T));
+  if (slices >= 0) tellLongFile(file, skip + volume.size() * sizeof(T));
   return volume;
 }

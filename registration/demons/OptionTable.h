@@ -39,7 +39,10 @@ inline void parseOptions(MetaCommand &command, int argc, char **argv, void (*hel
     command.ListOptionsSimplified(false);
     help();
   }
-  if (!command.Parse(argc, argv)) exit(1);
+  if (!command.Parse(argc, argv)) {
+    std::cerr << "invalid command line: standard output contains the reason" << std::endl;
+    exit(1);
+  }
 
   for (const OptionRow &row : rows) {
     const std::string value = command.GetValueAsString(row.name, row.field);
@@ -54,6 +57,7 @@ inline void parseOptions(MetaCommand &command, int argc, char **argv, void (*hel
       if (text.fail() || !(text >> std::ws).eof()) {
         std::cout << row.name << "." << row.field << " : Value (" << value << ") is not a number"
                   << std::endl;
+        std::cerr << "option -" << row.tag << ": '" << value << "' is not a number" << std::endl;
         exit(1);
       }
     }

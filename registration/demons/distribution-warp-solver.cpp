@@ -63,11 +63,11 @@ std::ostream &operator<<(std::ostream &out, const arguments &args) {
              << "  Algorithm verbosity (debug level): " << args.verbosity;
 }
 
-// Prints the message and ends the program with status 1. `cause` goes to the error stream; it names
-// the file or value at fault if the message does not.
+// Prints the message and ends the program with status 1. `cause`, or else the message, also goes to
+// the error stream. `cause` names the file or value at fault if the message does not.
 [[noreturn]] void stop(const std::string &message, const std::string &cause = "") {
   std::cout << message << std::endl;
-  if (!cause.empty()) std::cerr << cause << std::endl;
+  std::cerr << (cause.empty() ? message : cause) << std::endl;
   exit(1);
 }
 
@@ -95,13 +95,16 @@ std::vector<unsigned> parseUIntVector(const std::string &text) {
 }
 
 void help_callback() {
-  stop("\n" PROGRAM
-       " registers two images with diffeomorphic demons. It uses the Insight Toolkit (ITK).\n"
-       "The list files for -F and -M name the images to compare: either one image per histogram "
-       "bin, or just the fixed image (-F) and the moving image (-M) themselves.\nAll listed images "
-       "must have as many rows, columns and slices as the fixed image.\nThe registration starts "
-       "from the field given with -b or the transform given with -p, if any; with -b, -p is "
-       "ignored.");
+  std::cout
+      << "\n" PROGRAM
+         " registers two images with diffeomorphic demons. It uses the Insight Toolkit (ITK).\n"
+         "The list files for -F and -M name the images to compare: either one image per "
+         "histogram bin, or just the fixed image (-F) and the moving image (-M) themselves.\n"
+         "All listed images must have as many rows, columns and slices as the fixed image.\n"
+         "The registration starts from the field given with -b or the transform given with "
+         "-p, if any; with -b, -p is ignored."
+      << std::endl;
+  exit(1);
 }
 
 arguments parseOpts(int argc, char **argv) {
@@ -258,7 +261,8 @@ template <unsigned D>
 typename DisplacementField<D>::Pointer readTrueField(const arguments &args,
                                                      const ScalarImage<D> &fixedImage) {
   if (args.numIterations.size() > 1)
-    stop("You cannot compare the results with a true field in a multiresolution setting yet.");
+    stop("You cannot compare the results with a true field in a multiresolution setting yet.",
+         "option -r: requires a single level in -i");
   return guarded(saying("Could not read the true field."), [&] {
     const auto field = readImage<DisplacementField<D>>(args.trueFieldFile);
     if (!field->GetLargestPossibleRegion().IsInside(fixedImage.GetLargestPossibleRegion()))
@@ -269,7 +273,7 @@ typename DisplacementField<D>::Pointer readTrueField(const arguments &args,
 
 template <unsigned D>
 LabelDiffeomorphicDemonsRegistrationFilter<D> makeFilter(const arguments &args) {
-  if (args.updateRule == 1) stop("Unsupported update rule.");
+  if (args.updateRule == 1) stop("Unsupported update rule.", "option -a: 1 is not available");
   LabelDiffeomorphicDemonsRegistrationFilter<D> filter;
   filter.Force.MaximumUpdateStepLength = args.maxStepLength;
   filter.Force.UseGradientType = enGradientType(args.gradientType);
@@ -322,7 +326,8 @@ void DemonsRegistrationFunction(const arguments &args) {
                         [&] { return readInputs<D>(args); });
   const auto fixedImage = inputs.fixedImage, movingImage = inputs.movingImage;
   inputs.initialField = readInitialField<D>(args, *fixedImage);
-  if (args.matchHistograms) stop("Histogram matching is not available.");
+  if (args.matchHistograms)
+    stop("Histogram matching is not available.", "option -e: not available");
 
   auto filter = makeFilter<D>(args);
   std::unique_ptr<CommandIterationUpdate<D>> observer;

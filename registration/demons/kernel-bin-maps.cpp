@@ -26,7 +26,8 @@ std::ostream &operator<<(std::ostream &out, const arguments &args) {
 void help_callback() {
   std::cout << "\n" PROGRAM
                " computes the histogram field of aligned images: one image per bin, which contains "
-               "the weight of that bin at each voxel."
+               "the weight of that bin at each voxel.\nThe weights are summed over the images. To "
+               "register two histogram fields, make both from the same number of images."
             << std::endl;
   exit(1);
 }

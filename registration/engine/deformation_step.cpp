@@ -1,5 +1,7 @@
 #include "registration/engine/deformation_step.h"
 
+#include "registration/engine/run.h"
+
 std::vector<int> voxelsToVisit(int n, int &Start_Search_Point) {
   std::vector<int> visited;
   for (int k = 0; k < n; k += 3) visited.push_back((Start_Search_Point + k) % n);
@@ -11,6 +13,9 @@ DenseMatrix affineMovement(const std::vector<Fvector3d> &from, const std::vector
                            int dimensions) {
   AffineFit fit(dimensions);
   for (size_t i = 0; i < from.size(); i++) fit.add(from[i], to[i]);
+  if (dimensions == 3 && fit.isFlat())
+    fprintf(stderr, "The driving voxels (distinctive voxels to match) all lie in one plane. %s\n",
+            expectedSize);
   return fit.map();
 }
 

@@ -75,7 +75,8 @@ struct MatchingRules {
 
   // The neighbourhood of a driving voxel. Each voxel in it follows the driving voxel's displacement
   // with a weight that depends on the distance between the two.
-  VoxelProportions proportions;  // only used for pairs, and not in the search for forces
+  // Series and the search for forces ignore `proportions` and take voxels to be cubes.
+  VoxelProportions proportions;
   virtual std::vector<Ivector3d> offsets(int side, const VoxelProportions &proportions) const {
     return calculate_hood_byIncreasingRadius(side, proportions);
   }

@@ -35,7 +35,7 @@ struct PairProgram : MatchingRules<Attribute> {
   // Names of the input volumes in the log.
   const char *modelName = "model image", *modelRead = "Segmented modle image",
              *subjectRead = "Segmented object image";
-  const char *expectedInput = "";  // appended to the warning about too few driving voxels
+  std::string expectedInput;  // appended to the warning about too few driving voxels
 
   // The input files as named in the usage text.
   const char *files = "<model.segmented.image> <obj.segmented.image>";
@@ -116,12 +116,12 @@ class PairRegistration {
     run_.model = program_.describe(model_, Role::model);
     model_ = {};
     program_.selectModel(run_);
-    tellWhenFew(run_.MdlVer.size(), argv[1], program_.expectedInput);
+    checkSelected(run_.MdlVer.size(), argv[1]);
     printf("\n\n^^^^ %s input!\n", program_.subjectRead);
     run_.subject = program_.describe(subject_, Role::subject);
     subject_ = {};
     program_.selectSubject(run_);
-    tellWhenFew(run_.ObjVer.size(), argv[2], program_.expectedInput);
+    checkSelected(run_.ObjVer.size(), argv[2]);
     findStart();
     program_.beforeIterations(run_);
     for (int i = 0; i < settings_.iterations; i++) iterate(i);
@@ -131,6 +131,11 @@ class PairRegistration {
   }
 
  private:
+  // A run without iterations needs no driving voxels.
+  void checkSelected(int drivingVoxels, const char *path) const {
+    if (settings_.iterations > 0) tellWhenFew(drivingVoxels, path, program_.expectedInput);
+  }
+
   // Reads all input files except the surface, before anything is written. findStart() reads the
   // surface later.
   void readInput(const std::string &modelPath, const char *subjectPath) {
@@ -146,11 +151,16 @@ class PairRegistration {
               settings_.XYZres, fieldFile);
     run_.field = Volume<Fvector3d>(grid.side, grid.side, grid.slices);
     model_ = program_.sample(model, grid.side, grid.slices);
-    subject_ = program_.sample(program_.read(subjectPath), grid.side, grid.slices);
-    const std::string &original = settings_.originalObject;
-    if (!original.empty())
-      original_ = sampleVolume(ReadImg<unsigned char>(original, settings_.Img_XY, settings_.Img_XY),
-                               settings_.XYZres, grid.side, grid.slices);
+    {
+      const auto subject = program_.read(subjectPath);
+      tellOtherSlices(subjectPath, subject.slices(), model.slices());
+      subject_ = program_.sample(subject, grid.side, grid.slices);
+    }
+    if (const std::string &path = settings_.originalObject; !path.empty()) {
+      const auto original = ReadImg<unsigned char>(path, settings_.Img_XY, settings_.Img_XY);
+      tellOtherSlices(path, original.slices(), model.slices());
+      original_ = sampleVolume(original, settings_.XYZres, grid.side, grid.slices);
+    }
     if (settings_.readsPreviousField) previousField_ = program_.readField();
     if (settings_.StatisticsEmployedOrNot) program_.shape.emplace(settings_.statistics);
   }

@@ -29,8 +29,8 @@ WorkingGrid gridAtRate(const RunSettings &settings, int slices, const char *slic
 void requireVoxels(const WorkingGrid &grid, const RunSettings &settings, int slices) {
   const int side = settings.Img_XY;
   if (grid.side < 1 || grid.slices < 1)
-    fail("option -s: subsampling %d x %d x %d voxels by %g leaves none", side, side, slices,
-         settings.XYZres);
+    fail("option -s: subsampling %d x %d x %d voxels by %g leaves none. Is this size right?", side,
+         side, slices, settings.XYZres);
   if (settings.XYZres >= 1) requireWritable(fieldFile);
 }
 
@@ -38,10 +38,14 @@ int ballRadiusAt(float rate, double atFullResolution) {
   return std::max(3, int(1.0 / rate * atFullResolution));
 }
 
-void tellWhenFew(int drivingVoxels, const char *path, const char *expectedInput) {
+void tellWhenFew(int drivingVoxels, const char *path, const std::string &expectedInput) {
   if (drivingVoxels < 4)
     fprintf(stderr, "%s: only %d driving voxels (distinctive voxels to match)%s\n", path,
-            drivingVoxels, expectedInput);
+            drivingVoxels, expectedInput.c_str());
+}
+
+std::string expectedVolumes(const std::string &voxels) {
+  return "; " + voxels + ". " + expectedSize;
 }
 
 float drivingShareAt(float ratio, const EdgeSettings &edges, float most) {

@@ -40,7 +40,13 @@ int ballRadiusAt(float rate, double atFullResolution);
 // Warns if a volume has fewer than four driving voxels, and names the file and what it should
 // contain. If the volume is the model, most programs fail later when they fit an affine map, with a
 // message that does not name the file.
-void tellWhenFew(int drivingVoxels, const char *path, const char *expectedInput);
+void tellWhenFew(int drivingVoxels, const char *path, const std::string &expectedInput);
+// Returns the last part of this warning. `voxels` says what the voxels must contain.
+std::string expectedVolumes(const std::string &voxels);
+// The size that volumes must have so that they have enough driving voxels.
+constexpr char expectedSize[] =
+    "Slices must have 256 x 256 voxels, or the size given by -X if the program has this option. "
+    "With fewer than 32 slices, -s 4 can be too coarse, and with fewer than 16, even -s 2";
 
 // The width of the search range, half on each side. It shrinks from `atStart` during a run. `ratio`
 // is the fraction of the iterations done.

@@ -8,7 +8,10 @@
 OptionLines searchOptions(RunSettings &s) {
   const std::string andMoves = s.ConfidenceUpdates ? "; implies -U" : "";
   return {
-      {'R', "step size: how much of each displacement found is applied, 0 to 1", &s.Deform_RATE},
+      {'R',
+       "step size: how much of each displacement found is applied, 0 to 1; above about 0.1, the "
+       "field overshoots",
+       &s.Deform_RATE},
       {'r', "initial search range, in subsampled voxels: half on each side; shrinks during the run",
        &s.search_resolution,
        [&] {
@@ -140,8 +143,8 @@ OptionLines edgeOptions(EdgeSettings &s) {
       {'G', "sigma of the Gaussian for edge detection, in subsampled voxels", &s.CannyGuassianSigma,
        [&s] { requireEdgeSigma('G', s.CannyGuassianSigma); }},
       {'M',
-       "fraction of the edge voxels, the weakest ones, that are not matched at the start unless "
-       "other features select them",
+       "leave out this fraction of the edge voxels at the start, the weakest first, unless other "
+       "features select them",
        &s.PercentOfLowCannyEdge},
       {'A',
        "upper limit for the fraction of matched voxels, which starts at -P and grows in the second "

@@ -22,7 +22,7 @@ OptionLines brainOptions(RunSettings &settings);
 OptionLine edgeSmoothingOption(SmoothingSettings &settings);
 // For programs that call hierarchicalSmoothing.
 OptionLine hierarchicalOption(char letter, int &AdditionalSmth);
-// For series of frames. Not all of these programs have the adaptive option.
+// For heart cycles and grey-level series. Not all of these programs have the adaptive option.
 OptionLines smoothingOptions(SeriesSmoothing &settings);
 OptionLine adaptiveOption(char letter, SeriesSmoothing &settings);
 // For registrations driven by edges.

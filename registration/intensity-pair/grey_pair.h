@@ -26,6 +26,7 @@ struct GreyVoxels : PlainSmoothing {
 struct GreyPair : EdgeDrivenPair<IntensityAttribute, IntensityThresholds> {
   GreyPair() {
     files = "<model.original.image> <obj.original.image>";
+    expectedInput = expectedVolumes("the volumes must have one byte per voxel");
     settings.edges.StartPercent = 0.26f;
   }
 

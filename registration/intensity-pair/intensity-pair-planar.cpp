@@ -45,6 +45,8 @@ struct PlanarPair final : GreyPair {
   PlanarPair() {
     settings.search_resolution = 2;
     settings.edges.leastStartPercent = 0.05f;
+    expectedInput =
+        "; the images must have one byte per pixel, and 256 x 256 pixels or the size given by -X";
     modelRead = "modle image";
     subjectRead = "object image";
     backgroundInShares_ = Background::counts;

@@ -50,6 +50,7 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
 
   ElasticPair() {
     files = "<model.DTI.image> <obj.DTI.image>";
+    expectedInput = expectedVolumes("the volumes must have six floats per voxel");
     settings.edges.StartPercent = 0.36f;
     settings.edges.PercentOfLowCannyEdge = 0.5f;
     modelName = "model DTI";
@@ -79,6 +80,14 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
     printf(" relative resolution ratio between xy plane and z direction: %f\n", 1.0);
   }
 
+  Volume<DTItensor> read(const std::string &path) const override {
+    auto tensors = EdgeDrivenPair::read(path);
+    for (const DTItensor &t : tensors)
+      if (!std::isfinite(t.Dxx + t.Dyy + t.Dzz + t.Dxy + t.Dxz + t.Dyz))
+        fail("%s: a tensor contains NaN or an infinite number. Set such tensors to 0",
+             path.c_str());
+    return tensors;
+  }
   Volume<DTItensor> sample(const Volume<DTItensor> &tensors, int side, int slices) const override {
     return DownSampleDTI(tensors, side, slices, settings.XYZres);
   }

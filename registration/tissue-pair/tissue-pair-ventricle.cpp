@@ -59,10 +59,13 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   VentriclePair() {
     files =
         "<model.segmented.image> <obj.segmented.image>\n"
-        "The model's ventricles are read from the file <model.segmented.image>.VN. Slices must "
-        "have 256 x 256 voxels.";
+        "The model's ventricles are read from the file <model.segmented.image>.VN, in which they "
+        "must be labelled 50. In the segmented images, they must be labelled 10, like CSF. Slices "
+        "must have 256 x 256 voxels.";
     focusRatio = 0.25;
-    expectedInput = tissue::expectedLabels;
+    expectedInput = expectedVolumes(
+        "the labels must be 250 (white matter), 150 (grey matter), 10 (ventricles and CSF) and 0 "
+        "(background)");
   }
   OptionLines options() override { return without("XCU", basicOptions(settings)); }
   void printSettings() const override { printBasicSettings(settings); }

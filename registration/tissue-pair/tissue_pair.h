@@ -7,7 +7,7 @@
 #include "registration/engine/tissue_smoothing.h"
 
 struct TissuePair : PairProgram<ImgAttribute> {
-  TissuePair() { expectedInput = tissue::expectedLabels; }
+  TissuePair() { expectedInput = expectedVolumes(tissue::expectedLabels); }
   OptionLines options() override {
     SmoothingSettings &smoothing = settings.smoothing;
     return joined({basicOptions(settings),

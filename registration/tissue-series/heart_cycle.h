@@ -6,6 +6,8 @@
 
 struct HeartCycle : SequenceProgram {
   HeartCycle() {
+    expectedInput =
+        expectedVolumes("the labels must be 50 (blood), 150 or 250 (muscle) and 0 (background)");
     names = 1;
     files = "<CardiacImagesOfSameIndividual>";
     settings.ConfidenceUpdates = true;

@@ -110,14 +110,14 @@ void SequenceRun::run(char **argv) {
   describe(model_, Role::model);
   selectModel();
   tellWhenFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::MdlVer), argv[1],
-              tissue::expectedLabels);
+              program_.expectedInput);
   if (program_.subjectHasOwnSlices) subject_.printFirst();
   subject_.print();
   describe(subject_, Role::subject);
   described_.clear();
   selectSubject();
   tellWhenFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::ObjVer), argv[program_.names],
-              tissue::expectedLabels);
+              program_.expectedInput);
   SearchArea area = makeSearchArea(settings_.search_resolution);
   printSearchArea(area.MyHood);
   area.sortByDistance();  // because a subject voxel pulls the first match that it finds
@@ -145,11 +145,13 @@ void SequenceRun::readInput(char **argv) {
   readFrames(model_, slices);
   model_.print();
   sequence_.masks = program_.readMasks(grid_);
-  for (const FrameFiles *files : {&subject_, &original_})
-    if (!files->frames.empty())
-      readFrames(*files, program_.subjectHasOwnSlices
-                             ? countSlices(files->frames[0].path, settings_)
-                             : slices);
+  for (const FrameFiles *files : {&subject_, &original_}) {
+    if (files->frames.empty()) continue;
+    const std::string &first = files->frames[0].path;
+    const int own = program_.subjectHasOwnSlices ? countSlices(first, settings_) : slices;
+    tellOtherSlices(first, own, slices);
+    readFrames(*files, own);
+  }
   program_.readMore(grid_);
   if (settings_.readsPreviousField) previous_ = std::make_unique<SequenceFieldFile>(fieldFile);
   if (settings_.StatisticsEmployedOrNot) program_.shape.emplace(settings_.statistics);

@@ -63,6 +63,8 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
   virtual OptionLines options() = 0;
   virtual void printSettings() const = 0;
 
+  std::string expectedInput = expectedVolumes(tissue::expectedLabels);  // for tellWhenFew
+
   int names = 2;  // number of names on the command line
   const char *files =
       "<model.segmented.image> <obj.segmented.image>";  // the names in the usage text

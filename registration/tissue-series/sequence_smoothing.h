@@ -33,7 +33,7 @@ struct SequenceSmoothing {
   // Laplacian_SmoothCoeff is multiplied by this inside the masks, in the second half of a run.
   float Hippo_Weight = 1 / 0.9;
   float T_weig = 1;  // weight of the neighbouring frames in toolkit/; the programs only print it
-  bool UsePredictMdlAsSmoothFilter = false;  // whether the log omits the weights of the frames
+  bool UsePredictMdlAsSmoothFilter = false;  // leaves the weights out of the log; no other effect
   bool NoCorrespondence = false;  // smooth over time at fixed voxel positions, with any subsampling
 };
 

@@ -1,11 +1,14 @@
 // Classifies the voxels of one or two echoes of a volume into tissues. The first stage uses the
 // same class means everywhere, the second one lets them vary over the volume.
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 
 #include "lib/program/arguments.h"
 #include "lib/program/command_line.h"
+#include "lib/program/program_start.h"
 #include "lib/program/result_log.h"
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/volume_files.h"
@@ -27,11 +30,15 @@ const char *const usage[] = {"                                                 "
                              "       -v ## : Voxel dimensions (default=0.9375,1.5)",
                              "                                  "};
 
-[[noreturn]] void showUsage() {
+[[noreturn]] void showUsage(int argc, char **argv) {
+  const auto hasComma = [](const char *word) { return strchr(word, ',') != nullptr; };
+  if (isHelpWanted || std::any_of(argv + 1, argv + argc, hasComma))
+    fputs("Separate the two numbers with a space, not a comma: -d 256 256\n", stderr);
   printForHelp(
-      "Separate the two numbers with a space: -d 256 256. Image types are 1 (bytes), 2 (unsigned "
-      "16-bit), -2 (signed 16-bit), 4 (32-bit integers) and -4 (floats). Voxel dimensions are the "
-      "width and the slice spacing, in mm");
+      "Slices are counted from 1. Image types are 1 (bytes), 2 (unsigned 16-bit), -2 (signed "
+      "16-bit), 4 (32-bit integers) and -4 (floats). Voxel dimensions are the width and the slice "
+      "spacing, in mm. Five regions are merged into three classes at the end. If fluid is very "
+      "dark, grey and white matter can end up in one class: see guide/tissues.md");
   for (const char *line : usage) fprintf(stderr, "%s\n", line);
   exit(255);
 }
@@ -54,7 +61,7 @@ struct Settings {
 Settings readOptions(int argc, char **argv) {
   Settings settings;
   const auto nextWord = [&]() -> const char * {
-    if (optsind >= argc) showUsage();
+    if (optsind >= argc) showUsage(argc, argv);
     return argv[optsind++];
   };
   bool hasError = false, hasTotal = false;
@@ -100,7 +107,7 @@ Settings readOptions(int argc, char **argv) {
   if (!hasTotal && settings.First > 0) settings.Total = std::max(settings.Total, settings.Last);
   if (hasError || !settings.arePossible()) {
     printf("Error: unknown option or parameter out of range.\n");
-    showUsage();
+    showUsage(argc, argv);
   }
   for (int e = 0; e < settings.echo_12; e++) settings.names[e] = nextWord();
   return settings;
@@ -264,7 +271,7 @@ int main(int argc, char **argv) {
   // Unbuffered, so that in a `while read` loop the program only uses up the lines that it reads as
   // answers, not the rest of the loop's list.
   setvbuf(stdin, nullptr, _IONBF, 0);
-  if (argc < 2) showUsage();
+  if (argc < 2) showUsage(argc, argv);
   Settings settings = readOptions(argc, argv);
   Echoes echoes = readEchoes(settings);
   const Labels foreground = findForeground(echoes);

@@ -273,7 +273,8 @@ TEST_F(GrowthCommands, WarnAboutArgumentsThatAreProbablyWrong) {
   makeStudy("70 73");
   Outcome outcome = run("growth-template-driver", arguments("2"));
   EXPECT_EQ(outcome.status, 0);
-  EXPECT_EQ(outcome.err.find("Time Step Between two Atlas Point: 2 seems too large"), 0u);
+  EXPECT_EQ(
+      outcome.err.find("Time Step Between two Atlas Point: 2 does not fit the ages 70 and 72"), 0u);
   Words words = arguments();
   words[6] = "00";
   outcome = run("growth-template-driver", words);
@@ -351,7 +352,7 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
   StandIns standIns{{"makeaheader", "DemonsRegistration", "ConvertITKDemonToVORMEX",
                      "cohort-series-warp", "cohort-series-warp-pyramid", "ZORVAN_command"}};
   // The second subject is left out: its first scan is later than the last atlas.
-  const std::vector<std::vector<double>> ages = {{69, 71, 73}, {75}, {72}, {67, 69.5}};
+  const std::vector<std::vector<double>> ages = {{69, 71, 73}, {75, 75.5}, {72}, {67, 69.5}};
   const auto grey = [](int subject, int scan) { return 20 * subject + 10 * scan; };
   for (int n = 1; n <= 4; n++) {
     const std::string folder = "S" + text(n) + "/";
@@ -386,8 +387,8 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
   for (int time = 0; time < 2; time++)
     expectWorks("template-seed-maker", {"6", "3", "5", "2", "70", "74"});
   EXPECT_FALSE(exists("IniAtlas01_qmv.img.iso_y1.earlier"));
-  // These files of an earlier run with more scans must not be averaged.
-  for (const char *name : {"74M13.hdr", "74M13.img", "74M14.hdr"}) writeText(name, "");
+  // These files of earlier runs must neither be averaged nor look as if 74M13 were missing.
+  for (const char *name : {"74M14.hdr", "74M14.img", "74M15.hdr"}) writeText(name, "");
   const Outcome outcome =
       run("growth-template-driver", {"4", "6", "3", "2", "2", "0.04", "1", "2", "70", "74"});
   ASSERT_EQ(outcome.status, 0) << outcome.err;
@@ -415,7 +416,7 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
   }
   EXPECT_NE(readText("70Atlas.img"), readText("74Atlas.img"));
   EXPECT_EQ(readText("74RF.txt"), "74M10.hdr\n74M11.hdr\n74M12.hdr\n");
-  EXPECT_FALSE(exists("74M14.hdr"));
+  EXPECT_FALSE(exists("74M14.hdr") || exists("74M15.hdr"));
 
   // If a scan cannot be warped, its version from the earlier run must not enter the average.
   const std::string atlases[] = {"4DAtlas001_qmv_float.img", "4DAtlas102_qmv.img", "70Atlas.img"};
@@ -433,14 +434,16 @@ TEST(GrowthTemplate, AveragesTheScansOfAnAge) {
 
   // If the first series cannot be registered, the driver must not use an earlier one.
   standIns.failOn("nothing");
+  std::string kept = ".earlier";
   for (const std::string script :
        {"exit 0", "exit 1", "for i in *_qmv.img; do cp $i $i.iso_y1; done; exit 1"}) {
     SCOPED_TRACE(script);
     const std::string series[] = {"IniAtlas01_qmv.img.iso_y1", "IniAtlas02_qmv.img.iso_y1"};
-    for (const std::string &volume : series) writeText(volume, readText("IniAtlas01_qmv.img"));
+    for (const std::string &volume : series) writeText(volume, script);
     standIns.replace("cohort-series-warp", script);
     EXPECT_EQ(run("template-seed-maker", {"6", "3", "5", "2", "70", "74"}).status, 1);
-    for (const std::string &volume : series) EXPECT_TRUE(exists(volume + ".earlier")) << volume;
+    for (const std::string &volume : series) EXPECT_EQ(readText(volume + kept), script);
+    kept = kept == ".earlier" ? ".earlier2" : ".earlier3";
     const Outcome third =
         run("growth-template-driver", {"4", "6", "3", "2", "2", "0.04", "1", "2", "70", "74"});
     EXPECT_EQ(third.status, 1);

@@ -99,6 +99,8 @@ TEST_F(AtlasLists, FieldsAreZeroFilledOrScaled) {
   writeText("sized", std::string("\2\0\0\0\3\0\0\0", 8) + readText("field"));
   ASSERT_EQ(run("displacement-thinning", {"sized", "2", "3", "100", "out"}).status, 0);
   EXPECT_EQ(readFile<float>("out"), field);
+  EXPECT_EQ(run("displacement-thinning", {"field", "2", "2", "100", "out"}).err,
+            "field: only the first 96 of 144 bytes are used; check sizes and voxel types\n");
 }
 
 TEST(AtlasScans, GetHeadersAndAMean) {
@@ -116,6 +118,8 @@ TEST(AtlasScans, GetHeadersAndAMean) {
   }
   EXPECT_EQ(readText("log"), expected);
 
+  for (const char *empty : {"S1/S101", "S1/S102", "S2/S201"})
+    std::filesystem::remove(std::string(empty) + "_qmv.img.iso_y1.img");
   remove("log");
   ASSERT_EQ(run("timepoint-mean-t1", {"1", "256", "124", "x", "y"}).status, 0);
   EXPECT_EQ(readText("log"),
@@ -167,6 +171,9 @@ TEST_F(AtlasLists, ErrorsAreReportedBeforeAnythingIsWritten) {
     writeText(std::string("S2/S2") + list + "List.txt", "one line");
   EXPECT_EQ(run("subject-kernel-selector", {"70", "2", "2", "2"}).err,
             "./S2/S2GrowthList.txt: 1 entries instead of 2\n");
+  makeSubject(1, "2", "70");
+  EXPECT_EQ(run("subject-kernel-selector", {"70", "2", "2", "1"}).err,
+            "./S1/S1AgeList.txt: only 1 ages, but 2 scans. The last scans are ignored\n");
 }
 
 TEST_F(AtlasLists, ScansOfTheWrongSizeGetNoHeaders) {
@@ -179,6 +186,9 @@ TEST_F(AtlasLists, ScansOfTheWrongSizeGetNoHeaders) {
                   " bytes instead of 2 x 2 x 3\n");
     EXPECT_FALSE(exists("S1/S101_qmv.img.iso_y1.img"));
   }
+  writeText("S1/S101_qmv.img.iso_y1.img", std::string(12, 1));
+  EXPECT_EQ(run("timepoint-mean-t1", {"1", "2", "2", "1", "1"}).err,
+            "./S1/S101_qmv.img.iso_y1.img: 12 bytes instead of 2 x 2 x 2\n");
 }
 
 TEST_F(AtlasLists, MissingArgumentsPrintTheUsage) {

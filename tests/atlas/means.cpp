@@ -16,6 +16,7 @@ struct AtlasMeans : testing::Test {
     std::filesystem::create_symlink("stand-ins/flirt", "flirt_old");
     std::filesystem::create_symlink("../stand-ins/flirt", "work/flirt");
     std::filesystem::current_path("work");
+    writeText("parameters_BSpline_3D.txt", "");
   }
   ~AtlasMeans() { std::filesystem::current_path(".."); }
 
@@ -46,7 +47,8 @@ TEST_F(AtlasMeans, OfListedImages) {
   writeImageOf("b.hdr", 2);
   writeImageOf("c.mha", 4);
   // A line break after the last name does not count as an empty line.
-  for (const char *list : {"a.hdr\nb.img\nc.mha", "a.hdr\nb.img\nc.mha\n"}) {
+  for (const char *list :
+       {"a.hdr\nb.img\nc.mha", "a.hdr\nb.img\nc.mha\n", "a.hdr\r\nb.img\r\nc.mha\r\n"}) {
     writeText("list", list);
     const Outcome outcome = run("mean-volume-list", {"list", "mean.img"});
     ASSERT_EQ(outcome.status, 0) << outcome.err;
@@ -67,6 +69,8 @@ TEST_F(AtlasMeans, OfListedImages) {
     EXPECT_NE(outcome.err.find(message), std::string::npos) << outcome.err;
     EXPECT_FALSE(exists("out.img"));
   }
+  EXPECT_EQ(run("mean-volume-list", {"a.hdr", "b.hdr"}).err,
+            "a.hdr: this is a binary file, not a text file\n");
   const Outcome usage = run("mean-volume-list", {"list"});
   EXPECT_EQ(usage.status, 1);
   EXPECT_EQ(usage.err.find("Missing Parameters \nUsage: "), 0u);
@@ -150,6 +154,10 @@ TEST_F(AtlasMeans, OfAGroup) {
             "Affine_Atlas1_M.img\nAffine_Atlas2_M.img\nAffine_Atlas3_M.img");
   EXPECT_EQ(readText("UpdateList.txt"),
             "Aligned_Atlas1.img\nAligned_Atlas2.img\nAligned_Atlas3.img");
+
+  remove("parameters_BSpline_3D.txt");
+  EXPECT_EQ(run("population-mean-bspline", {"3", "list", "15", "10", "5", "2", "1"}).err,
+            "parameters_BSpline_3D.txt: No such file or directory\n");
 }
 
 TEST_F(AtlasMeans, OfAGroupRunTheirCommandsInOrder) {

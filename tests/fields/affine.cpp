@@ -227,7 +227,9 @@ TEST(WarpAffineFit, RefusesABrainWithoutTissue) {
   writeFile("field", std::vector<Fvector3d>(fitSide * fitSide * fitSlices));
   writeFile("brain", std::vector<unsigned char>(fitSide * fitSide * fitSlices, 10));
   for (const char *option : {"-R", "-r", "-A"}) {
-    EXPECT_EQ(run("warp-affine-fit", {"field", "brain", "out", "-v", "24", option}).status, 1);
+    const Outcome outcome = run("warp-affine-fit", {"field", "brain", "out", "-v", "24", option});
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_EQ(outcome.err.rfind("the brain volume has no voxels for the fit", 0), 0u);
     EXPECT_FALSE(exists("out"));
   }
 }

@@ -101,9 +101,9 @@ TEST(FieldFiles, SeveralFieldsAreAveragedAndSliced) {
     const std::vector<std::string> arguments =
         with({"stack", "out", "-X", "8"}, {command.begin() + 1, command.end()});
     expectRefusal(command[0], with(arguments, {"-Z", "25"}));
-    EXPECT_EQ(run(command[0], arguments).err, "stack: has only 24 slices, but a field has 124\n");
+    EXPECT_EQ(run(command[0], arguments).err, "stack: has only 24 slices, but a volume has 124\n");
     EXPECT_EQ(run(command[0], with(arguments, {"-Z", "10"})).err,
-              "stack: the last 4 slices are ignored, as they are not a whole field of 10 slices\n");
+              "stack: the last 4 slices are ignored: not a whole volume of 10 slices\n");
     remove("out");
   }
 }
@@ -135,7 +135,9 @@ TEST(FieldFiles, MotionIsSampledOverTheFrames) {
   writeStack("frame4", ramp(side, slices, 4));
   writeText("frame4", words({side, slices}) + readText("frame4"));
   const std::vector<std::string> arguments = {"frame", "motion", "-s", "8,6", "-t", "4", "-m", "2"};
-  EXPECT_EQ(run("motion-series-sample", arguments).status, 255);
+  const Outcome outcome = run("motion-series-sample", arguments);
+  EXPECT_EQ(outcome.status, 255);
+  EXPECT_EQ(outcome.err, "frame3: has 3 slices instead of 6; check sizes and voxel types\n");
   const float factors[] = {0, 1, 1, 4};
   expectField("motion", makeVolume<Fvector3d>(4, 4, 4, [&](int k, int, int j) {
                 return Fvector3d{0, factors[k] * ((2 * j + 1) * 0.5f - 3) / 2, 0};

@@ -65,7 +65,12 @@ TEST(FieldResample, TakesRawFields) {
     for (const std::string options : {"-H", "-HI1", "-HIabc", "-HI4"}) {
       const Outcome outcome = runTyped({options});
       ASSERT_EQ(outcome.status, 0) << outcome.err;
-      EXPECT_EQ(outcome.err, "");
+      // The displacements are measured in the field's own voxels.
+      EXPECT_EQ(outcome.err,
+                factor == 1 ? ""
+                            : "image.mhd: not on the same grid as field.mhd, so voxels end up in "
+                              "the wrong place; correct the size and the voxel size in the field's "
+                              "header\n");
       EXPECT_EQ(outcome.out,
                 "Reading input: image.mhd\nNumber of Components Per Pixel: 1\n"
                 "Reading deformation field: field.mhd\nWriting output file: warped.img\n");
@@ -95,6 +100,9 @@ TEST(FieldResample, TakesRawFields) {
     const Outcome outcome = runTyped({});
     EXPECT_EQ(outcome.status, 0);
     EXPECT_EQ(outcome.err.find("image.mhd: not on the same grid as field.mhd"), 0u) << other;
+    // With -H, vectors and voxels are matched by their indices, and the field may have fewer
+    // slices.
+    EXPECT_EQ(runTyped({"-H"}).err.empty(), other != std::string("Spacing = 0.6")) << other;
   }
 }
 

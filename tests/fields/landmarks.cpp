@@ -67,18 +67,22 @@ TEST(Landmarks, ListsThatDoNotMatchAreRefused) {
   writeFile("image", std::vector<unsigned char>(side * side * slices));
   writeFile("two", std::vector<Fvector3d>(2));
   writeFile("one", std::vector<Fvector3d>(1));
+  writeText("text", "10.5 20 30\n10.5 20 30\n10.5 20 30\n");
   const struct {
-    const char *points, *targets, *invalid;
-  } cases[] = {{"two", "one", "one"}, {"two", "none", "none"}, {"none", "two", "none"}};
+    const char *points, *targets, *message;
+  } cases[] = {{"two", "one", "This is invalidate file: one\n"},
+               {"two", "none", "This is invalidate file: none\n"},
+               {"none", "two", "This is invalidate file: none\n"},
+               {"two", "text", "text: this is a text file, not a point list\n"},
+               {"text", "two", "text: this is a text file, not a point list\n"}};
   for (const auto &c : cases) {
-    const std::string message = std::string("This is invalidate file: ") + c.invalid + "\n";
     const Outcome check =
         run("landmark-error-check", {"field", c.points, c.targets, "-v", "12", "-O", "out"});
     const Outcome warp =
         run("sparse-warp-apply", {c.points, c.targets, "image", "out", "-v", "12"});
     for (const Outcome &outcome : {check, warp}) {
       EXPECT_EQ(outcome.status, 1);
-      EXPECT_NE(outcome.out.find(message), std::string::npos) << outcome.out;
+      EXPECT_NE((outcome.out + outcome.err).find(c.message), std::string::npos) << outcome.out;
     }
     EXPECT_FALSE(exists("out"));
     EXPECT_EQ(check.out.find("max=0.000000\naverage=0.000000\n") != std::string::npos,

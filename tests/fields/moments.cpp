@@ -74,6 +74,21 @@ TEST(MomentPose, FindsTheRotationBetweenTiltedVolumes) {
   }
 }
 
+// With -g, a head whose axes lie in another order is turned, too, and not mirrored.
+TEST(MomentPose, NeverMirrors) {
+  WorkingFolder folder;
+  const auto writeBox = [](const char *name, int rows, int columns, int height) {
+    writeFile(name, makeVolume<unsigned char>(side, side, slices, [&](int k, int i, int j) {
+                return i < rows && j < columns && k < height ? 200 : 0;
+              }));
+  };
+  writeBox("a", 10, 6, 4);
+  writeBox("b", 10, 4, 6);
+  ASSERT_EQ(run("moment-pose-align", {"a", "b", "out", "-g"}).status, 0);
+  const auto m = matrix();
+  EXPECT_NEAR(m[0] * (m[4] * m[8] - m[5] * m[7]), 1, 0.01);
+}
+
 // affine-resample-volume creates the same result from the affine file.
 TEST(MomentPose, TheAffineFileContainsTheSameMap) {
   WorkingFolder folder;

@@ -1,8 +1,9 @@
 #include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
-// In linear fields, the volume change is the same everywhere. The last row, column and slice, which
-// have no next neighbour, get the value 128 - 40.
+// In a linear field, the volume changes by the same factor everywhere. The program compares each
+// voxel with the next row, column and slice. The last ones have none: there the map contains 88, as
+// if the factor were 0.
 TEST(WarpVolumeChange, MapsTheVolumeChangeOfLinearFields) {
   WorkingFolder folder;
   const struct {

@@ -81,6 +81,9 @@ TEST(WarpApply, ASmallFieldOnlyMovesTheVoxelsThatItCovers) {
             "No head in vector field file!\n\n\n^^^^  Original object image input!\n"
             "image size: image_size=8  z_size=6\ngiven: Last_image_size=4 Last_z_size=3\n"
             "vector field size: image_size=4  z_size=3\nINTERPOLATE=0\n");
+  EXPECT_EQ(outcome.err,
+            "field: has 3 slices of 4 x 4 vectors, but the volume has 6 of 8 x 8; voxels without a "
+            "vector are not moved\n");
   EXPECT_EQ(readFile<unsigned char>("out"),
             makeVolume<unsigned char>(side, side, slices, [](int k, int i, int j) {
               const int last = (i == 3) + (j == 3) + (k == 2);

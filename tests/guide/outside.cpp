@@ -1,8 +1,10 @@
 // Tests the replacements for external programs in guide/outside that the pages' own tests do not
 // cover.
 #include <cstdlib>
+#include <regex>
 
 #include "guide/data/phantom.h"
+#include "lib/program/start_program.h"
 #include "tests/guide/pages.h"
 #include "tests/label-fusion/bench.h"
 
@@ -73,4 +75,18 @@ TEST(OutsideScripts, KeepEveryCompleteMean) {
     EXPECT_EQ(outcome.status, status) << outcome.err;
     EXPECT_EQ(exists("mean_output_reg.hdr") && exists("mean_output_reg.img"), status != 1);
   }
+}
+
+// Some external programs have the names of programs of this collection, and are started by a path.
+TEST(OutsidePage, ListsTheProgramsKnownAsExternal) {
+  const std::string page = readText(PROJECT_FOLDER "/guide/outside.md");
+  const std::regex row("\n\\| (`[^|]*)"), name("`([^`]+)`");
+  const std::sregex_iterator end;
+  int programs = 0;
+  for (std::sregex_iterator i(page.begin(), page.end(), row); i != end; i++) {
+    const std::string names = (*i)[1];
+    for (std::sregex_iterator j(names.begin(), names.end(), name); j != end; j++, programs++)
+      EXPECT_NE(isExternal((*j)[1]), exists(BUILD_FOLDER "/bin/" + std::string((*j)[1]))) << names;
+  }
+  EXPECT_GT(programs, 20);
 }

@@ -112,13 +112,38 @@ TEST(Scans, HaveNoIntensitiesBelowAir) {
   grid.size = {6, 6, 4};
   grid.spacing = {1, 1, 3};
   FloatImage<3> scan(grid);
-  for (size_t i = 0; i < scan.voxels.size(); i++) scan.voxels[i] = 100 * (i / 36);
+  for (size_t i = 0; i < scan.voxels.size(); i++) scan.voxels[i] = 100.f * (i / 36) - 100;
   writeFloatImage("scan.nii.gz", scan);
-  const Outcome outcome = call("side=16; on_grid scan.nii.gz scan && along scan scan.nii.gz t1");
+  const Outcome outcome = call(
+      "side=16; on_grid scan.nii.gz scan && along scan scan.nii.gz t1 &&\n"
+      "along scan scan.nii.gz unchanged -N");
   ASSERT_EQ(outcome.status, 0) << outcome.err;
-  const auto greys = readFile<float>("t1");
-  EXPECT_EQ(*std::min_element(greys.begin(), greys.end()), 0);
-  EXPECT_EQ(*std::max_element(greys.begin(), greys.end()), 300);
+  const auto range = [](const std::string &name) {
+    const auto voxels = readFile<float>(name);
+    const auto [least, most] = std::minmax_element(voxels.begin(), voxels.end());
+    return std::pair(*least, *most);
+  };
+  EXPECT_EQ(range("t1"), std::pair(0.f, 300.f));
+  EXPECT_EQ(range("unchanged"), std::pair(-100.f, 200.f));
+}
+
+TEST(Scans, MustFitIntoTheGrid) {
+  const WorkingFolder folder;
+  ImageGrid<3> grid;
+  grid.size = {20, 20, 20};
+  FloatImage<3> labels(grid);
+  std::fill(labels.voxels.begin(), labels.voxels.end(), 50);
+  writeFloatImage("labels.nii.gz", labels);
+  const std::map<std::string, std::string> complaints = {
+      {"side=22", ""},
+      {"side=16", "brain: 39% is outside the grid. Unless it is just neck, set side=256\n"},
+      {"unset side", "side: is not set\n"}};
+  for (const auto &[setting, complaint] : complaints) {
+    const Outcome outcome = call(setting + "; labels_on_grid labels.nii.gz brain ''");
+    EXPECT_EQ(outcome.status == 0, setting != "unset side") << outcome.err;
+    EXPECT_EQ(outcome.err.substr(std::min(outcome.err.find(complaint), outcome.err.size())),
+              complaint);
+  }
 }
 
 // Scans are resampled to the grid of their labels, whether that grid is centred on the head or on
@@ -165,9 +190,13 @@ TEST(Scans, CanBeRelabelled) {
   EXPECT_EQ(readFile<unsigned char>("changed"),
             (std::vector<unsigned char>{50, 150, 250, 0, 0, 10, 0, 0}));
 
+  const std::string pair = " of labels such as 2,150; the second one must be 0 to 255\n";
   const std::map<std::string, std::string> complaints = {
       {"", "labels: 1035 is not a label from 0 to 255\n"},
-      {"1,10 2,150", "labels: no labels are left\n"}};
+      {"1,10 2,150", "labels: no labels are left\n"},
+      {"4:50 50:150", "\"4:50\" is not a pair" + pair},
+      {"4,50 50", "\"50\" is not a pair" + pair},
+      {"4,300", "\"4,300\" is not a pair" + pair}};
   for (const auto &[changes, complaint] : complaints) {
     const Outcome outcome = call("labels_in_bytes labels changed '" + changes + "'");
     EXPECT_NE(outcome.status, 0) << changes;

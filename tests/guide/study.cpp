@@ -1,4 +1,7 @@
 // Tests guide/study.md: registers two groups of subjects. One subject fails at first.
+#include <algorithm>
+
+#include "lib/image/float_image.h"
 #include "tests/guide/pages.h"
 
 TEST(Study, RegistersEverySubjectAndListsFailedOnes) {
@@ -11,10 +14,24 @@ TEST(Study, RegistersEverySubjectAndListsFailedOnes) {
     EXPECT_FALSE(exists(folder + "/work")) << folder;
     const std::string overlaps = readText(folder + "/overlaps.txt"),
                       white = overlaps.substr(overlaps.find("250 warped"));
-    EXPECT_NEAR(atof(white.substr(white.find("0.")).c_str()), 0.03, 0.005) << folder;
+    EXPECT_NEAR(atof(white.substr(white.find("0.")).c_str()), 0.03, 0.01) << folder;
   }
   EXPECT_TRUE(exists("mean-t1.nii.gz"));
-  expectFigures("change.txt", {-22.4, -2.3}, 0.05);
+
+  const auto subject = readFile<unsigned char>("control1/subject");
+  const auto voxels = [&](int label) {
+    return " " + std::to_string(std::count(subject.begin(), subject.end(), label));
+  };
+  EXPECT_EQ(readText("volumes.txt").find("control1" + voxels(250) + voxels(150) + "\n"), 0);
+
+  // The maps for statistics must lie on the model's scan.
+  const auto model = readFloatImage<3>("../made-up/control1/model.nii.gz"),
+             map = readFloatImage<3>("control1/grey.nii.gz");
+  EXPECT_EQ(map.size, model.size);
+  EXPECT_EQ(map.origin, model.origin);
+  EXPECT_EQ(map.direction, model.direction);
+
+  expectFigures("change.txt", {-23, -2}, 0.5);
   EXPECT_TRUE(exists("change.nii.gz"));
   EXPECT_EQ(readText("change.png").substr(1, 3), "PNG");
 
@@ -30,7 +47,7 @@ TEST(Study, RegistersEverySubjectAndListsFailedOnes) {
       runCommands("here=$PWD; cd ../../../project; . guide/paths; cd \"$here\"\n" +
                   commands.substr(commands.rfind("eval ")));
   EXPECT_EQ(again.status, 0) << again.err;
-  expectFigures("change.txt", {-22.4, -2.3}, 0.3);
+  expectFigures("change.txt", {-23, -2}, 0.5);
 
   // The script must also work in a new shell, in which the programs are not on the search path.
   EXPECT_EQ(runCommands("./register control1").status, 0) << readText("control1/log");

@@ -279,7 +279,9 @@ TEST(Fusion, RefusesInvalidSettings) {
       {{{"PBL_Method", "JPBL"}, {"EnsampleAtlasNum", "0"}}, "EnsampleAtlasNum = 0"},
       {{{"Sigma", "-0.5"}}, "Sigma = -0.5"},
       {{{"EnsampleAtlasNum", "3"}}, "ensmaple atlas num > best atlas num.\n"},
+      {{{"EnsampleAtlasNum", "3"}}, "p: BestAtlasNum = 2 is below EnsampleAtlasNum = 3\n"},
       {{{"EnsampleAtlasNum", "1"}}, "ensample atlas num < basenum\n"},
+      {{{"EnsampleAtlasNum", "1"}}, "p: EnsampleAtlasNum = 1 is below EnsampleBaseNum = 2\n"},
   };
   for (const auto &c : cases) {
     Settings settings = c.settings;

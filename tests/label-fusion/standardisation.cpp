@@ -39,6 +39,8 @@ TEST(Standardisation, LimitsValuesToTheRangeOf16Bits) {
   WorkingFolder folder;
   writeFile("in", ascending());
   writeModel("5", "65535", "720");  // slopes of 10 and 2645 below and above the middle
+  EXPECT_EQ(run("gray-landmark-remap", {"in", "out", "model", "-v", "5,10,1"}).err,
+            "in: only the first 100 of 200 bytes are used; check sizes and voxel types\n");
   EXPECT_EQ(run("gray-landmark-remap", {"in", "out", "model", "-v", "5,10,2"}).status, 0);
   const auto result = readFile<float>("out");
   EXPECT_EQ(result[0], 0);

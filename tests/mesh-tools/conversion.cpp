@@ -70,6 +70,33 @@ TEST(Import, VerticesAreInBisectionOrderUnlessTheOrderIsKept) {
   }
 }
 
+TEST(Import, WarnsAboutSurfacesThatWouldBeWrong) {
+  WorkingFolder folder;
+  const Surface ball = octahedronBall(1);
+  Surface withUnused = {{{0, 0, 0}}, {}}, separate;
+  withUnused = joined(withUnused, ball);
+  for (const Ivector3d &face : ball.faces)
+    separate = joined(
+        separate,
+        {{ball.positions[face.x], ball.positions[face.y], ball.positions[face.z]}, {{0, 1, 2}}});
+  const struct {
+    Surface surface;
+    int firstVertex;
+    std::string warning;
+  } cases[] = {{withUnused, 0, "remove unused vertices"},
+               {withUnused, 1, "remove unused vertices"},
+               {separate, 0, "share no vertices"},
+               {ball, 0, ""},
+               {ball, 1, ""}};
+  for (const auto &c : cases) {
+    writeTextSurface("text", c.surface, c.firstVertex);
+    const Outcome outcome = run("contour-mesh-import", {"text"});
+    EXPECT_EQ(outcome.status, 0);
+    EXPECT_NE(outcome.err.find(c.warning), std::string::npos) << outcome.err;
+    EXPECT_EQ(outcome.err.empty(), c.warning.empty()) << outcome.err;
+  }
+}
+
 TEST(Export, CanBeImportedAgain) {
   for (const char *form : {"", "-y"}) {
     WorkingFolder folder;
@@ -161,10 +188,15 @@ TEST(TagPoints, AreInMillimetres) {
   const std::string header = "MNI Tag Point File\nVolumes = 1;\n\nPoints =";
   EXPECT_EQ(readText("tags"), header + "\n18.750000 -9.375000 4.500000 1 2 1\n;\n");
 
-  // Labels are skipped, the sign of row coordinates does not matter, and points outside the volume
-  // are ignored.
-  writeText("tags", header + " 18.75 9.375 4.5 1 1 1 \"a 1; b\"\n0 0 -9 1 1 1\n-1 0 0 1 1 1 \"\";");
-  ASSERT_EQ(run("pointfile-to-volume", {"volume", "tags", "back"}).status, 0);
+  // Labels and comments are skipped, the sign of row coordinates does not matter, and points
+  // outside the volume cause a warning. The three numbers after the coordinates may be missing.
+  writeText(
+      "tags",
+      "MNI Tag Point File\nVolumes = 1;\n% a scan\n\nPoints = 18.75 9.375 4.5 1 1 1 \"a 1; b\"\n"
+      "0 0 -9\n-1 0 0 \"\" # the last one\n;");
+  const Outcome outcome = run("pointfile-to-volume", {"volume", "tags", "back"});
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_NE(outcome.err.find("left out: 1"), std::string::npos);
   for (unsigned char &voxel : volume) voxel = voxel ? 255 : 0;
   EXPECT_TRUE(readFile<unsigned char>("back") == volume);
 

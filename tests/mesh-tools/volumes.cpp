@@ -236,6 +236,7 @@ TEST(TracingAgreement, CountsVoxelsNearTheSurface) {
   const Outcome outcome =
       run("mesh-tracing-agreement", {"ver", "faces", "painting", "labels", "-h", slots});
   ASSERT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_NE(outcome.err.find("47187 of 55566 painted voxels"), std::string::npos);
   const struct {
     const char *label;
     int rows;

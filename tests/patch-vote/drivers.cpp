@@ -383,8 +383,9 @@ TEST_F(Drivers, PrintTheirUsage) {
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.out, "Parameter Error!\nUsage: \nSubject ID: \nNumber of Images: \n");
   EXPECT_EQ(outcome.err, "");
-  EXPECT_EQ(run("gland-mask-cutoff", {"--help"}).out.find("Masks must use the values 0 and 255"),
-            0u);
+  const std::string help = run("gland-mask-cutoff", {"--help"}).out;
+  EXPECT_EQ(help.find("Masks must use the values 0 and 255"), 0u);
+  EXPECT_NE(help.find("/gland-mask-cutoff <Subject ID> <Number of Images"), std::string::npos);
 }
 
 TEST(ParamInterpZero, ChangesOnlyTheFinalInterpolationOrder) {
@@ -396,7 +397,8 @@ TEST(ParamInterpZero, ChangesOnlyTheFinalInterpolationOrder) {
   EXPECT_EQ(readText("out"), before + "0" + after + "\n");
   const std::string tooShort = "(FinalBSplineInterpolationOrder ";
   writeText("in", tooShort);
-  ASSERT_EQ(run("param-interp-zero", {"in", "in"}).status, 0);
+  EXPECT_EQ(run("param-interp-zero", {"in", "in"}).err,
+            "in: copied unchanged, as it has no line (FinalBSplineInterpolationOrder 3)\n");
   EXPECT_EQ(readText("in"), tooShort + "\n");
   std::filesystem::remove("out");
   expectRefusal("param-interp-zero", {"none", "out"});

@@ -66,6 +66,11 @@ TEST(Landmarks, ErrorsAreReported) {
        1,
        "only 3 slices",
        "10 19 1\n1 19 2\n0 19 3\n"},
+      {"rectum-crest-finder",
+       {"image.img", "high", "3", "out"},
+       0,
+       "high: contains fewer than 3 points",
+       "10 19 1\n1 19 2\n0 19 3\n"},
       {"rectum-crest-finder", {"image.img", ".", "3", "out"}, 1, ".: Is a directory"},
       {"rectal-box-cutter", {"none", "image.img", "out", "5", "5", "3", "box"}, 1, "none"},
       {"rectal-box-cutter", {"no point", "image.img", "out", "5", "5", "3", "box"}, 1, "no point"},
@@ -176,10 +181,9 @@ TEST(Alignment, ShiftsImagesLikePoints) {
     FloatImage<3> grid = makeImage(14, 11, 2, marked(0, 0, 0));
     grid.spacing = {0.5, 2, 9};
     writeFloatImage("grid.mha", grid);
-    ASSERT_EQ(
-        run("surface-shift-labels", {"fixed", c.points, "grid.mha", "image.mha", "labels.mha"})
-            .status,
-        0);
+    EXPECT_EQ(
+        run("surface-shift-labels", {"fixed", c.points, "grid.mha", "image.mha", "labels.mha"}).err,
+        "image.mha: the voxel size differs from grid.mha, so the landmarks may not match\n");
     EXPECT_EQ(readFloatImage<3>("labels.mha").voxels,
               makeImage(14, 11, 2, marked(1, c.columns, c.rows)).voxels)
         << c.points;
@@ -198,15 +202,18 @@ TEST(Alignment, ErrorsAreReported) {
   writeText("two", "1 1 1\n5 1 2\n1 5 3");
   writeText("none", "");
   writeText("words", "1 1 1\n5 one 2\n1 5 3\n");
+  writeText("incomplete", "1 1 1\n5 1\n");
   const struct {
     const char *fixed, *moving;
     int status;
     const char *reason;
-  } cases[] = {{"missing", "points", 2, "Error opening points file with name : \nmissing\n"},
-               {"points", "missing", 2, "Error opening points file with name : \nmissing\n"},
-               {"points", "two", 1, "at least 3 points"},
-               {"none", "points", 1, "none: contains no points"},
-               {"points", "words", 1, "words: point 2"}};
+  } cases[] = {
+      {"missing", "points", 2, "Error opening points file with name : \nmissing\n"},
+      {"points", "missing", 2, "Error opening points file with name : \nmissing\n"},
+      {"points", "two", 1, "because no line end follows it\ntwo: at least 3 points"},
+      {"points", "incomplete", 1, "incomplete: the last point is ignored, because a number"},
+      {"none", "points", 1, "none: contains no points"},
+      {"points", "words", 1, "words: point 2"}};
   for (const auto &c : cases) {
     const Outcome outcome = run("crest-translate-list", {c.fixed, c.moving, "out"});
     EXPECT_EQ(outcome.status, c.status) << c.reason;

@@ -21,10 +21,9 @@ TEST(SliceTools, AddUpPartsAndStackThem) {
   writeSlice("Prob_S2_T2_Part2.img", 2, 2, {0, 0.5, 0.75, 0});
   ASSERT_EQ(run("tile-merge-plane", {"Prob", "2", "2", "whole_S2.img"}).status, 0);
   writeFloatImage("reference.img", makeImage(3, 2, 3, [](int, int, int) { return 9; }));
-  ASSERT_EQ(
-      run("probability-slice-stacker", {"whole", "reference.img", "0", "2", "2", "volume.img"})
-          .status,
-      0);
+  EXPECT_EQ(
+      run("probability-slice-stacker", {"whole", "reference.img", "0", "2", "2", "volume.img"}).err,
+      "whole_S2.img: 2 x 2 pixels, but the slices of reference.img have 3 x 2\n");
   std::vector<float> expected(18);
   expected[6] = 0.25, expected[7] = 1, expected[9] = 0.75;
   EXPECT_EQ(voxels("volume.img"), expected);
@@ -40,7 +39,9 @@ TEST(VoxelTools, CombineVolumes) {
       0);
   EXPECT_EQ(voxels("first.img"), (std::vector<float>{255, 0, 255, 0, 0}));
   EXPECT_EQ(voxels("second.img"), (std::vector<float>{0, 255, 0, 0, 0}));
-  writeText("list", "all.img\nb.img\na.img\n");
+  EXPECT_EQ(run("two-label-splitter", {"a.img", "a.img", "b.img", "first.img", "second.img"}).err,
+            "a.img: contains fractions, but all voxels above 0 are labelled\n");
+  writeText("list", "all.img\r\nb.img\r\na.img\r\n");  // line ends from Windows
   ASSERT_EQ(run("label-frequency-map", {"2", "list", "share.img"}).status, 0);
   EXPECT_EQ(voxels("share.img"), (std::vector<float>{1, 1, 1, 0, 0}));
 }
@@ -93,6 +94,8 @@ TEST(ImageTools, ReportErrorsAndWriteNothing) {
       {"label-frequency-map", {"0", "list", "out.img"}, "NumberOfAtlas"},
       {"label-frequency-map", {"2", "list", "out.img"}, "2.img: 2 x 1 x 1"},
       {"label-frequency-map", {"3", "list", "out.img"}, "fewer than 3"},
+      {"label-frequency-map", {"0.9", "list", "out.img"}, "0.9 is not a whole number"},
+      {"label-frequency-map", {"3", "list", "out.img", "more"}, "surplus argument 'more'"},
       {"label-frequency-map", {"1", "none", "out.img"}, "none: "},
       {"channel-rescaler", {"none.img", "out.img"}, "ExceptionObject caught !\n", 255},
       {"channel-rescaler", {"one"}, "inputImageFile", 255},

@@ -32,7 +32,7 @@ const std::vector<Program> programs = {
     {"patch-vote-plain", similarity, true, 5, true, {}},
     {"patch-vote-dual", similarity, false, 0, false, {"1", "1", "1", "2"}},
     {"patch-vote-masked", similarity, false, 0, false, {"mask.img"}},
-    {"patch-vote-banded", similarity, false, 0, false, {"1", "1"}},
+    {"patch-vote-banded", similarity, false, 0, false, {"0.5", "1"}},
     {"patch-vote-cropped", similarity, false, 0, false, {}},
     {"patch-vote-oriented", similarity, false, 0, false, {"2"}},
     {"patch-vote-single", moments, true, 5, true, {}},
@@ -257,7 +257,8 @@ TEST_F(Votes, MatchTheDefinitionToTheLastBit) {
     std::vector<std::pair<std::string, std::function<bool(float)>>> maps{
         {"ProbSlice", [](float label) { return label != 0; }}};
     const auto isInFirst = [](float label) { return label == 1; };
-    if (name == "patch-vote-banded") maps[0].second = isInFirst;
+    if (name == "patch-vote-banded")
+      maps[0].second = [](float label) { return label >= 0.5 && label <= 1; };
     if (name == "patch-vote-dual")
       maps = {{"ProbSlice", [](float label) { return label > 0; }},
               {"ProbSliceFirstLabel", isInFirst},
@@ -304,10 +305,14 @@ TEST_F(Votes, ReproduceTheLabelsOfIdenticalAtlases) {
         ASSERT_EQ(result.voxels[y * width + x], box.holds(x, y) && isLabelled(0, y, x))
             << program.name << " at " << x << " " << y;
   }
+  writeBox({width, 0, 9, 8});
+  EXPECT_EQ(run("patch-vote-split", Vote().arguments(find("patch-vote-split"))).err,
+            "TestingROI.txt: the box lies outside the slices, which have 15 x 13 pixels\n");
 }
 
 // Every patch of the target has the variance 200 / 3. The second atlas is twice as bright, which
-// gives a similarity of 0.64 and a weight of 1/e.
+// gives a similarity of 0.64 and a weight of 1/e. The third one is closer, but with the smallest
+// scale, both weights are 0 in single precision.
 TEST_F(Votes, AreWeightedByDistance) {
   writeBox({5, 5, 4, 4});
   const auto stripes = [](int, int, int j) { return 10 * (j % 3 + 1); };
@@ -315,15 +320,25 @@ TEST_F(Votes, AreWeightedByDistance) {
   writeAtlas(1, 1, stripes, [](int, int, int) { return 1; });
   writeAtlas(
       2, 1, [&](int, int, int j) { return 2 * stripes(0, 0, j); }, [](int, int, int) { return 0; });
+  writeAtlas(
+      3, 1, [&](int, int, int j) { return 1.5 * stripes(0, 0, j); },
+      [](int, int, int) { return 1; });
+  const struct {
+    int firstAtlas, lastAtlas;
+    const char *threshold, *scale;
+    double share;
+  } cases[] = {
+      {1, 2, "0.5", "0.03375", 0.731059}, {1, 2, "0.7", "0.03375", 1}, {2, 3, "0.5", "0.0001", 1}};
   Vote vote;
-  vote.lastAtlas = vote.atlases = 2;
   vote.aside = 0;
-  vote.scale = "0.03375";
-  for (const auto &[threshold, share] : {std::pair{"0.5", 0.731059}, std::pair{"0.7", 1.0}}) {
-    vote.threshold = threshold;
+  for (const auto &c : cases) {
+    vote.firstAtlas = c.firstAtlas;
+    vote.lastAtlas = c.lastAtlas;
+    vote.threshold = c.threshold;
+    vote.scale = c.scale;
     const Program &split = find("patch-vote-split");
     ASSERT_EQ(run(split.name, vote.arguments(split)).status, 0);
-    EXPECT_NEAR(readFloatImage<2>(vote.result(split, 1)).voxels[6 * width + 6], share, 1e-6);
+    EXPECT_NEAR(readFloatImage<2>(vote.result(split, 1)).voxels[6 * width + 6], c.share, 1e-6);
   }
 }
 
@@ -348,7 +363,10 @@ TEST_F(Votes, HaveExactThresholds) {
   for (const auto &c : cases) {
     const Program &program = find(c.program);
     vote.threshold = c.threshold;
-    ASSERT_EQ(run(c.program, vote.arguments(program)).status, 0);
+    const Outcome outcome = run(c.program, vote.arguments(program));
+    ASSERT_EQ(outcome.status, 0);
+    EXPECT_EQ(outcome.err.find("no patch will vote") != std::string::npos,
+              stof(vote.threshold) > 1);
     const float share = readFile<float>(vote.result(program, 1))[6 * width + 6];
     EXPECT_TRUE(c.passes ? share == 1 : std::isnan(share))
         << c.program << " " << c.threshold << ": " << share;
@@ -461,14 +479,16 @@ TEST_F(Votes, NeverUseSlicesOfAnotherPatient) {
   writeBox({0, 0, 5, 5});
   const auto texture = [](int k, int i, int j) { return noise(k, i, j, 0); };
   writeTarget(1, texture);
-  for (int a = 1; a <= 3; a++) writeAtlas(a, 1, texture, texture);
+  for (int a = 1; a <= 3; a++) writeAtlas(a, a == 3 ? 2 : 1, texture, texture);
   const Program &split = find("patch-vote-split");
   Vote vote;
-  ASSERT_EQ(run(split.name, vote.arguments(split)).status, 0);
+  Outcome outcome = run(split.name, vote.arguments(split));
+  EXPECT_EQ(outcome.status, 0);
+  EXPECT_EQ(outcome.err.find("atlas3.img: has 2 slices instead of 1;"), 0u) << outcome.err;
   std::filesystem::remove(vote.result(split, 1));
 
   standIns.failOn("atlas2_Pro.img");
-  Outcome outcome = run(split.name, vote.arguments(split));
+  outcome = run(split.name, vote.arguments(split));
   EXPECT_EQ(outcome.status, 1);
   EXPECT_NE(outcome.err.find("this command failed: ImageReadExtractWrite atlas2_Pro.img .slices-"),
             std::string::npos)

@@ -115,6 +115,7 @@ TEST_F(PlacedLandmarks, AreNotRequestedIfTheRunWouldFail) {
 TEST_F(Warp, InvalidArgumentsAndInputsAreRefused) {
   writeFile("short", Bytes(64 * 63));
   writeFile<Fvector3d>("one", {{20, 20, 8}});
+  writeText("text", "20 20 8\n");
   writeFile<Fvector3d>("two", {{20, 20, 8}, {40, 40, 16}});
   writeFile<Fvector3d>("moved", {{28, 20, 8}, {44, 44, 16}});
   writeMask("mask", ball(8));
@@ -135,6 +136,8 @@ TEST_F(Warp, InvalidArgumentsAndInputsAreRefused) {
       {{"short", "from", "to", "out", "target", "-N", "64"},
        "short: has only 4032 bytes, less than one slice"},
       {{"in", "two", "one", "out", "target", "-N", "64"}, "one: 1 points, but two has 2\n"},
+      {{"in", "one", "text", "out", "target", "-N", "64"},
+       "text: this is a text file, not a point list\n"},
       {with(names, {"-A", "-P"}), "You can only map Tissue volumes or PET counts, not both\n"},
       {with(names, {"-p", "0.8", "-Q"}),
        "Please provide the -Q option first, then the -p option\n"},

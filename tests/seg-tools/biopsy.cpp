@@ -129,8 +129,8 @@ TEST(BiopsyPlan, LocalSearchImprovesThePlan) {
 TEST(BiopsyPlanLoo, TestsOnTheSampleLeftOut) {
   WorkingFolder folder;
   writeSamples({{40}, {40}, {200}});
-  // Cancer two slices away is only hit in the test: planned needles reach one slice, tested ones
-  // two.
+  // This cancer is two slices away from the needle. The program plans with needles that reach one
+  // slice, but tests the plan with needles that reach two, so it finds the cancer.
   Bytes near(256 * 256 * slices);
   near[at(4, 41, 60)] = 10;
   writeFile("Pcancer4.img", near);

@@ -76,8 +76,9 @@ TEST(ClassShare, ValuesNextToALabelCountInProportion) {
   EXPECT_EQ(none.status, 0);
   EXPECT_EQ(none.err, "list: no labels to map\n");
   writeText("labels", "4 150 GM");
-  EXPECT_EQ(run("class-share-plain", {"2", "list", ".", "labels"}).out.substr(0, 57),
-            "labels not correctly read, expecting:4 got:1\nGM:150\nfiles");
+  const Outcome one = run("class-share-plain", {"2", "list", ".", "labels"});
+  EXPECT_EQ(one.out.substr(0, 57), "labels not correctly read, expecting:4 got:1\nGM:150\nfiles");
+  EXPECT_EQ(one.err, "labels: only 1 of 4 labels could be read; names must be single words\n");
 }
 
 TEST(ClassShare, RefusesUnusableArguments) {

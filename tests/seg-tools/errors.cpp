@@ -9,7 +9,9 @@ TEST(SegmentationTools, RefuseUnusableArguments) {
     std::vector<std::string> names;  // inputs are called "in", results "out"
     std::vector<Options> options;    // each must be refused
   } programs[] = {
-      {"binary-morph-suite", {"in", "out"}, {{"-t", "6"}, {"-t", "-1"}, {"-v", "0"}}},
+      {"binary-morph-suite",
+       {"in", "out"},
+       {{"-t", "6"}, {"-t", "-1"}, {"-v", "0"}, {"-l", "2", "-t", "3"}}},
       {"biopsy-plan-greedy", {"in"}, {{"-K", "-1"}, {"-M", "0"}}},
       {"biopsy-plan-packed", {"in"}, {{"-K", "-1"}, {"-M", "0"}}},
       {"biopsy-track-raster", {"in", "out"}, {{"-d", "0,1,1"}}},
@@ -21,7 +23,7 @@ TEST(SegmentationTools, RefuseUnusableArguments) {
       {"label-refine-tissue", {"in", "in", "out"}, {}},
       {"lesion-trend-detect", {"in"}, {{"-f", "3"}}},
       {"mask-gap-seal", {"in", "out"}, {{"-n", "0"}, {"-T", "-1"}}},
-      {"mask-majority-smooth", {"in", "out"}, {{"-s", "-1"}, {"-s", "50000"}}},
+      {"mask-majority-smooth", {"in", "out"}, {{"-s", "-1"}, {"-s", "50000"}, {"-c", "2"}}},
       {"mask-rim-extract", {"in", "out"}, {}},
       {"mask-spur-trim", {"in", "out"}, {{"-n", "0"}}},
       {"seed-fill-volume", {"in", "out"}, {{"-n", "-1"}}},

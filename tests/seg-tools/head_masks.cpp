@@ -79,6 +79,9 @@ TEST(BrainCleanup, RemovesBrightVoxels) {
     writeFile("in", volume);
     const Outcome outcome = run("brain-mask-cleanup", {"in", "out", "-t", "50"});
     EXPECT_NE(outcome.out.find(c.printed), std::string::npos) << outcome.out;
+    const Bytes out = readFile<unsigned char>("out");
+    EXPECT_EQ(outcome.err.find("out: the output contains only zeros") == 0,
+              std::count(out.begin(), out.end(), 0) == int(out.size()));
     for (const char *file :
          {"in.Removed", "in.bin", "out.bin.close", "out.bin.close.grow", "out.bin.close.grow.open",
           "out.bin.close.grow.open.close", "out.bin.close.grow.open.close.open"})

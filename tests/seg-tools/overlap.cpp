@@ -89,6 +89,7 @@ TEST(LabelOverlapScore, ComparesOnlyChosenTissues) {
         run("label-overlap-score", with(c.names, with({"-s", "10", "-S", "tissues"}, c.options)));
     EXPECT_NE(outcome.out.find("z_size=8\nbrain volume:  400\n"), std::string::npos);
     EXPECT_NE(outcome.out.find(c.counts), std::string::npos) << outcome.out;
+    EXPECT_EQ(outcome.err, "tissues: has 8 slices instead of 10; check sizes and voxel types\n");
   }
 }
 
@@ -154,4 +155,8 @@ TEST(LabelVolumeSurvey, ComparesRatersAndProgram) {
   EXPECT_NE(all.out.find(about3 + "\nIntra-rater  error of   7:"), std::string::npos) << all.out;
   EXPECT_NE(all.out.find("error of   9:  (Mean)-> 0.00    0.00"), std::string::npos);
   EXPECT_EQ(all.out.find("  0: "), std::string::npos);
+  EXPECT_EQ(all.err.rfind("label 9: missing in the vormex volume of 0002", 0), 0u) << all.err;
+  EXPECT_EQ(run("label-volume-survey", {"subjects", "-D", "study", "-L", "300"})
+                .err.rfind("label 300: missing in the vormex volume of 0002", 0),
+            0u);
 }

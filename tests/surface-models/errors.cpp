@@ -47,6 +47,9 @@ TEST(SurfaceFits, RejectInvalidInput) {
       {"cavity-surface-fit", "image", "-h", "9", "-c", "0"},
       {"mesh-fit-gated", "image", "image", "-h", "9", "-r", "-5"},
       {"kolt3D", "image", "none", "-h", "9"},
+      {"kolt3D", "image", "image", "-h", "9", "-R", "5"},
+      {"kolt3D", "black", "image", "-h", "9"},  // no edges
+      {"mesh-fit-gated", "black", "image", "-h", "9"},
       {"landmark-mesh-fit", "image", "none"},
       {"mesial-shape-fit", "image", "image", "-n"},  // the placement file belongs to another model
       {"mesial-shape-fit", "image", "image", "-e", "-x", "0"},
@@ -74,22 +77,39 @@ TEST(SurfaceFits, RejectAModelOutsideTheVolume) {
   expectRefusal("mesial-shape-fit", {"image", "unmarked"});
 }
 
-TEST(CavitySurfaceFit, WarnsIfNothingIsLabelledAsVentricles) {
+// The fits run, but return the model as it is, or a wrong surface.
+TEST(SurfaceFits, WarnAboutUnsuitableInput) {
   WorkingFolder folder;
   writeInputs();
-  const Outcome outcome = run("cavity-surface-fit", {"image", "-h", "9", "-i", "0", "-S"});
-  EXPECT_EQ(outcome.status, 0);
-  EXPECT_NE(outcome.err.find("value 50"), std::string::npos);
+  writeModel(joined(sphere(3, 0, {60, 60, 6}, 5), sphere(2, 0, {80, 60, 6}, 5)), 9);
+  writeFile("empty", std::vector<unsigned char>(slice * 12));
+  const struct {
+    std::vector<std::string> command, warnings;
+  } cases[] = {{{"cavity-surface-fit", "image", "-S"}, {"value 50"}},
+               {{"cavity-surface-fit", "image"}, {"append empty slices", "smaller -k"}},
+               {{"landmark-mesh-fit", "empty", "image"}, {"value 150"}},
+               {{"mesial-shape-fit", "empty", "image"}, {"value 150"}},
+               {{"gland-surface-fit", "image"}, {"value 204", "value 255"}}};
+  for (const auto &[command, warnings] : cases) {
+    const Outcome outcome =
+        run(command[0], with({command.begin() + 1, command.end()}, {"-h", "9", "-i", "0"}));
+    EXPECT_EQ(outcome.status, 0) << outcome.err;
+    for (const std::string &warning : warnings)
+      EXPECT_NE(outcome.err.find(warning), std::string::npos) << command[0] << outcome.err;
+  }
 }
 
-// With a huge step size, the first iteration moves the surface far outside any volume.
+// With these step sizes, every iteration enlarges the surface.
 TEST(SurfaceFits, DoNotWriteSurfacesThatDiverge) {
   WorkingFolder folder;
   writeInputs();
   writeText("patient", "2\n0 0 0\n90 0 0\n");
-  const Outcome outcome = run("bone-mesh-match", {"patient", "-h", "9", "-R", "1e20"});
-  EXPECT_EQ(outcome.status, 1);
-  EXPECT_FALSE(exists("Tulv.ver.norm.nbr0"));
+  for (const std::string stepSize : {"0.3", "30"}) {
+    const Outcome outcome = run("bone-mesh-match", {"patient", "-h", "9", "-R", stepSize});
+    EXPECT_EQ(outcome.status, 1);
+    EXPECT_NE(outcome.err.find("option -R"), std::string::npos);
+    EXPECT_FALSE(exists("Tulv.ver.norm.nbr24"));
+  }
 }
 
 // A file that is not a shape model of this mesh must not change the result.

@@ -44,7 +44,7 @@ TEST(BoxCut, CentresTheBoxOnTheContent) {
       {"3,2,2", "0",
        "min=(5,1,3)  max=(8,2,3)\nthe size of cropped image on x is too short!\n"
        "upper corner:      (5,1,3)\n",
-       ""},
+       "in: the voxels above 0 do not fit into the box, so some are cut off\n"},
       {"3,2,2", "7",
        "min=(10000000,10000000,10000000)  max=(-10000000,-10000000,-10000000)\n"
        "upper corner:      (0,0,0)\n",
@@ -108,7 +108,8 @@ TEST(SlabRange, FillsMissingSlicesWithZeros) {
 TEST(Frames, AreInterleavedAndCollected) {
   WorkingFolder folder;
   writeFile<unsigned char>("in", {1, 2, 3, 11, 12, 13, 99});
-  EXPECT_EQ(run("frame-interleave", {"in", "in", "-d", "1,1,3"}).status, 0);
+  EXPECT_EQ(run("frame-interleave", {"in", "in", "-d", "1,1,3"}).err,
+            "in: the last 1 slices are ignored: not a whole volume of 3 slices\n");
   EXPECT_EQ(readFile<unsigned char>("in"), (Bytes{1, 11, 2, 12, 3, 13}));
 
   // Slice 40 of each frame. The second frame is too short to have one.

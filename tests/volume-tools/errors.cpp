@@ -91,7 +91,7 @@ TEST(VolumeTools, CopeWithExtremeNumbers) {
   } cases[] = {
       {"batch-16to8", {"i", ".img", "-v", "16", "-s", "2147483647"}, 1},
       {"oriented-filter-edges",
-       {"in", "out", "-S", "16,16", "-C", "4,1e-30", "-M", "2,2147483647"},
+       {"in", "out", "-S", "64,64", "-C", "4,1e-30", "-M", "2,2147483647"},
        0},
       {"slab-phantom-maker", {"out", "-a", "-2147483648"}, 0},
       {"slab-range-extract", {"in", "out", "-v", "16", "-c", "-2147483648,2147483647"}, 1},

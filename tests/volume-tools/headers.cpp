@@ -75,6 +75,10 @@ TEST(AnalyzeHeader, NeedsAVoxelTypeAndSizesThatFit) {
   EXPECT_FALSE(exists("v.hdr"));
   EXPECT_EQ(run("analyze-header-write", {"no/v.hdr", "-t", "CHAR"}).out,
             "unable to create: no/v.hdr\n");
+  // Users may name the volume instead of its header.
+  writeText("v.img", "voxels");
+  EXPECT_EQ(run("analyze-header-write", {"v.img", "-t", "CHAR"}).status, 1);
+  EXPECT_EQ(readText("v.img"), "voxels");
 }
 
 TEST(ByteOrder, IsReversedInEachNumber) {

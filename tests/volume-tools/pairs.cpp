@@ -71,7 +71,7 @@ TEST(Difference, IsSignedAbsoluteOrLimitedToATissue) {
   EXPECT_EQ(run("volume-difference", {"a", "a", "out2", "-M", "none"}).err,
             "none: No such file or directory\n");
   EXPECT_EQ(run("volume-difference", {"b", "a", "out"}).err,
-            "a: only the first 5 of 6 bytes are compared\n");
+            "a: only the first 5 of 6 bytes are used; check sizes and voxel types\n");
   writeText("empty", "");
   EXPECT_EQ(run("volume-difference", {"empty", "b", "out2"}).err, "empty: the file is empty\n");
   EXPECT_FALSE(exists("out2"));

@@ -131,12 +131,16 @@ TEST(Phantom, HasThreeTubes) {
   EXPECT_EQ(voxel(volume, 84, 128 + 30, 128), 255);
   EXPECT_EQ(voxel(volume, 85, 128 + 30, 128), 0);
 
-  EXPECT_EQ(run("slab-phantom-maker", {"out", "-t", "0", "-a", "90"}).status, 0);
+  EXPECT_EQ(run("slab-phantom-maker", {"out", "-t", "0.9", "-a", "90"}).status, 0);
   volume = readFile<unsigned char>("out");
   int count = 0;
   for (unsigned char v : volume) count += v == 255;
   EXPECT_EQ(count, 2 * 59);  // a vertical line without the centre itself
   EXPECT_EQ(voxel(volume, 64, 128 - 59, 128), 255);
+  run("slab-phantom-maker", {"out", "-t", "0", "-a", "0"});
+  volume = readFile<unsigned char>("out");
+  EXPECT_EQ(voxel(volume, 64, 128, 128 - 59), 255);
+  EXPECT_EQ(voxel(volume, 64, 128, 128 + 59), 255);
 
   EXPECT_EQ(run("slab-phantom-maker", {"out", "-t", "128"}).status, 0);
   EXPECT_EQ(readFile<unsigned char>("out"), Bytes(128 * 256 * 256));

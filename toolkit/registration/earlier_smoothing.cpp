@@ -134,8 +134,8 @@ void SmoothDeformationField_Record(const FieldFrames &fields, float rate, float 
   if (late) {
     factor = smoothing.Laplacian_SmoothCoeff_Temporal;
     printTemporal(factor);
-    // The vector that closes a cycle can be very long, and filtering spreads it to other frames.
-    // Tracks can therefore lead to any row.
+    // ClosedMotion makes the last vector of a track lead back to its start. This vector can be very
+    // long, and the filter mixes it into the other frames, so a track can reach any row.
     smoothAlongTracks(fields, filter, fields[0]->rows(), ClosedMotion{{{factor}, fields}});
     puts("Smoothing finished!");
   }

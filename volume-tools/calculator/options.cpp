@@ -161,7 +161,9 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "two limits, then the new values of voxels up to the first limit, up to the second, and "
        "above it; a negative value leaves the voxels unchanged",
        textOf(&s.lowThreshold, &s.highThreshold, &s.lowerValue, &s.middleValue, &s.higherValue)},
-      {'i', "invert: 255 (bytes), 32767 (shorts) or 4294967296 (floats) minus the voxel",
+      {'i',
+       "invert: 255 (bytes), 32767 (shorts) or 4294967296 (floats) minus the voxel; with floats, "
+       "differences below 256 are lost",
        choose(Operation::reverseIntensity)},
       {chooseWith(Operation::keepLabels, {'l', with(readLabels)}),
        "keep only these labels",
@@ -227,7 +229,9 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "multiply by 75 and divide by this number; if it is negative, the program asks for one, as "
        "with -d",
        real},
-      {'0', "clear all voxels that are at most 100 below the maximum",
+      {'0',
+       "clear all voxels that are at most 100 below the maximum; with shorts and floats, also "
+       "print all voxels",
        choose(Operation::clearNearMaximum)},
       {'Q', "histogram equalisation of the values 1 to 255; the brightest bytes can become 0",
        choose(Operation::equalise)},

@@ -61,6 +61,8 @@ void shift(Run<T> &run) {
       shiftAround(run, 0, decided);
       break;
     }
+    default:
+      fputs("option -S: the direction must be H, V or D\n", stderr);
   }
 }
 
@@ -151,7 +153,7 @@ bool slicesAreReversed(const Volume<T> &volume, bool verbose) {
   if constexpr (Build<T>::flipsByHistogram) threshold = brightThreshold(volume);
   const int rows = volume.rows();
   const int firstRow = int(rows + 2 * rows / -3.0), endRow = int(rows + rows / -3.0);
-  const int window = std::min(30, volume.slices());
+  const int window = volume.slices() < 30 ? volume.slices() / 2 : 30;
   const auto brightVoxels = [&](int firstSlice) {
     long long count = 0;
     for (int k = firstSlice; k < firstSlice + window; k++)

@@ -134,6 +134,8 @@ int main(int argc, char **argv) {
   // If the second file is as long as the first, it has a header of the same size.
   const bool alike = InputFile(s.partner).length() == InputFile(s.original).length();
   run.second = readInput<VOXEL>(s.partner, alike ? header : 0, s);
+  if (!alike && s.operation != Operation::correctBias)
+    tellLongFile(InputFile(s.partner), run.second.size() * sizeof(VOXEL));
   if (s.verbose) puts("memory allocated successfully");
   if (s.verbose && s.swapBytes) puts("small endian!");
   makeOutput(run);

@@ -83,7 +83,7 @@ void Histogram_Distribution(Tool &tool) {
   printf("total number in the regions: %lld\n", values.number);
 }
 
-// Writes the positions of all voxels labelled as white matter, grey matter or CSF.
+// Writes the positions of all voxels labelled as white matter, grey matter or ventricles.
 void PicKBrainRegionSaveIt(Tool &tool) {
   puts(tool.input.c_str());
   const ByteVolume volume = readInput(tool);

@@ -144,11 +144,14 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
                        textOf(&tool.sigma, &tool.smoothTimes)),
       integer('U', "running mean across slices, with this many slices on each side", UrethraSmooth),
       integer('E',
-              "erode: clear voxels below 100 that touch the background, this many times; in the "
-              "last rows and slices, a single pass can clear many layers",
+              "erode: clear voxels below 100 that touch the background, this many times; more than "
+              "13 slices or 55 rows after the centre of the content, or fewer near the middle "
+              "column, a single pass can clear everything",
               EroseImageFrom0Background),
 
-      real('f', "edge strength, after Gaussian smoothing with this sigma, in voxels",
+      real('f',
+           "edge strength, after Gaussian smoothing with this sigma, in voxels; closer than about "
+           "6 sigma to a border, all voxels become 0",
            CannyLikedEdgeDetectionWithGuassianSmoothing),
       real('c',
            "mark edges by thin lines, slice by slice, after Gaussian smoothing with this sigma, in "
@@ -191,8 +194,8 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
        "add noise of this standard deviation",
        {"<float>", ""}},
       list('A', "<int>",
-           "majority vote of this many volumes with the labels 0, 204 and 255: <input_file>1, "
-           "<input_file>2 and so on",
+           "vote of this many volumes with the labels 0, 204 and 255: <input_file>1, <input_file>2 "
+           "and so on; 255 wins unless 0 has at least two votes more, or 204 at least three",
            AverageOfSamples),
 
       integer('r', "mean of the volume and its mirror image about this column",
@@ -208,13 +211,14 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
       list(
           'C', "<int,int,int>",
           "clear all voxels that are at least this many rows, columns or slices from the centre of "
-          "the content; three fewer slices are kept after the centre than before it",
+          "the content (voxels above 10); three fewer slices are kept after the centre than before "
+          "it",
           CropPartOfImgAroundCenterOfImg),
-      list(
-          'Z', "<char,int,float>",
-          "write one plane as an image: x for a row, y for a column or z for a slice; then its "
-          "number, counted from 0; then the zoom factor, which also replaces that of an earlier -d",
-          zoomPlane),
+      list('Z', "<char,int,float>",
+           "write one plane as an image: x for a row, y for a column or z for a slice; then its "
+           "number, counted from 0; then the zoom factor, which also replaces that of an earlier "
+           "-d. Rows and columns have one line per slice",
+           zoomPlane),
       build.hasSeparateSides
           ? list('S', "<float,float>",
                  "resample by one factor within slices and one across them; 0.5 halves the size",

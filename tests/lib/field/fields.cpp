@@ -133,6 +133,8 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
   // A sized file is also recognised if a bare one is expected.
   EXPECT_EQ(ReadField("field", 4)[2][3][1].z, -0.25f);
   EXPECT_EQ(ReadField("field", 4, 2)[1][3][1].z, back[1][3][1].z);
+  EXPECT_EQ(runHere([] { ReadField("field", 4, 2); }).err,
+            "field: only the first 392 of 584 bytes are used; check sizes and voxel types\n");
   EXPECT_EQ(runHere([] { ReadField("field", 8); }).err,
             "field: the field's slices have 4 x 4 vectors, not 8 x 8\n");
   EXPECT_EQ(runHere([] { ReadOblongField("field", 4, 8); }).err,
@@ -150,6 +152,8 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
     writeFile("field", words);
     EXPECT_NE(ReadField("field", c.side)[0][0][0].x, 0) << c.side << " " << c.slices;
   }
+  EXPECT_EQ(runHere([] { ReadField("field", 2, slicesByLength, true); }).err,
+            "field: does not start with its size; leave out -h\n");
   // Read as the sizes in a header, the first numbers of these bare fields would mean 0 bytes.
   for (const float first : {0, 1}) {
     writeFile<Fvector3d>("field", {{first, 1, 1}, {}, {}, {}});
@@ -167,8 +171,8 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
       {{1, 2, 0, 0, 0},
        "field: the file starts with the field size 1 x 1 x 2, but is too short for it\n"},
       {{1 << 30, 1 << 30, 0},
-       "field: the file starts with the field size 1073741824 x 1073741824 x 1073741824, but is "
-       "too short for it\n"},
+       "field: the file starts with an impossible field size, 1073741824 x 1073741824 x "
+       "1073741824. If it is a bare field file, add its size with warp-header-prepend\n"},
   };
   for (const auto &c : cases) {
     writeFile("field", c.words);
@@ -179,12 +183,12 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
 }
 
 // Several frames must not be read as one field with many slices.
-TEST(Fields, ASequenceIsOnlyReadUpToTheEndOfItsFirstFrame) {
+TEST(Fields, ASequenceIsNotReadAsOneField) {
   WorkingFolder folder;
   Volume<Fvector3d> field = rampField(4, 3);
   const std::string refusal =
       "field: this is a sequence field file with 2 frames. Give the field of a single frame; "
-      "registrations write these to NAME.t0, NAME.t1 and so on\n";
+      "registrations with -s 1 or -s 2 also write these, to NAME.t0, NAME.t1 and so on\n";
   const struct {
     std::function<Volume<Fvector3d>()> read;
     std::string message;  // for two frames
@@ -193,9 +197,10 @@ TEST(Fields, ASequenceIsOnlyReadUpToTheEndOfItsFirstFrame) {
       {[] { return ReadField("field", 4); }, refusal},
       {[] { return ReadField("field", 4, slicesByLength, true); }, refusal},
       {[] { return ReadField("field", 4, 4); }, refusal},
-      {[] { return ReadField("field", 4, 3); }, ""},
+      {[] { return ReadField("field", 4, 3); }, refusal},
       {[] { return ReadOblongField("field", 4, 4, 6); }, refusal},
       {[] { return ReadOblongField("field", 4, 4); }, ""},
+      {[] { return ReadOblongField("field", 4, 4, 3); }, refusal},
   };
   for (const auto &[read, message] : cases) {
     WriteDeformationField_AsAwhole("field", {&field});

@@ -78,12 +78,13 @@ TEST(SequenceField, IsTransferredFrameByFrame) {
     float confidence;
     int storedFrames, runFrames;
     float factor;
-  } cases[] = {{0, 2, 2, 1}, {1, 2, 2, 2}, {0.5, 3, 2, 1.5}, {0, 1, 2, 1}};
+    int slices = 6;  // with 7, the coarser run has used every second slice as well
+  } cases[] = {{0, 2, 2, 1}, {1, 2, 2, 2}, {0.5, 3, 2, 1.5}, {0, 1, 2, 1}, {1, 2, 2, 2, 7}};
   for (const auto &c : cases) {
     WorkingFolder folder;
     writeSequence({4, 3, c.storedFrames}, 4 * 4 * 3 * c.storedFrames);
     std::vector<Volume<Fvector3d>> fields;
-    for (int t = 0; t < c.runFrames; t++) fields.emplace_back(8, 8, 6);
+    for (int t = 0; t < c.runFrames; t++) fields.emplace_back(8, 8, c.slices);
     const Outcome outcome = runHere([&] {
       SequenceFieldFile file("field");
       OpenDeformationField(file, c.confidence, {&fields[0], &fields[1]});
@@ -103,6 +104,7 @@ TEST(SequenceField, IsTransferredFrameByFrame) {
       const bool stored = t < c.storedFrames;
       EXPECT_EQ(v.y, stored ? 0.5f * c.factor : 0);
       EXPECT_EQ(v.x, stored ? 5 : 0);
+      EXPECT_EQ(result.frame(t)[c.slices - 1][2][3].y, v.y);
       const std::string frame = readText("result.t" + std::to_string(t));
       EXPECT_EQ(frame.substr(8),
                 readText("result").substr(12 + t * (frame.size() - 8), frame.size() - 8));

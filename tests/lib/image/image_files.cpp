@@ -82,6 +82,10 @@ TEST(ImageFiles, RefusesIncompleteAndUnsuitableImages) {
   const Volume3::Pointer image = makeImage(30);
   writeText("text.mha", "no image");
   writeImage("scalar.mha", image);
+  const auto field = Field::New();
+  field->SetRegions(Volume3::SizeType{{2, 2, 2}});
+  field->Allocate(true);
+  writeImage("field.nii", field);
   writeImage("folder.hdr", image);
   std::filesystem::remove("folder.img");
   std::filesystem::create_directory("folder.img");
@@ -111,6 +115,7 @@ TEST(ImageFiles, RefusesIncompleteAndUnsuitableImages) {
       {[] { readImage<Volume3>("0.mha"); }, "0.mha: invalid image size"},
       {[] { readImage<Volume3>("4.mha"); }, "4.mha: invalid image size"},
       {[] { readImage<Field>("scalar.mha"); }, "scalar.mha: 1 components per voxel instead of 3"},
+      {[] { readImage<Volume3>("field.nii"); }, "field.nii: 3 components per voxel instead of 1"},
       {[&] { writeImage("name.unknown", image); }, "name.unknown"},
       {[&] { writeImage("missing/a.mha", image); }, "missing/a.mha: No such file or directory"},
       {[&] { writeImage("50%.mhd", image); },
@@ -282,7 +287,7 @@ TEST(ImageFiles, AFullDiskIsAnErrorAndKeepsTheOldFile) {
         try {
           writeImage(name, image);
         } catch (...) {
-          limit.rlim_cur = limit.rlim_max;  // for the message
+          limit.rlim_cur = limit.rlim_max;  // the message is written to a file, too
           setrlimit(RLIMIT_FSIZE, &limit);
           throw;
         }

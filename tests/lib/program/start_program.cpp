@@ -89,11 +89,7 @@ TEST(CommandSequence, ContinuesAfterAFailureAndEndsWithStatus1) {
 // Files of an earlier run exist under every name. They must not be used as results, and are only
 // removed if a failed command has overwritten them.
 TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
-  // The programs of the collection are those in the folder of the running program. Here this is the
-  // test itself, so a script with its name is treated like one of them. The folder also contains a
-  // text file from CMake. A script with that name is treated like an external script in the folder.
-  const std::string ours = program_invocation_short_name, script = "cmake_install.cmake";
-  ASSERT_TRUE(exists(std::filesystem::read_symlink("/proc/self/exe").parent_path() / script));
+  const std::string ours = "population-mean-demons", script = "flirt";
   const struct {
     const char *what;
     std::vector<Command> commands;
@@ -134,13 +130,14 @@ TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
        "missing/a: No such file or directory: cat in > missing/a\n",
        "old old new "},
       {"a script whose last line fails",
-       {{{"sh", "-c", "cp in a; exit 1"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
-       "this command wrote its files, but ended with status 1: sh -c cp in a; exit 1\n",
+       {{{"/bin/sh", "-c", "cp in a; exit 1"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
+       "this command wrote its files, but ended with status 1: /bin/sh -c cp in a; exit 1\n",
        "new new old "},
       {"a script with an unknown command, and one that returns -1",
-       {{{"sh", "-c", "cp in a; missing 2>&-"}, {"a"}}, {{"sh", "-c", "cp a b; exit 255"}, {"b"}}},
-       "this command wrote its files, but ended with status 127: sh -c cp in a; missing 2>&-\n"
-       "this command wrote its files, but ended with status 255: sh -c cp a b; exit 255\n",
+       {{{"/bin/sh", "-c", "cp in a; missing 2>&-"}, {"a"}},
+        {{"/bin/sh", "-c", "cp a b; exit 255"}, {"b"}}},
+       "this command wrote its files, but ended with status 127: /bin/sh -c cp in a; missing 2>&-\n"
+       "this command wrote its files, but ended with status 255: /bin/sh -c cp a b; exit 255\n",
        "new new old "},
       {"a program of the collection that fails",
        {{{ours, "1"}, {"a"}}, {{"cp", "a", "b"}, {"b"}}},
@@ -151,18 +148,18 @@ TEST(CommandSequence, OldFilesAreNotMistakenForResults) {
        "this command wrote its files, but ended with status 4: " + ours + " 4\n" +
            "this command wrote its files, but ended with status 4: " + ours + " 4\n",
        "new old old "},
-      {"external programs in the folder of the collection, or named by a path",
+      {"external programs, which are known by name or named by a path",
        {{{script, "1"}, {"a"}}, {{"./" + ours, "1"}, {"a"}}},
        "this command wrote its files, but ended with status 1: " + script + " 1\n" +
            "this command wrote its files, but ended with status 1: ./" + ours + " 1\n",
        "new old old "},
       {"a program that creates only one of two files",
-       {{{"sh", "-c", "cp in a; exit 1"}, {"a", "b"}}},
-       "this command failed: sh -c cp in a; exit 1\n",
+       {{{"/bin/sh", "-c", "cp in a; exit 1"}, {"a", "b"}}},
+       "this command failed: /bin/sh -c cp in a; exit 1\n",
        "- old old "},
       {"a script whose program was killed",
-       {{{"sh", "-c", "cp in a; exit 137"}, {"a"}}},
-       "this command failed: sh -c cp in a; exit 137\n",
+       {{{"/bin/sh", "-c", "cp in a; exit 137"}, {"a"}}},
+       "this command failed: /bin/sh -c cp in a; exit 137\n",
        "- old old "},
       {"a test run without input files",
        {{{"true", "missing", "x"}, {"x"}}, {{"true", "x", "y"}, {"y"}}},
@@ -244,7 +241,7 @@ TEST(CommandSequence, ASignalAlsoStopsTheStartedProgram) {
         const std::string script = handler + "echo half >a; kill -" + std::to_string(signal) +
                                    " $PPID; for i in $(seq 600); do sleep 0.1; done";
         CommandSequence commands;
-        commands.run({{"sh", "-c", script, "in"}, {"a"}});
+        commands.run({{"/bin/sh", "-c", script, "in"}, {"a"}});
         writeText("b", "the sequence continued");
       });
       EXPECT_EQ(outcome.status, 128 + signal);

@@ -44,7 +44,6 @@ TEST(Files, SliceCountsAndShortFiles) {
   }
 }
 
-// The warning is also printed if the number of slices is given.
 TEST(Files, AFileOfTheWrongSizeCausesAWarning) {
   WorkingFolder folder;
   writeText("v", "abcde");
@@ -55,7 +54,7 @@ TEST(Files, AFileOfTheWrongSizeCausesAWarning) {
       {2, slicesByLength, 1,
        "v: the last 1 bytes are ignored: not a whole slice of 2 x 2 voxels\n"},
       {2, slicesIfAny, 1, "v: the last 1 bytes are ignored: not a whole slice of 2 x 2 voxels\n"},
-      {2, 1, 1, "v: the last 1 bytes are ignored: not a whole slice of 2 x 2 voxels\n"},
+      {2, 1, 1, "v: only the first 4 of 5 bytes are used; check sizes and voxel types\n"},
       {2, 2, 2, "v: the file ends after 5 of 8 bytes; the missing voxels are set to 0\n"},
       {3, slicesIfAny, 0, "v: has only 5 bytes, less than one slice of 3 x 3 voxels\n"},
       {1, 5, 5, ""},

@@ -227,6 +227,8 @@ TEST(IntensityPair, EntropyWritesTheSymmetryOfTheSubject) {
   writeFile("waves", waves(32, 11, {2, 1}));
   const Outcome probe = run("intensity-pair-entropy", {"ramp", "waves", "-X", "32", "-i", "0"});
   EXPECT_NE(probe.out.find("GlobalMean[2]=135.818182\n"), std::string::npos);
+  EXPECT_EQ(probe.err.rfind("waves: has 11 slices instead of 20; ", 0), 0u) << probe.err;
+  EXPECT_EQ(probe.err.find("driving voxels"), std::string::npos) << probe.err;
   for (const auto &[file, sum] : {std::pair("Img_fea0", 910884), std::pair("Img_fea1", 1669052)}) {
     const Bytes features = readFile<unsigned char>(file);
     EXPECT_EQ(std::accumulate(features.begin(), features.end(), 0), sum) << file;
@@ -271,6 +273,12 @@ TEST(IntensityPair, WritesTensorAttributes) {
     }
   const Bytes edge = readFile<unsigned char>("MdlImg_Edge");
   EXPECT_GT(std::max(edge[(8 * 32 + 15) * 32 + 16], edge[(8 * 32 + 16) * 32 + 16]), 100);
+
+  auto broken = halves;
+  broken[5].Dxy = NAN;
+  writeFile("subject", broken);
+  EXPECT_EQ(run("tensor-pair-elastic", {"model", "subject", "-X", "32"}).err,
+            "subject: a tensor contains NaN or an infinite number. Set such tensors to 0\n");
 }
 
 TEST(IntensityPair, DifferencesOfSlicesUseTheWholeIntensityRange) {

@@ -264,7 +264,9 @@ TEST(TissuePair, ErrorsNameTheirCauseAndNothingIsWritten) {
        "DeformationField.float.img: the file starts with the field size 64 x 64 x 32, but is too "
        "short for it\n"},
       {"", {"-s", "0"}, "option -s: must be greater than 0, not 0\n"},
-      {"", {"-s", "40"}, "option -s: subsampling 64 x 64 x 32 voxels by 40 leaves none\n"},
+      {"",
+       {"-s", "40"},
+       "option -s: subsampling 64 x 64 x 32 voxels by 40 leaves none. Is this size right?\n"},
   };
   for (const auto &c : cases) {
     WorkingFolder folder;
@@ -302,9 +304,14 @@ TEST(TissuePair, ChecksBeforeTheRunThatTheFieldCanBeWritten) {
   EXPECT_FALSE(exists("MdlImg_Edge"));
 }
 
-TEST(TissuePair, WrongLabelsAreNamedAsTheCause) {
+TEST(TissuePair, FewSlicesAndWrongLabelsAreNamedAsTheCause) {
   WorkingFolder folder;
   standard.writeInput(model, shifted);
+  const std::string coarse = standard({"-s", "6"}).err;
+  EXPECT_EQ(
+      coarse.rfind("The driving voxels (distinctive voxels to match) all lie in one plane. ", 0),
+      0u)
+      << coarse;
   std::string labels = readText("model");
   for (char &label : labels) label = label != 0;
   writeText("model", labels);

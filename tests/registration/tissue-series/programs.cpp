@@ -383,7 +383,9 @@ TEST(Sequence, ErrorsNameTheirCauseAndNothingIsWritten) {
       {"", {"-C", "-d"}, "./MDL.ver.norm.nbr: No such file or directory\n"},
       {"", {"-T", "0"}, "option -T: '0' is not a valid value\n"},
       {"", {"-s", "0"}, "option -s: must be greater than 0, not 0\n"},
-      {"", {"-s", "40"}, "option -s: subsampling 64 x 64 x 32 voxels by 40 leaves none\n"},
+      {"",
+       {"-s", "40"},
+       "option -s: subsampling 64 x 64 x 32 voxels by 40 leaves none. Is this size right?\n"},
   };
   for (const auto &c : cases) {
     WorkingFolder folder;
