@@ -26,9 +26,9 @@ void readCommandLine(int argc, char **argv, Settings &s) {
         "the axes only, by one voxel less than this, or by fewer across thick slices (-v)",
         &s.radius, 0},
        {'l',
-        "with -t 3 and 4: fill a voxel if more than this fraction of its neighbourhood is "
-        "foreground; only exact with -v 1; below 0.5, the mask also grows. With -t 5: clear a "
-        "voxel if a smaller fraction is foreground",
+        "a fraction of the neighbourhood, only exact with -v 1. With -t 3 and 4: fill a voxel if "
+        "more than this is foreground; below 0.5, the mask also grows. With -t 5: clear a voxel if "
+        "less than this is foreground",
         &s.level},
        {'d', "number of rows and columns in each slice", &s.rows, &s.columns},
        {'v', "slice spacing divided by voxel width", &s.tools.sliceScale},
@@ -92,5 +92,5 @@ int main(int argc, char **argv) {
   for (unsigned char &voxel : mask) voxel = voxel ? 255 : 0;
   settings.tools.content = contentExtent(mask, 0, 0, 0);
   apply(settings, input, mask);
-  WriteImg(output, mask);
+  writeResult(output, mask);
 }

@@ -4,6 +4,7 @@
 #include "lib/program/option_lines.h"
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/volume_files.h"
+#include "seg-tools/mask.h"
 
 // The part of a ball that lies in one row of voxels. `row` and `slice` are relative to the ball's
 // centre.
@@ -57,10 +58,10 @@ int main(int argc, char **argv) {
         "fraction of the ball that must have the same value for the voxel to take this value, 0.5 "
         "to 1; otherwise the voxel is not changed",
         &confidence}});
+  requireFraction('c', confidence);
   const auto mask = ReadImg<unsigned char>(argv[1], 256, 256);
   if (radius > 2 * mask.rows())
     fail("option -s: a ball of radius %d is much larger than a slice", radius);
-  requireFraction('c', confidence);
 
   const std::vector<Line> ball = linesOfBall(radius);
   int size = 0;
@@ -81,5 +82,5 @@ int main(int argc, char **argv) {
 #pragma omp parallel for
     for (int i = 0; i < mask.rows(); i++) smoothRow(before, ball, k, i, confidence, result[k][i]);
   }
-  WriteImg(argv[2], result);
+  writeResult(argv[2], result);
 }

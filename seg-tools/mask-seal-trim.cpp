@@ -36,5 +36,5 @@ int main(int argc, char **argv) {
     tools.erode(mask, radius);
     tools.dilate(mask, radius);
   }
-  WriteImg(argv[2], mask);
+  writeResult(argv[2], mask);
 }

@@ -148,18 +148,19 @@ Extent wholeVolume(const Mask &mask) {
   return {{0, 0, 0}, {mask.rows() - 1, mask.columns() - 1, mask.slices() - 1}};
 }
 
-void writeInside(const std::string &path, GreyVolume &volume, const Mask &mask) {
-  bool hasContent = false;
-  for (size_t i = 0; i < volume.size(); i++) {
-    if (!mask.data()[i]) volume.data()[i] = 0;
-    hasContent |= volume.data()[i] > 0;
-  }
-  if (!hasContent)
+void writeResult(const std::string &path, const GreyVolume &volume) {
+  if (std::none_of(volume.begin(), volume.end(), [](unsigned char voxel) { return voxel; }))
     fprintf(stderr,
-            "%s: the output contains only zeros; check the slice size, and whether the object is "
-            "large enough\n",
+            "%s: the output contains only zeros; check the options, the slice size and the values "
+            "of the input\n",
             path.c_str());
   WriteImg(path, volume);
+}
+
+void writeInside(const std::string &path, GreyVolume &volume, const Mask &mask) {
+  for (size_t i = 0; i < volume.size(); i++)
+    if (!mask.data()[i]) volume.data()[i] = 0;
+  writeResult(path, volume);
 }
 
 Extent MaskTools::examined(const Mask &mask, long long margin) const {

@@ -16,7 +16,9 @@ Extent FindBoundingBox(const GreyVolume &volume);
 
 Extent wholeVolume(const Mask &mask);
 
-// Sets voxels of the volume to 0 if the mask is 0 there, and writes the volume.
+// Writes a result, and warns if it contains only zeros.
+void writeResult(const std::string &path, const GreyVolume &volume);
+// The same, but first sets voxels of the volume to 0 if the mask is 0 there.
 void writeInside(const std::string &path, GreyVolume &volume, const Mask &mask);
 
 // Writes intermediate results, unless the user has switched them off.

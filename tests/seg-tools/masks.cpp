@@ -168,6 +168,31 @@ TEST(BinaryMorphSuite, ErosionWithRadius0ClearsTheMask) {
   }
 }
 
+TEST(MaskTools, WarnIfTheResultIsEmpty) {
+  const struct {
+    const char *program;
+    unsigned char value;
+    std::vector<std::string> options;
+    bool isEmpty;
+  } cases[] = {
+      {"binary-morph-suite", 1, {"-t", "5", "-l", "0.5", "-v", "3"}, false},
+      {"binary-morph-suite", 1, {"-t", "5", "-l", "0.5", "-v", "4"}, true},
+      {"mask-gap-seal", 1, {}, false},
+      {"mask-majority-smooth", 255, {}, false},
+      {"mask-majority-smooth", 1, {}, true},
+      {"mask-spur-trim", 255, {}, false},
+      {"mask-spur-trim", 1, {}, true},
+  };
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeFile("in", std::vector<unsigned char>(3 * 65536, c.value));
+    EXPECT_EQ(run(c.program, with({"in", "out"}, c.options))
+                      .err.find("out: the output contains only zeros") == 0,
+              c.isEmpty)
+        << c.program << ' ' << int(c.value);
+  }
+}
+
 // Also tests that mask-gap-seal only adds voxels, and mask-spur-trim only removes them.
 TEST(MaskSealAndTrim, ASecondRunChangesNothing) {
   WorkingFolder folder;
