@@ -21,8 +21,7 @@ int main(int argc, char **argv) {
                     "radius of a needle, in voxels; needles are treated as small boxes, not rods: "
                     "a radius of 2 gives 5 x 5 x 3 voxels in plans, and 5 x 5 x 5 in tests",
                     &NeedleRadius},
-                   {'S', "smooth the samples first, so that the plan suits new samples better",
-                    &SmoothProbabilityFunction}});
+                   ProbabilityMap::option(&SmoothProbabilityFunction)});
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%d\n SmoothProbabilityFunction=%d\n",
          planner.needles, Num_Prostates, NeedleRadius, SmoothProbabilityFunction);
 

@@ -37,8 +37,7 @@ void readCommandLine(int argc, char **argv, Settings &s) {
                 "radius of a needle, in voxels; needles are treated as small boxes, not rods: a "
                 "radius of 2 gives 5 x 5 x 3 voxels",
                 &s.NeedleRadius},
-               {'S', "smooth the samples first, so that the plan suits new samples better",
-                &s.SmoothProbabilityFunction},
+               ProbabilityMap::option(&s.SmoothProbabilityFunction),
                {'O', "don't write a copy of the atlas image with the needles",
                 &s.OutputNeedlePositionsIntoProbImg, false},
                {Option('B',
@@ -47,7 +46,7 @@ void readCommandLine(int argc, char **argv, Settings &s) {
                 {"<string>", ""}},
                {'s',
                 "improve the plan: move needles as long as this hits more samples, and remove "
-                "needles that are not needed",
+                "needles that are not needed; the report's name and first line still count these",
                 &s.LocalSearch}}));
   s.atlasName = argv[1];
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%f\n SmoothProbabilityFunction=%d\n",

@@ -65,6 +65,10 @@ int main(int argc, char **argv) {
          argv[1], argv[2], X, Y, Z);
   const NeedleList list = readNeedles(argv[1]);
   const int count = list.needles.size();
+  if (count > 25)
+    fprintf(stderr,
+            "%s: only the first 25 needles get 10 to 250, the next ones get 4, 14 and so on\n",
+            argv[1]);
   printf("Generating %d needles, each of semi length %f and radius %f\n\n", count, list.halfLength,
          list.radius);
 

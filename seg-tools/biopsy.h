@@ -49,6 +49,12 @@ struct NeedleBox {
 // that plans suit new samples better.
 class ProbabilityMap {
  public:
+  static OptionLine option(bool *smooth) {
+    return {'S',
+            "smooth the samples first, so that the plan suits new samples better; lesions of fewer "
+            "than three slices, rows or columns can then be missed",
+            smooth};
+  }
   ProbabilityMap(const std::vector<Sample> &samples, int slices, bool smooth);
 
   // Selects the samples to count.

@@ -100,6 +100,17 @@ TEST(BiopsyPlan, SmoothingCountsEverySample) {
         run("biopsy-plan-greedy", {"none", "-M", std::to_string(count), "-K", "1", "-O", "-S"}),
         "filter_width=2\n0th needle position: (90.000000,60.000000,2.000000)\n");
   }
+  // Smoothing removes small lesions that only one sample has. A single warning says so.
+  WorkingFolder folder;
+  writeSamples({{40}, {90}, {200}});
+  for (const auto &[program, names] :
+       {std::pair<const char *, std::vector<std::string>>{"biopsy-plan-greedy", {"none", "-O"}},
+        {"biopsy-plan-packed", {"none", "-O"}},
+        {"biopsy-plan-loo", {}}}) {
+    const std::string err = run(program, with(names, {"-M", "3", "-S"})).err;
+    EXPECT_EQ(err.find("from needle 1 on"), 0u) << program;
+    EXPECT_EQ(std::count(err.begin(), err.end(), '\n'), 1) << program;
+  }
 }
 
 TEST(BiopsyPlan, LocalSearchImprovesThePlan) {
@@ -181,6 +192,13 @@ TEST(BiopsyTrackRaster, DrawsHalfCylinders) {
   EXPECT_EQ(voxel(10, 9, 10), 0);
   EXPECT_EQ(voxel(10, 11, 12), 10);
   EXPECT_EQ(voxel(12, 20, 4), 20);
+
+  std::string many = "26 0 1\n";
+  for (int n = 0; n < 26; n++) many += std::to_string(n) + " 0 0 1 0 0 0 1 0\n";
+  writeText("needles", many);
+  EXPECT_EQ(run("biopsy-track-raster", {"needles", "out"}).err.find("needles: only the first 25"),
+            0u);
+  EXPECT_EQ(readFile<unsigned char>("out")[25 * 256], 4);
 
   writeText("needles", "2 3.5 2.5\n 10 10 10  0 0 1  1 0 0\n20 1 10 0 1 0 0 0\n");
   EXPECT_EQ(remove("out"), 0);
