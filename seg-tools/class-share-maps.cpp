@@ -1,7 +1,8 @@
 // Writes a map for each label: the number of segmentations that have this label at each voxel.
 // Compiled as two programs. Unlike class-share-plain, class-share-maps also writes a map for voxels
-// with none of the labels, and keeps the images' spacing, origin and direction.
+// with none of the labels, and keeps the images' spacing.
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -61,6 +62,7 @@ void CountLabels(const Arguments &arguments) {
   ImageGrid<D> grid;  // taken from the last image and used for the maps
   std::vector<FloatImage<D>> maps;
   FloatImage<D> background;
+  bool hasLabels = false, hasMixedLabels = false;
   for (const std::string &name : names) {
     const FloatImage<D> image = readFloatImage<D>(name);
     if (background.voxels.empty()) {
@@ -72,7 +74,7 @@ void CountLabels(const Arguments &arguments) {
     grid = image;
     // The voxels are split into parts that stay in the cache while all labels are counted.
     constexpr size_t part = 4096;
-#pragma omp parallel for
+#pragma omp parallel for reduction(|| : hasLabels, hasMixedLabels)
     for (size_t first = 0; first < image.voxels.size(); first += part)
       for (size_t n = 0; n < maps.size(); n++) {
         const float label = arguments.labels[n].value;
@@ -80,9 +82,21 @@ void CountLabels(const Arguments &arguments) {
           const float share = shareOf(image.voxels[i], label);
           maps[n].voxels[i] += share;
           background.voxels[i] -= share;
+          hasLabels |= share != 0;
+          hasMixedLabels |= share != 0 && std::fabs(image.voxels[i] - label) == 1;
         }
       }
   }
+  if (!maps.empty() && !hasLabels)
+    fprintf(stderr,
+            "%s: no image contains any of the labels. Without a label file, these are 10, 150 and "
+            "250\n",
+            arguments.imageList.c_str());
+  if (hasMixedLabels)
+    fprintf(stderr,
+            "%s: the maps are inexact, as some values in the images differ by 1 from a label, and "
+            "also count for it\n",
+            arguments.imageList.c_str());
 
   if (IS_PLAIN) {
     ImageGrid<D> plain;
@@ -110,8 +124,11 @@ int main(int argc, char **argv) {
     printForHelp(
         "The images must have a header: MetaImage, NIfTI or Analyze. The label file contains the "
         "number of labels, then the value and name of each label; by default, the labels are 10, "
-        "150 and 250. Labels must differ by more than 1, and their names must be single words");
-    if (IS_PLAIN) printForHelp("The maps don't keep the images' voxel size and position");
+        "150 and 250. Names must be single words. Labels in the images must differ by more "
+        "than 1, even those that are not mapped");
+    printForHelp(IS_PLAIN ? "The maps don't keep the images' voxel size, position and orientation"
+                          : "The maps keep the images' voxel size, but not their position and "
+                            "orientation");
     fprintf(stderr, "Usage: %s imageDimension inputList outputFolder [inputLabelFile]\n", argv[0]);
     return 1;
   }

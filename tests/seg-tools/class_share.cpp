@@ -32,7 +32,9 @@ TEST(ClassShare, MapsAreCounts) {
     writeFloatImage("image" + std::to_string(n) + ".mha", image);
   }
   writeText("list", list);
-  ASSERT_EQ(run("class-share-maps", {"3", "list", "."}).status, 0);
+  const Outcome outcome = run("class-share-maps", {"3", "list", "."});
+  ASSERT_EQ(outcome.status, 0);
+  EXPECT_EQ(outcome.err, "");
   const char *const maps[] = {"label_background.hdr", "label_010.hdr", "label_150.hdr",
                               "label_250.hdr"};
   for (int n = 0; n < 4; n++) {
@@ -63,6 +65,7 @@ TEST(ClassShare, ValuesNextToALabelCountInProportion) {
   writeText("labels", "3 10 ten 11 eleven\n0 nothing 12 twelve");
   const Outcome outcome = run("class-share-maps", {"2", "list", ".", "labels"});
   EXPECT_EQ(outcome.out.substr(0, 28), "ten:10\neleven:11\nnothing:0\nf");
+  EXPECT_EQ(outcome.err.find("list: the maps are inexact"), 0u) << outcome.err;
   const std::pair<const char *, std::vector<float>> maps[] = {
       {"label_010.hdr", {0, 2, 2.2f, 0}},
       {"label_011.hdr", {0, 2 * (10 / 11.f), 2, 0}},
@@ -75,10 +78,15 @@ TEST(ClassShare, ValuesNextToALabelCountInProportion) {
   const Outcome none = run("class-share-maps", {"2", "list", ".", "list"});
   EXPECT_EQ(none.status, 0);
   EXPECT_EQ(none.err, "list: no labels to map\n");
-  writeText("labels", "4 150 GM");
+  writeText("labels", "1 150 GM");
+  EXPECT_EQ(
+      run("class-share-maps", {"2", "list", ".", "labels"}).err.find("list: no image contains any"),
+      0u);
+  writeText("labels", "4 10 GM");
   const Outcome one = run("class-share-plain", {"2", "list", ".", "labels"});
-  EXPECT_EQ(one.out.substr(0, 57), "labels not correctly read, expecting:4 got:1\nGM:150\nfiles");
-  EXPECT_EQ(one.err, "labels: only 1 of 4 labels could be read; names must be single words\n");
+  EXPECT_EQ(one.out.substr(0, 56), "labels not correctly read, expecting:4 got:1\nGM:10\nfiles");
+  EXPECT_EQ(one.err.find("labels: only 1 of 4 labels could be read; names must be single words\n"),
+            0u);
 }
 
 TEST(ClassShare, RefusesUnusableArguments) {
