@@ -49,6 +49,11 @@ Counts countVoxels(const Labels &first, const Labels &second, int slices, int en
         counts.both += inFirst && inSecond;
       }
   counts.print();
+  if (counts.first + counts.second == 0)
+    fputs(
+        "nothing to compare: neither volume contains the structure's label (option -L; with -S, it "
+        "must be 255)\n",
+        stderr);
   printf("overlap difference percent %f\n", counts.overlapError());
   return counts;
 }
@@ -104,7 +109,9 @@ int main(int argc, char **argv) {
   bool *const Mask = settings.Mask;
   Mask[150] = true;
   readOptionLines(
-      argc, argv, 2, "<inputed_data1> <inputed_data2>",
+      argc, argv, 2,
+      "<inputed_data1> <inputed_data2>\n\tPrints 1 - Dice as \"overlap difference percent\", and "
+      "the volume difference relative to the mean volume. Both are fractions: 0.15 means 15%.",
       {{'s', "width and height of the slices, in voxels", &settings.image_size},
        {'h', "size of the first file's header, in bytes", &settings.head_data1, 0},
        {'t', "size of the second file's header, in bytes", &settings.head_data2, 0},
@@ -119,7 +126,7 @@ int main(int argc, char **argv) {
         [&] { Mask[10] = Mask[50] = true; }},
        {'W', "with -S: also compare white matter (250)", &Mask[250]},
        {'O', "with -S: also compare CSF and white matter", [&] { Mask[10] = Mask[250] = true; }},
-       {'R', "append the result to this file", &settings.ResultFileName}});
+       {'R', "append the result, in percent, to this file", &settings.ResultFileName}});
   printf(" image_size=%d\n head_data1=%d\n head_data2=%d\n end_bias=%d\n", settings.image_size,
          settings.head_data1, settings.head_data2, settings.end_bias);
   printf("LableValue=%d\n", settings.LableValue);

@@ -56,6 +56,8 @@ TEST(LabelOverlapScore, MeasuresTwoShiftedBlocks) {
   };
   for (const auto &c : cases)
     expectEnd(run("label-overlap-score", with(c.arguments, {"-s", "10"})), c.printed);
+  EXPECT_EQ(run("label-overlap-score", {"low", "low", "-s", "10"}).err.find("nothing to compare"),
+            0u);
   // Files shorter than one slice are accepted.
   EXPECT_NE(run("label-overlap-score", {"a", "b"}).out.find("z_size1=0"), std::string::npos);
 }
