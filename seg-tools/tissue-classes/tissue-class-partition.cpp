@@ -1,14 +1,11 @@
 // Classifies the voxels of one or two echoes of a volume into tissues. The first stage uses the
 // same class means everywhere, the second one lets them vary over the volume.
-#include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
 #include <filesystem>
 
 #include "lib/program/arguments.h"
 #include "lib/program/command_line.h"
-#include "lib/program/program_start.h"
 #include "lib/program/result_log.h"
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/volume_files.h"
@@ -30,10 +27,13 @@ const char *const usage[] = {"                                                 "
                              "       -v ## : Voxel dimensions (default=0.9375,1.5)",
                              "                                  "};
 
-[[noreturn]] void showUsage(int argc, char **argv) {
-  const auto hasComma = [](const char *word) { return strchr(word, ',') != nullptr; };
-  if (isHelpWanted || std::any_of(argv + 1, argv + argc, hasComma))
-    fputs("Separate the two numbers with a space, not a comma: -d 256 256\n", stderr);
+// These hints are also printed when the mistake is made.
+const char *const separatorHint = "Separate two numbers with a space, not a comma: -d 256 256",
+                  *const echoHint = "With -e 2, give the file of the second echo after the first";
+
+[[noreturn]] void showUsage() {
+  printForHelp(separatorHint);
+  printForHelp(echoHint);
   printForHelp(
       "Slices are counted from 1. Image types are 1 (bytes), 2 (unsigned 16-bit), -2 (signed "
       "16-bit), 4 (32-bit integers) and -4 (floats). Voxel dimensions are the width and the slice "
@@ -61,11 +61,12 @@ struct Settings {
 Settings readOptions(int argc, char **argv) {
   Settings settings;
   const auto nextWord = [&]() -> const char * {
-    if (optsind >= argc) showUsage(argc, argv);
+    if (optsind >= argc) showUsage();
     return argv[optsind++];
   };
   bool hasError = false, hasTotal = false;
   const auto read = [&](const std::string &value, auto &number) {
+    if (value.find(',') != value.npos) fprintf(stderr, "%s\n", separatorHint);
     if (readNumbers(value.c_str(), &number) != 1) hasError = true;
   };
   for (int option; (option = getopts(argc, argv, "e:r:t:s:S:d:z:Z:v:")) != -1;) switch (option) {
@@ -107,8 +108,9 @@ Settings readOptions(int argc, char **argv) {
   if (!hasTotal && settings.First > 0) settings.Total = std::max(settings.Total, settings.Last);
   if (hasError || !settings.arePossible()) {
     printf("Error: unknown option or parameter out of range.\n");
-    showUsage(argc, argv);
+    showUsage();
   }
+  if (optsind == argc - 1 && settings.echo_12 == 2) fprintf(stderr, "%s\n", echoHint);
   for (int e = 0; e < settings.echo_12; e++) settings.names[e] = nextWord();
   return settings;
 }
@@ -271,7 +273,7 @@ int main(int argc, char **argv) {
   // Unbuffered, so that in a `while read` loop the program only uses up the lines that it reads as
   // answers, not the rest of the loop's list.
   setvbuf(stdin, nullptr, _IONBF, 0);
-  if (argc < 2) showUsage(argc, argv);
+  if (argc < 2) showUsage();
   Settings settings = readOptions(argc, argv);
   Echoes echoes = readEchoes(settings);
   const Labels foreground = findForeground(echoes);
