@@ -16,7 +16,10 @@ void BrainCleanup::readCommandLine(int argc, char **argv, const OptionLines &own
       joined({own,
               {{'n', "voxels up to this distance apart along an axis belong to the same region",
                 &tools.nbrSize, 1},
-               {'R', "remove regions with fewer than this many voxels", &RegionPointNum},
+               {'R',
+                "remove regions with fewer than this many voxels, counted after an erosion by two "
+                "voxels",
+                &RegionPointNum},
                {'O', "write only the result, not the intermediate steps", &temporary.areWritten,
                 false}}}));
   keepFreedMemory();

@@ -114,8 +114,10 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<volume> <prefix of the results>\n\tThe forces are written to PREFIX.vector.result, three "
-      "floats per voxel.\n\tIf tissue reaches the first or last slice, repeat that slice ten times "
-      "first. Otherwise there are strong false edges." +
+      "floats per voxel: the second derivatives along rows, columns and slices. They are positive "
+      "on the dark side of every edge, so they point towards the edge on one side of an object, "
+      "and away from it on the opposite side.\n\tIf tissue reaches the first or last slice, repeat "
+      "that slice ten times first. Otherwise there are strong false edges." +
           slicesOf256,
       {{'t', "forces above this magnitude are kept, and spread into regions with weaker forces",
         &threshold},
