@@ -26,7 +26,8 @@ struct Settings {
 void readCommandLine(int argc, char **argv, Settings &s) {
   readOptionLines(
       argc, argv, 1,
-      "<atlas image>\n\tThe atlas image does not affect the plan. The needles are drawn into a "
+      "<atlas image>\n\tThe needles' positions are written to PositionsOf_*.txt, in the order row, "
+      "column, slice. The atlas image does not affect the plan: the needles are only drawn into a "
       "copy of it.",
       without(SEARCHES ? "" : "s",
               {{'K', "number of needles; fewer are placed if these already hit all samples",

@@ -124,8 +124,8 @@ int main(int argc, char **argv) {
     printForHelp(
         "The images must have a header: MetaImage, NIfTI or Analyze. The label file contains the "
         "number of labels, then the value and name of each label; by default, the labels are 10, "
-        "150 and 250. Names must be single words. Labels in the images must differ by more "
-        "than 1, even those that are not mapped");
+        "150 and 250. Names must be single words. Labels in the images must differ by more than 1, "
+        "even those that are not mapped");
     printForHelp(IS_PLAIN ? "The maps don't keep the images' voxel size, position and orientation"
                           : "The maps keep the images' voxel size, but not their position and "
                             "orientation");

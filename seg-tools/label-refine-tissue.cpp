@@ -72,7 +72,9 @@ int main(int argc, char **argv) {
   int image_size = 256;
   bool SmoothAll = false;
   readOptionLines(
-      argc, argv, 3, "<Label_Img> <Segmented_img> <output_Refined_Label_image>",
+      argc, argv, 3,
+      "<Label_Img> <Segmented_img> <output_Refined_Label_image>\n\tClears labels where the "
+      "segmentation is 0, and extends the others to all connected tissue except CSF (10).",
       {{'X', "width and height of the slices, in voxels", &image_size},
        {'S', "extend the labels by one layer of voxels only, but also into CSF (10)", &SmoothAll}});
   printf(" image_size=%d\n SmoothAll=%d\n", image_size, SmoothAll);

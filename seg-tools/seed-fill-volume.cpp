@@ -21,6 +21,10 @@ int main(int argc, char **argv) {
   Flood flood({0, 0, 0}, {image_size - 1, image_size - 1, volume.slices() - 1},
               {nbrSize, nbrSize, Z_nbrSize, false},
               [&](int k, int i, int j) { return volume[k][i][j] > threshold; });
+  const int brightest = *std::max_element(volume.begin(), volume.end());
+  if (brightest > 0 && brightest <= threshold)
+    fprintf(stderr, "%s: no voxel is above %d, so nothing is removed; see option -g\n", argv[1],
+            threshold);
   for (int i = 0; i < image_size; i++)
     for (int j = 0; j < image_size; j++)
       for (int k = 0; k < volume.slices(); k++) {

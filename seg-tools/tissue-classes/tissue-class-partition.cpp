@@ -35,10 +35,11 @@ const char *const separatorHint = "Separate two numbers with a space, not a comm
   printForHelp(separatorHint);
   printForHelp(echoHint);
   printForHelp(
-      "Slices are counted from 1. Image types are 1 (bytes), 2 (unsigned 16-bit), -2 (signed "
-      "16-bit), 4 (32-bit integers) and -4 (floats). Voxel dimensions are the width and the slice "
-      "spacing, in mm. Five regions are merged into three classes at the end. If fluid is very "
-      "dark, grey and white matter can end up in one class: see guide/tissues.md");
+      "The classes are written to Adpml_NAME, their mean intensities to Adpmean.img. Slices are "
+      "counted from 1. Image types are 1 (bytes), 2 (unsigned 16-bit), -2 (signed 16-bit), 4 "
+      "(32-bit integers) and -4 (floats). Voxel dimensions are the width and the slice spacing, in "
+      "mm. Five regions are merged into three classes at the end. If fluid is very dark, grey and "
+      "white matter can end up in one class: see guide/tissues.md");
   for (const char *line : usage) fprintf(stderr, "%s\n", line);
   exit(255);
 }

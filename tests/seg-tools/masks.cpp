@@ -308,5 +308,10 @@ TEST(SeedFillVolume, ClearsSmallBrightRegions) {
     auto expected = volume;
     for (int voxel : c.cleared) expected[voxel] = 0;
     EXPECT_EQ(readFile<unsigned char>("out"), expected);
+    EXPECT_EQ(outcome.err, "");
   }
+  WorkingFolder folder;
+  writeFile("in", volume);
+  EXPECT_EQ(run("seed-fill-volume", {"in", "out", "-X", "4", "-g", "202"}).err,
+            "in: no voxel is above 202, so nothing is removed; see option -g\n");
 }
