@@ -113,6 +113,7 @@ Settings readOptions(int argc, char **argv) {
   }
   if (optsind == argc - 1 && settings.echo_12 == 2) fprintf(stderr, "%s\n", echoHint);
   for (int e = 0; e < settings.echo_12; e++) settings.names[e] = nextWord();
+  tellSurplus(argc, argv, optsind);
   return settings;
 }
 

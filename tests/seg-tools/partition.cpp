@@ -153,6 +153,8 @@ TEST(TissueClassPartition, AcceptsTwoEchoesAndAllVoxelTypes) {
   EXPECT_EQ(labelsOfBands("Adpml_head", 3), (std::vector<int>{0, 83, 249, 166}));
   // Only the second echo shows the bands.
   writeFile("flat", makeHead<unsigned char>({100, 100, 100}, 2, 2));
+  EXPECT_EQ(run("tissue-class-partition", with(sizes, {"head", "flat"})).err,
+            "surplus argument 'flat' is ignored\n");
   ASSERT_EQ(run("tissue-class-partition",
                 with({"-e2", "-r3", "-S", "6", "6"}, with(sizes, {"flat", "head"})))
                 .status,
