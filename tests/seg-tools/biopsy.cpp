@@ -167,6 +167,9 @@ TEST(BiopsyPlanHoldout, TestsTypedPositions) {
   expectText(outcome, "sucess: 2 out 3\n");
   EXPECT_EQ(outcome.err,
             "Enter row, column and slice, separated by commas, for example 138,140,54\n");
+  writeFile("Pcancer66.img", Bytes(65536, 10));
+  EXPECT_EQ(run("biopsy-plan-holdout", arguments, "42,61,4\n90,60,0\n").err,
+            "Pcancer66.img: has 1 slices instead of 5; check sizes and voxel types\n");
   writeFile("Pcancer65.img", Bytes(65536, 255));
   EXPECT_EQ(run("biopsy-plan-holdout", {"-M", "1", "-K", "1"}, "42,61,4\n").err,
             "Pcancer65.img: no voxel has the value 10, which marks cancer\n");
