@@ -114,11 +114,10 @@ std::vector<Fvector3d> GreedyPlanner::plan(const std::vector<Sample> &samples,
     map.include(left);
     Fvector3d position = {0, 0, 0};
     if (map.findMaximum(position) == 0 && r < needles && !isWasteTold) {
-      fprintf(
-          stderr,
-          "from needle %d on, positions are (0,0,0) and useless: no cancer is left to hit; with "
-          "-S, lesions must be at least three voxels thick\n",
-          r + 1);
+      fprintf(stderr,
+              "from needle %d on, positions are (0,0,0) and useless: no more cancer is found; with "
+              "-S, lesions must be at least three voxels thick\n",
+              r + 1);
       isWasteTold = true;
     }
     printf("%dth needle position: (%f,%f,%f)\n", r, position.x, position.y, position.z);
