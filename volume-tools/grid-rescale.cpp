@@ -39,7 +39,9 @@ int main(int argc, char **argv) {
   bool NearestInterpolation = false, UseSpaceCenterOfInputImage = false;
   std::string other;
   readOptionLines(
-      argc, argv, 2, "<input> <output>",
+      argc, argv, 2,
+      "<input> <output>\n\tNumbers that you leave out keep their defaults: -r 2 only changes the "
+      "distance between rows.",
       {partialLine('d', "number of rows and columns in each slice of the input", &rows, &columns),
        partialLine('D', "number of rows, columns and slices of the output", &size.x, &size.y,
                    &size.z),
@@ -70,7 +72,7 @@ int main(int argc, char **argv) {
   if (!other.empty()) {
     printf("%s!\n", other.c_str());
     if (canOpen(other)) {
-      const int slices = sliceCount(InputFile(other), rows, columns, sizeof(VOXEL));
+      const int slices = sliceCount(InputFile(other), rows, columns, sizeof(VOXEL), 0, false);
       otherVolume = ReadImg<VOXEL>(other, rows, columns, std::min(slices, volume.slices()));
     }
   }

@@ -151,7 +151,8 @@ OptionLines optionsFor(Settings &s) {
         {'C', "the same for slices; the increase is 1.6 times this value", &s.C},
         {'s',
          "noise level; by default, the standard deviation of the noise in the output is 1.1 times "
-         "this value; without partial volume (-a 0 -b 0), it is 1.6 times this value",
+         "this value; without partial volume (-a 0 -b 0), it is 1.6 times this value. Noise of any "
+         "level also lowers all intensities by 3 to 4",
          &s.sigma},
         {'a',
          "partial volume: weight of each neighbour in the adjacent slices; the voxel itself has "
@@ -167,7 +168,12 @@ int main(int argc, char **argv) {
                   "outermost voxels become 0.",
                   optionsFor(s), UnknownOption::showsUsage);
   // Only the low byte of intensities above 255 is used.
-  for (int *grey : {&s.gray, &s.white, &s.csf, &s.lesion}) *grey &= 255;
+  const std::pair<char, int *> intensities[] = {
+      {'g', &s.gray}, {'w', &s.white}, {'c', &s.csf}, {'l', &s.lesion}};
+  for (const auto &[option, intensity] : intensities) {
+    tellWrapped<unsigned char>(option, *intensity);
+    *intensity &= 255;
+  }
   const char *input = argv[1], *output = argv[2];
 
   printf("Reading input image < %s >\n", input);

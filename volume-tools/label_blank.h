@@ -5,6 +5,7 @@
 
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 struct LabelBlanking {
   int image_size = 256;
@@ -16,10 +17,7 @@ struct LabelBlanking {
       int labels[3];
       if (readNumbers(value, &labels[0], &labels[1], &labels[2]) != 3) failForOption('v', value);
       std::copy(labels, labels + 3, MaskValue);
-      for (int label : labels)
-        if (label < 0 || label > 255)
-          fprintf(stderr, "option -v: %d is not from 0 to 255, so label %d is cleared instead\n",
-                  label, label & 255);
+      for (int label : labels) tellWrapped<unsigned char>('v', label);
     };
     return {{'s', "width and height of the slices, in voxels", &image_size},
             {Option('v', readLabels),

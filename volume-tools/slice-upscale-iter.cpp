@@ -7,10 +7,12 @@ int main(int argc, char **argv) {
   float zoom = 1;
   int x_size = 256, y_size = 256;
   // With fewer than five arguments, the usage text is shown.
-  readOptionLines(argc, argv, argc < 6 ? argc : 2, "<image> <output> and at least two options",
-                  {{'s', "zoom factor", &zoom},
-                   {'x', "number of rows in the image", &x_size, 1},
-                   {'y', "number of columns in the image", &y_size, 1}});
+  readOptionLines(
+      argc, argv, argc < 6 ? argc : 2, "<image> <output> and at least two options",
+      {{'s', "zoom factor; a square of this many pixels in the lower right corner becomes 0",
+        &zoom},
+       {'x', "number of rows in the image", &x_size, 1},
+       {'y', "number of columns in the image", &y_size, 1}});
   const char *input = argv[1], *output = argv[2];
   printf(" zoom=%d\n x-size=%d\n y-size=%d\n\n", limitToVoxel<int>(zoom), x_size, y_size);
 

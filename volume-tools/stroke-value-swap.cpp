@@ -3,6 +3,7 @@
 
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 int main(int argc, char **argv) {
   float zoom = 1;
@@ -25,6 +26,7 @@ int main(int argc, char **argv) {
     puts("No operation on file!");
     return 0;
   }
+  tellWrapped<unsigned char>('c', newValue);
   std::replace(volume.begin(), volume.end(), (unsigned char)oldValue, (unsigned char)newValue);
   puts("Write file!");
   WriteImg(output, volume);

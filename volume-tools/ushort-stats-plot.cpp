@@ -168,8 +168,9 @@ int main(int argc, char **argv) {
                    }),
         "size of the voxels for -l, in mm", textOf(&s.spacing.x, &s.spacing.y, &s.spacing.z)},
        {followedBy(partialOption('h', &s.percentage, &s.threshold), mode(Settings::histogram)),
-        "show the histogram up to a percentile: the percentile, then a threshold that voxels must "
-        "exceed to be counted; the plot needs the package gnuplot-x11",
+        "show the histogram of the values below a percentile (100 leaves out only the largest "
+        "value): the percentile, then a threshold that voxels must exceed to be counted; the plot "
+        "needs the package gnuplot-x11",
         {"<float,int>", ""}},
        {Option('o',
                [&](const char *value) {
@@ -179,7 +180,10 @@ int main(int argc, char **argv) {
         "with -h: also write the volume as bytes; 1.2 times the value at the percentile becomes "
         "255",
         {"<string>", ""}},
-       {'b', "with -h: only write the histogram to hist.dat, without showing it", &s.batch},
+       {'b',
+        "with -h: only write the histogram to hist.dat, without showing it; values with at most 1% "
+        "of the highest count are left out",
+        &s.batch},
        {'v', "explain the printed numbers; must come before -l and -V", &s.verbose}},
       UnknownOption::showsUsage);
 

@@ -5,14 +5,14 @@
 #include <cstdlib>
 
 int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip,
-               bool isSizeUnknown) {
+               bool warns) {
   if (rows < 1 || columns < 1)
     fail("%s: a slice cannot have %d x %d voxels", file.path().c_str(), rows, columns);
   const long long sliceBytes = (long long)rows * columns * voxelBytes;
   const long long slices = (file.length() - skip) / sliceBytes;
   if (slices > INT_MAX) fail("%s: too many slices", file.path().c_str());
   if (slices < 1) return 0;
-  if (const long long rest = (file.length() - skip) % sliceBytes; rest > 0 && isSizeUnknown)
+  if (const long long rest = (file.length() - skip) % sliceBytes; rest > 0 && warns)
     fprintf(stderr, "%s: the last %lld bytes are ignored: not a whole slice of %d x %d voxels\n",
             file.path().c_str(), rest, rows, columns);
   return int(slices);

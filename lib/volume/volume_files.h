@@ -9,10 +9,10 @@
 // Appended to the usage text of programs that have no option for the size.
 inline const std::string slicesOf256 = "\n\tSlices must have 256 x 256 voxels.";
 
-// Returns the number of whole slices in the file after the first `skip` bytes. If `isSizeUnknown`,
+// Returns the number of whole slices in the file after the first `skip` bytes. With `warns`,
 // left-over bytes cause a warning, as the slice size may be wrong.
 int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip = 0,
-               bool isSizeUnknown = true);
+               bool warns = true);
 
 // Returns how many whole volumes of this many slices a file contains that has `held` slices. Ends
 // the program if there is none. Left-over slices cause a warning.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cmath>
+#include <cstdio>
 #include <limits>
 #include <type_traits>
 
@@ -30,4 +31,13 @@ T limitToVoxel(double value) {
     if (value >= std::numeric_limits<T>::max()) return std::numeric_limits<T>::max();
     return T(value);
   }
+}
+
+// For options that set voxels: warns if the voxel type cannot hold the number. Only its low bits
+// are then used.
+template <class T>
+void tellWrapped(char option, int number) {
+  if (T(number) != number)
+    fprintf(stderr, "option -%c: %d does not fit into a voxel, so %d is used instead\n", option,
+            number, int(T(number)));
 }

@@ -349,6 +349,30 @@ TEST(CalculatorInput, SkipsBothHeadersIfTheFilesHaveTheSameLength) {
   EXPECT_EQ(readFile<short>("out"), (std::vector<short>{5, 2}));
 }
 
+TEST(CalculatorWarnings, NameTheFileOrOption) {
+  WorkingFolder folder;
+  const struct {
+    int bytes;
+    Arguments options;
+    const char *warning;
+  } cases[] = {
+      {400 + 352, {"-a"}, ""},  // a NIfTI header
+      {400 + 50, {"-z", "2", "-a"}, ""},
+      {400 + 50, {"-a"}, "first: the first 50 bytes are skipped as a header; check "},
+      {400, {"-T", "5,9,300,-1,256"}, "option -T: 300 does not fit into a voxel, so 44 "},
+      {400, {"-T", "5,9,0,-1,255"}, ""},
+      {400, {"-M", "0,300"}, "option -M: 300 does not fit into a voxel, so 44 is used instead\n"},
+      {400, {"-P", "2,9"}, "option -P: the volume has 1 slices, but none from 2 to 9\n"},
+  };
+  for (const auto &c : cases) {
+    for (const char *name : {"first", "second"}) writeFile(name, std::vector<char>(c.bytes));
+    const Outcome outcome = calculate<unsigned char>(c.bytes == 450 ? 10 : 20, 20, c.options);
+    EXPECT_EQ(outcome.status, 0);
+    EXPECT_EQ(outcome.err.substr(0, std::string(c.warning).size()), c.warning);
+    EXPECT_EQ(outcome.err.empty(), !*c.warning) << outcome.err;
+  }
+}
+
 TEST(CalculatorBuilds, ComputeExactMeansOfLargeVolumes) {
   WorkingFolder folder;
   for (const char *name : {"first", "second"})
@@ -479,7 +503,10 @@ TEST(CalculatorErrors, EndTheProgramWithoutOutput) {
   } cases[] = {
       {{"-x", "0"}, 1, "first: a slice cannot have 0 x 4 voxels"},
       {{"-x", "40"}, 1, "first: has only 128 bytes, less than one slice of 40 x 4 voxels"},
-      {{"-T", "5"}, 255, "Error in parsing threshold,exist"},
+      {{"-T", "5"},
+       255,
+       "first: contains NaN, which is neither below nor above a threshold\n"
+       "Error in parsing threshold,exist"},
       {{"-F", "3"}, 1, "ERROR in flipping"},
       {{"-O", "zx"}, 1, "error passing orientation parameters"},
       {{"-O", "zxq"}, 1, "error passing orientation parameters"},

@@ -99,9 +99,9 @@ TEST(StrokeValue, IsReplacedIfPresent) {
       " zoom=1.000000\n x-size=2\n y-size=2\n ValueOrig=300\n ValueCurrent=0\n\nin\nz_size=1\n"
       "No operation on file!\n");
   EXPECT_FALSE(exists("out"));
-  EXPECT_EQ(run("stroke-value-swap", {"in", "out", "-x", "2", "-y", "2", "-o", "255", "-c", "300"})
-                .status,
-            0);
+  EXPECT_EQ(
+      run("stroke-value-swap", {"in", "out", "-x", "2", "-y", "2", "-o", "255", "-c", "300"}).err,
+      "option -c: 300 does not fit into a voxel, so 44 is used instead\n");
   EXPECT_EQ(readFile<unsigned char>("out"), (Bytes{0, 44, 254, 44}));
 }
 

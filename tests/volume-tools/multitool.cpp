@@ -309,7 +309,9 @@ TEST(MultitoolGeometry, MovesVoxels) {
         << testing::PrintToString(c.options);
   }
   std::filesystem::remove("out");
-  EXPECT_EQ(onInput({"-Z", "q,10,2.0"}).status, 0);
+  const Outcome noPlane = onInput({"-Z", "q,10,2.0"});
+  EXPECT_EQ(noPlane.status, 0);
+  EXPECT_EQ(noPlane.err, "option -Z: must start with x, y or z; no plane was written\n");
   EXPECT_FALSE(exists("out"));
 }
 

@@ -58,7 +58,7 @@ TEST(GridRescale, CentresTheContentAndResamplesAnotherVolume) {
   Bytes volume(4 * 4 * 5, 10);
   volume[3 * 16 + 1 * 4 + 2] = 200;
   writeFile("in", volume);
-  Bytes labels(4 * 4 * 6, 0);
+  Bytes labels(4 * 4 * 6 + 1, 0);
   labels[3 * 16 + 1 * 4 + 2] = 150;
   labels[5 * 16 + 1 * 4 + 2] = 50;  // in a slice that the input does not have
   writeFile("labels", labels);
@@ -71,6 +71,8 @@ TEST(GridRescale, CentresTheContentAndResamplesAnotherVolume) {
                                "Input image: center.x=1 center.y=2 center.z=3\n"),
               std::string::npos)
         << outcome.out;
+    EXPECT_EQ(outcome.err,
+              "labels: only the first 80 of 97 bytes are used; check sizes and voxel types\n");
     const Bytes result = readFile<unsigned char>("out"),
                 carried = readFile<unsigned char>("labels.iso");
     EXPECT_EQ(result[2 * 9 + 4], 200);

@@ -33,6 +33,7 @@ TEST(ImageSynth, IntensitiesDependOnClassAndBox) {
       const Outcome outcome = run(lesion ? "lesion-image-synth" : "tissue-image-synth",
                                   with(with(names, plain), c.options));
       EXPECT_EQ(outcome.status, 0);
+      EXPECT_EQ(outcome.err.find("option -w: 300 "), c.options.empty() ? std::string::npos : 0);
       EXPECT_EQ(outcome.out.find("LESION") != std::string::npos, lesion);
       const Bytes out = readFile<unsigned char>("out");
       const auto expectAt = [&](int slice, int row, int column, int value) {

@@ -226,8 +226,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "are assumed",
        integer},
       {chooseWith(Operation::scaleIntensity, {'Z', with(readIntensityScale)}),
-       "multiply by 75 and divide by this number; if it is negative, the program asks for one, as "
-       "with -d",
+       "multiply by 75 and divide by this number; high results wrap around, as with -b. If the "
+       "number is negative, the program asks for one, as with -d",
        real},
       {'0',
        "clear all voxels that are at most 100 below the maximum; with shorts and floats, also "

@@ -15,8 +15,14 @@ void copyFirst(Run<T> &run) {
 template <class T>
 void threshold(Run<T> &run) {
   const Settings &s = run.settings;
+  for (int value : {s.lowerValue, s.middleValue, s.higherValue})
+    if (value >= 0) tellWrapped<T>('T', value);
   combine(run, [&](T voxel, T) {
-    if (std::isnan(float(voxel))) failWithStatus255("Error in parsing threshold,exist");
+    if (std::isnan(float(voxel))) {
+      fprintf(stderr, "%s: contains NaN, which is neither below nor above a threshold\n",
+              s.original.c_str());
+      failWithStatus255("Error in parsing threshold,exist");
+    }
     const int value = voxel <= s.lowThreshold    ? s.lowerValue
                       : voxel <= s.highThreshold ? s.middleValue
                                                  : s.higherValue;

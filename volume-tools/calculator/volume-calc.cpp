@@ -16,7 +16,7 @@ namespace {
 template <class T>
 long long measureInput(Settings &s) {
   InputFile file(s.original);
-  const int held = sliceCount(file, s.rows, s.columns, sizeof(T));
+  const int held = sliceCount(file, s.rows, s.columns, sizeof(T), 0, false);
   if (!s.slicesGiven) s.slices = held;
   if (s.slices < 1) failWithoutSlice(file, s.rows, s.columns);
   if (s.verbose) printf("filesize is %lld, zs=%d,calced zs = %d", file.length(), s.slices, held);
@@ -29,6 +29,11 @@ long long measureInput(Settings &s) {
   if (file.length() % volume == 0) return 0;
   const long long header = file.length() - volume;
   printf("Input Image has header in it with size of %lld\n", header);
+  // Headers of Analyze and NIfTI have 348 and 352 bytes. Others may be due to a wrong slice size.
+  if (!s.slicesGiven && header != 348 && header != 352)
+    fprintf(stderr,
+            "%s: the first %lld bytes are skipped as a header; check sizes and voxel type\n",
+            s.original.c_str(), header);
   return std::max(header, 0LL);
 }
 

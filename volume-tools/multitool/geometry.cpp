@@ -167,7 +167,10 @@ void CropCertainSliceAndZoomItOutputIt(Tool &tool, char letter, int index, float
            limitToVoxel<int>(input.columns() * zoom), limitToVoxel<int>(input.slices() * zoom));
   puts(tool.input.c_str());
   const char axis = tolower(letter);
-  if (axis != 'x' && axis != 'y' && axis != 'z') return;
+  if (axis != 'x' && axis != 'y' && axis != 'z') {
+    fputs("option -Z: must start with x, y or z; no plane was written\n", stderr);
+    return;
+  }
 
   const int planes = axis == 'x' ? input.rows() : axis == 'y' ? input.columns() : input.slices();
   if (index < 0 || index >= planes)
