@@ -7,6 +7,7 @@
 #include "lib/numeric/vector_geometry.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 #include "lib/volume/zoom.h"
 #include "mesh-tools/placement.h"
 
@@ -100,6 +101,7 @@ int main(int argc, char **argv) {
         "voxels",
         &s.removeJumps},
        {'x', "width and height of the slices, in voxels", &s.image_size}});
+  tellWrapped<unsigned char>('v', s.CarveValue);
   requirePositive('r', s.reduce);
   requirePositive('z', s.XY_Enlarge, s.Z_THICKINK);
   printf("SorV=%d\nmax_nbr=%d\nreduce=%f\nCarveValue=%d\nXY_Enlarge=%f\nZ_THICKINK=%f\n", s.SorV,

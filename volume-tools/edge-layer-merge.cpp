@@ -1,5 +1,6 @@
 // Combines the edges of two volumes. Edges of the first volume get one common value and take
 // precedence.
+#include "lib/volume/voxel_value.h"
 #include "volume-tools/volume_pair.h"
 
 int main(int argc, char **argv) {
@@ -11,6 +12,7 @@ int main(int argc, char **argv) {
           {{'f',
             "new value for the edges of the first volume; those of the second keep their values",
             &SetFirstEdgeMapValueByThis}}));
+  tellWrapped<unsigned char>('f', SetFirstEdgeMapValueByThis);
   pair.printSettings();
   printf(" SetFirstEdgeMapValueByThis=%d\n", SetFirstEdgeMapValueByThis);
   pair.read(argv[1], argv[2]);

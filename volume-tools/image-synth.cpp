@@ -150,9 +150,10 @@ OptionLines optionsFor(Settings &s) {
         {'B', "the same for columns", &s.B},
         {'C', "the same for slices; the increase is 1.6 times this value", &s.C},
         {'s',
-         "noise level; by default, the standard deviation of the noise in the output is 1.1 times "
-         "this value; without partial volume (-a 0 -b 0), it is 1.6 times this value. Noise of any "
-         "level also lowers all intensities by 3 to 4",
+         "noise level: the standard deviation of the noise in the output is 1.1 times this value, "
+         "or 1.6 times without partial volume (-a 0 -b 0); any noise also lowers all intensities "
+         "by "
+         "3 to 4",
          &s.sigma},
         {'a',
          "partial volume: weight of each neighbour in the adjacent slices; the voxel itself has "

@@ -144,9 +144,9 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
                        textOf(&tool.sigma, &tool.smoothTimes)),
       integer('U', "running mean across slices, with this many slices on each side", UrethraSmooth),
       integer('E',
-              "erode: clear voxels below 100 that touch the background, this many times; more than "
-              "13 slices or 55 rows after the centre of the content, or fewer near the middle "
-              "column, a single pass can clear everything",
+              "erode: clear voxels below 100 that touch the background, this many times; a single "
+              "pass can clear everything that is more than 2 slices or 40 rows after the centre of "
+              "the content",
               EroseImageFrom0Background),
 
       real('f',
@@ -217,7 +217,7 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
       list('Z', "<char,int,float>",
            "write one plane as an image: x for a row, y for a column or z for a slice; then its "
            "number, counted from 0; then the zoom factor, which also replaces that of an earlier "
-           "-d. Rows and columns have one line per slice",
+           "-d. The image of a row or column has one line per slice",
            zoomPlane),
       build.hasSeparateSides
           ? list('S', "<float,float>",
