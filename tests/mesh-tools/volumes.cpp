@@ -21,15 +21,16 @@ TEST(Burn, DrawsVerticesTrianglesAndFans) {
     std::vector<std::string> options;
     int columns, value, row, column, slice;
   } cases[] = {{{"-s"}, 2, 255, 12, 4, 11},
-               {{"-f", "faces", "-v", "7"}, 45, 7, 4, 4, 10},
+               {{"-f", "faces", "-v", "263"}, 45, 7, 4, 4, 10},
                {{"-c", "-f", "faces"}, 45, 127, 4, 4, 10},
                {{}, 45, 255, 4, 4, 10}};
   for (const auto &c : cases) {
-    ASSERT_EQ(run("mesh-burn-volume", with({"volume", "ver", "burnt", "-r", "2", "-h", slots, "-x",
-                                            std::to_string(small)},
-                                           c.options))
-                  .status,
-              0);
+    const Outcome outcome =
+        run("mesh-burn-volume",
+            with({"volume", "ver", "burnt", "-r", "2", "-h", slots, "-x", std::to_string(small)},
+                 c.options));
+    ASSERT_EQ(outcome.status, 0);
+    EXPECT_EQ(outcome.err.find("option -v: 263 "), c.value == 7 ? 0 : std::string::npos);
     const auto voxels = readFile<unsigned char>("burnt");
     EXPECT_EQ(voxels[(c.slice * small + c.row) * small + c.column], c.value);
     int columns = 0;  // number of (row, column) positions at which the surface is drawn

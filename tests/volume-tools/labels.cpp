@@ -34,6 +34,7 @@ TEST(LabelBlank, ClearsVoxelsByTheirLabels) {
     arguments.insert(arguments.begin() + 2, {"out", "-s", "2"});
     const Outcome outcome = run("volume-label-blank", arguments);
     EXPECT_EQ(outcome.status, 0);
+    EXPECT_EQ(outcome.err.find("option -v: 266 ") == 0, c.arguments.back() == "266,10,250");
     EXPECT_NE(outcome.out.find(c.last), std::string::npos) << outcome.out;
     if (c.arguments[0] == "words") {
       EXPECT_EQ(readFile<short>("out"), c.expected);

@@ -41,7 +41,8 @@ TEST(Pairs, AreCombinedWithoutTheirHeaders) {
   EXPECT_EQ(readFile<unsigned char>("out"), (Bytes{2, 3, 255, 3}));
   EXPECT_EQ(run("edge-layer-merge", arguments).status, 0);
   EXPECT_EQ(readFile<unsigned char>("out"), (Bytes{5, 254, 254, 254}));
-  EXPECT_EQ(run("edge-layer-merge", with(arguments, {"-f", "300"})).status, 0);
+  EXPECT_EQ(run("edge-layer-merge", with(arguments, {"-f", "300"})).err.find("option -f: 300 "),
+            0u);
   EXPECT_EQ(readFile<unsigned char>("out"), (Bytes{5, 44, 44, 44}));
 }
 
