@@ -439,11 +439,12 @@ TYPED_TEST(Calculator, DetectsTheShiftAndTheSliceOrder) {
   // rows.
   const int background = sizeof(T) == 4 ? 0 : 10;
   const struct {
-    int row, slice;
+    int slices, row, slice;
     const char *out;
-  } cases[] = {{2, 3, "1\n"}, {3, 3, "1\n"}, {1, 3, ""}, {4, 3, ""}, {2, 36, ""}};
+  } cases[] = {{40, 2, 3, "1\n"}, {40, 3, 3, "1\n"}, {40, 1, 3, ""},
+               {40, 4, 3, ""},    {40, 2, 36, ""},   {9, 2, 3, "1\n"}};
   for (const auto &c : cases) {
-    const auto input = makeVolume<T>(6, 10, 40, [&](int k, int i, int) {
+    const auto input = makeVolume<T>(6, 10, c.slices, [&](int k, int i, int) {
       return k == c.slice && i == c.row ? 200 : background;
     });
     writeFile("first", input);
