@@ -151,9 +151,8 @@ OptionLines optionsFor(Settings &s) {
         {'C', "the same for slices; the increase is 1.6 times this value", &s.C},
         {'s',
          "noise level: the standard deviation of the noise in the output is 1.1 times this value, "
-         "or 1.6 times without partial volume (-a 0 -b 0); any noise also lowers all intensities "
-         "by "
-         "3 to 4",
+         "or 1.6 times without partial volume (-a 0 -b 0); noise also lowers all intensities by 3 "
+         "to 4",
          &s.sigma},
         {'a',
          "partial volume: weight of each neighbour in the adjacent slices; the voxel itself has "
