@@ -92,7 +92,7 @@ int main(int argc, char **argv) {
 
   std::vector<Fvector3d> landmarks, targets;
   const bool found = readPoints(argv[2], landmarks);
-  if (found) targets = readPartners(argv[3], landmarks.size());
+  if (found) targets = readTargets(argv[3], landmarks, argv[2]);
   const Volume<float> errors = measureErrors(argv[2], field, landmarks, targets);
   if (!found) fail("%s: the landmarks cannot be read", argv[2]);
 

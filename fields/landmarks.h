@@ -20,15 +20,14 @@ inline bool readPoints(const char *path, std::vector<Fvector3d> &points) {
   return true;
 }
 
-// Reads the second list. Ends the program unless it has a point for each of the `count` points of
-// the first list.
-inline std::vector<Fvector3d> readPartners(const char *path, size_t count) {
-  if (canOpen(path)) {
-    const std::vector<Fvector3d> points = readPointList(path);
-    if (points.size() >= count) return points;
-  }
-  tellInvalidList(path);
-  fail("%s: cannot be read as a list of %d points", path, int(count));
+// Reads the targets of the points in the first list, `from`. Ends the program if one is missing.
+inline std::vector<Fvector3d> readTargets(const char *path, const std::vector<Fvector3d> &points,
+                                          const char *from) {
+  if (!canOpen(path)) tellInvalidList(path);
+  const std::vector<Fvector3d> targets = readPointList(path);
+  if (targets.size() < points.size()) tellInvalidList(path);
+  requireTargets(points, from, targets, path);
+  return targets;
 }
 
 inline void tellPointAtOrigin(int n, const Fvector3d &p, const Ivector3d &voxel) {

@@ -10,7 +10,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 4,
       "<point list> <point list of the new positions> <Img to be deformed> <resulted Img>\n\tThe "
-      "result only contains the moved voxels; all others are 0.",
+      "result only contains the moved voxels; all others are 0.\n\tUse positions without "
+      "fractions: old ones are rounded down, new ones to the nearest voxel.",
       {{'v', "width and height of the slices, in voxels", &side},
        {'f', "also write the points' displacements to this file, a bare field file", &CDfileName}});
   printf("image_size=%d\nOutputDeformationField=%d  CDfileName=%s\n\nfile name=%s\n", side,
@@ -18,7 +19,7 @@ int main(int argc, char **argv) {
 
   std::vector<Fvector3d> points;
   if (!readPoints(argv[1], points)) fail("%s: the points cannot be read", argv[1]);
-  const std::vector<Fvector3d> deformed = readPartners(argv[2], points.size());
+  const std::vector<Fvector3d> deformed = readTargets(argv[2], points, argv[1]);
   puts("deformation opened!");
   const auto image = ReadImg<unsigned char>(argv[3], side, side);
   puts("\n\n^^^^  Original object image input!");

@@ -49,18 +49,6 @@ void placeLandmarks(const Settings &s) {
   rename(convertedLandmarks.c_str(), mixedLandmarks.c_str());
 }
 
-using Points = std::vector<Fvector3d>;
-
-void requireTargets(const Points &sources, const std::string &from, const Points &targets,
-                    const std::string &to) {
-  if (targets.size() < sources.size())
-    fail("%s: %d points, but %s has %d", to.c_str(), int(targets.size()), from.c_str(),
-         int(sources.size()));
-  if (targets.size() > sources.size())
-    fprintf(stderr, "%s: only the first %d of %d points are used, as %s has no more\n", to.c_str(),
-            int(sources.size()), int(targets.size()), from.c_str());
-}
-
 // Converts from voxels to grid units. Grid slices also include the empty ones below the data.
 Fvector3d gridPosition(const Fvector3d &voxel, const Settings &s) {
   const Fvector3d p = voxel / s.spacing;

@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "lib/program/files.h"
+#include "lib/field/field_files.h"
 
 void Write_Transformation(const std::string &path, const AffineFile &affine, const char *message) {
   announceOpenFailure(path, "a", message + std::string("\n"));
@@ -19,7 +19,13 @@ bool Open_Transformation(const std::string &path, AffineFile &affine, const char
     Fvector3d center1, center2;
   } stored;
   static_assert(sizeof stored == 96, "the record must have the layout of the file");
-  if (!canOpen(path) || InputFile(path).read(&stored, sizeof stored) != sizeof stored) {
+  bool isWhole = false;
+  if (canOpen(path)) {
+    InputFile file(path);
+    refuseText(file, "an affine file; convert matrices of flirt with external-affine-convert");
+    isWhole = file.read(&stored, sizeof stored) == sizeof stored;
+  }
+  if (!isWhole) {
     puts(message);
     return false;
   }

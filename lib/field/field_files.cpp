@@ -7,18 +7,6 @@
 
 namespace {
 
-// Ends the program if the file is a text file, that is, if its first bytes are all printable and
-// include a line ending. Vectors practically never look like that. `expected` is for the message.
-void refuseText(InputFile &file, const char *expected) {
-  char start[1000];
-  const size_t bytes = file.read(start, sizeof start);
-  const bool printable = std::all_of(start, start + bytes,
-                                     [](char c) { return (c >= ' ' && c <= '~') || isspace(c); });
-  if (printable && std::count(start, start + bytes, '\n') > 0)
-    fail("%s: this is a text file, not a %s", file.path().c_str(), expected);
-  file.seek(0);
-}
-
 // Ends the program unless the file is long enough for a header and a field of this size.
 void requireField(const InputFile &file, int side, int slices, long long header) {
   // Read as an integer, the first float of a bare field file is 0, negative or very large.
@@ -58,10 +46,31 @@ void requireOneFrame(const InputFile &file, const FieldLayout &layout) {
 
 }  // namespace
 
+void refuseText(InputFile &file, const char *expected) {
+  // Binary numbers practically never consist of printable characters with a line ending.
+  char start[1000];
+  const size_t bytes = file.read(start, sizeof start);
+  const bool printable = std::all_of(start, start + bytes,
+                                     [](char c) { return (c >= ' ' && c <= '~') || isspace(c); });
+  if (printable && std::count(start, start + bytes, '\n') > 0)
+    fail("%s: this is a text file, not %s", file.path().c_str(), expected);
+  file.seek(0);
+}
+
 std::vector<Fvector3d> readPointList(const std::string &path) {
   InputFile file(path);
-  refuseText(file, "point list");
+  refuseText(file, "a point list");
   return readItems<Fvector3d>(path);
+}
+
+void requireTargets(const std::vector<Fvector3d> &points, const std::string &from,
+                    const std::vector<Fvector3d> &targets, const std::string &to) {
+  if (targets.size() < points.size())
+    fail("%s: %d points, but %s has %d", to.c_str(), int(targets.size()), from.c_str(),
+         int(points.size()));
+  if (targets.size() > points.size())
+    fprintf(stderr, "%s: only the first %d of %d points are used, as %s has no more\n", to.c_str(),
+            int(points.size()), int(targets.size()), from.c_str());
 }
 
 Volume<Fvector3d> ReadSizedField(const std::string &path) {
@@ -90,7 +99,7 @@ void printSizeWords(const std::string &path) {
 }
 
 FieldLayout findFirstVector(InputFile &file, int rows, int columns) {
-  refuseText(file, "field file");
+  refuseText(file, "a field file");
   const FieldLayout layout = readLayout(file);
   if (layout.start > 0 && (layout.side != rows || layout.side != columns))
     fail("%s: the field's slices have %d x %d vectors, not %d x %d", file.path().c_str(),

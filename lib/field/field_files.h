@@ -12,9 +12,19 @@
 
 constexpr long long sizedFieldHeader = 2 * sizeof(int), sequenceFieldHeader = 3 * sizeof(int);
 
+// Ends the program if this is a text file. `expected`, for the message, names the right kind of
+// file, such as "a point list". Otherwise the next read starts at the beginning of the file.
+void refuseText(InputFile &file, const char *expected);
+
 // Reads a point list: the position of each point (row, column, slice) as three floats. Ends the
 // program if this is a text file.
 std::vector<Fvector3d> readPointList(const std::string &path);
+
+// Checks that each point has a target, the one with the same number in the list `to`. Ends the
+// program if there are too few targets, and warns if there are too many: then a point is probably
+// missing in the list `from`.
+void requireTargets(const std::vector<Fvector3d> &points, const std::string &from,
+                    const std::vector<Fvector3d> &targets, const std::string &to);
 
 // Ends the program if a size in the header is below 1, or too large for the length of the file, or
 // if this is a sequence field file with several frames.

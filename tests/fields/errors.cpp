@@ -83,15 +83,18 @@ TEST(FieldTools, RefuseMissingAndImpossibleOptions) {
   expectRefusal("density-preserve-map", {"field", "image", "out", "-X", "8", "-v", "250", "-h"});
 }
 
-TEST(FieldTools, RefuseAShortAffineFile) {
+// Neither a short file nor a text matrix that has not been converted is read as an affine file.
+TEST(FieldTools, RefuseWrongAffineFiles) {
   WorkingFolder folder;
   writeInputs();
-  writeText("GlobalTransformation.Affine", std::string(95, '\0'));
   writeText("short", "1 0 0 0 0 1 0 0 0 0 1 0 0 0 0");
-  for (const char *mode : {"-I", "-L"})
-    expectRefusal("affine-resample-volume", {"image", "out", "-v", "8", mode});
-  for (const char *mode : {"-I", "-H"})
-    expectRefusal("affine-rebase-warp", {"field", "out", "-v", "8", mode});
-  expectRefusal("affine-chain-compose", {"affine", "GlobalTransformation.Affine", "out"});
+  for (const std::string &content : {std::string(95, '\0'), std::string(100, '1') + "\n"}) {
+    writeText("GlobalTransformation.Affine", content);
+    for (const char *mode : {"-I", "-L"})
+      expectRefusal("affine-resample-volume", {"image", "out", "-v", "8", mode});
+    for (const char *mode : {"-I", "-H"})
+      expectRefusal("affine-rebase-warp", {"field", "out", "-v", "8", mode});
+    expectRefusal("affine-chain-compose", {"affine", "GlobalTransformation.Affine", "out"});
+  }
   expectRefusal("external-affine-convert", {"short", "out"});
 }

@@ -17,8 +17,8 @@ TEST(Landmarks, TheFieldsErrorIsMeasured) {
   writeFile<Fvector3d>("points",
                        {{0.4f, 0.2f, 0.9f}, {5, 6, 7.5f}, {9, 9, 2}, {20, 0, 0}, {5, 5, 8}});
   // Errors of 5, 0 and 50 voxels. The last two points are outside the field, but the mean is still
-  // over five points.
-  writeFile<Fvector3d>("targets", {{-1.6f, 4.2f, 0.9f}, {6, 6, 7.5f}, {10, 39, -38}, {}, {}});
+  // over five points. The sixth target belongs to no point.
+  writeFile<Fvector3d>("targets", {{-1.6f, 4.2f, 0.9f}, {6, 6, 7.5f}, {10, 39, -38}, {}, {}, {}});
   const Outcome outcome =
       run("landmark-error-check", {"field", "points", "targets", "-v", "12", "-O", "error map"});
   EXPECT_EQ(outcome.status, 0);
@@ -30,6 +30,7 @@ TEST(Landmarks, TheFieldsErrorIsMeasured) {
             "position: (9.000000,9.000000,2.000000)\nmax=50.000000\naverage=11.000000\n"
             "max=50.000000\nwrite error image ...\n\n");
   EXPECT_EQ(outcome.err,
+            "targets: only the first 5 of 6 points are used, as points has no more\n"
             "points: 2 of 5 landmarks lie outside the field. They count as distance 0\n");
   std::vector<unsigned char> map(side * side * slices);
   map[voxel(0, 0, 0)] = 127;
