@@ -87,8 +87,13 @@ TEST(Density, TotalsCanBeNormalized) {
         run("density-preserve-func", {"field", "values", "map", "-X", "24", "-n"});
     ASSERT_EQ(outcome.status, 0);
     EXPECT_EQ(outcome.out.substr(0, 26), "normalize total function \n");
+    EXPECT_EQ(outcome.err, "");
     EXPECT_NEAR(total<float>("map"), c.share * total<float>("values"), 0.01);
   }
+  writeFile("values", std::vector<float>(side * side * slices, NAN));
+  EXPECT_EQ(run("density-preserve-func", {"field", "values", "map", "-X", "24"})
+                .err.find("values: contains NaN"),
+            0u);
 }
 
 TEST(Density, TheMapIsScaledAndLimited) {
