@@ -9,7 +9,9 @@ int main(int argc, char **argv) {
   float rate = NAN;
   int rows = 256, columns = 256;
   const std::string usage = readOptionLines(
-      argc, argv, 2, "<input_file> <output_file>",
+      argc, argv, 2,
+      "<input_file> <output_file>\n\tOnly for maps of bytes. For 16-bit maps, choose the factor "
+      "with density-preserve-map -F.",
       {{Option('V', &rate),
         "required: multiply all values by this factor; results are capped at 255, and fractions "
         "are cut off, which makes the total a few per cent too small if the factor is near 1",

@@ -23,6 +23,7 @@ header must contain the size and the voxel size of the image.
                                  2: Nearest Neighbor
                                  3: BSpline (2nd Order)
                                  4: BSpline (3nd Order)
+                                 others: Linear; -I=2 counts as one of these, so write -I 2
 
 Contact: the maintainers of this collection
 )";
@@ -87,15 +88,15 @@ void turnOntoGrid(Field &field) {
 // With `sizesOnly`, only the slice size and the voxel size are compared: the subject may have more
 // or fewer slices than the model.
 bool haveOneGrid(const Image &image, const Field &field, bool sizesOnly) {
-  const auto turn = image.GetDirection() - field.GetDirection();
   const double voxel = image.GetSpacing()[0];
   const auto size = image.GetLargestPossibleRegion().GetSize(),
              fieldSize = field.GetLargestPossibleRegion().GetSize();
-  return size[0] == fieldSize[0] && size[1] == fieldSize[1] &&
-         (sizesOnly || size[2] == fieldSize[2]) &&
-         (image.GetSpacing() - field.GetSpacing()).GetNorm() < 0.001 * voxel &&
-         (sizesOnly || (turn.GetVnlMatrix().absolute_value_max() < 0.001 &&
-                        image.GetOrigin().EuclideanDistanceTo(field.GetOrigin()) < 0.1 * voxel));
+  const bool haveOneSize = size[0] == fieldSize[0] && size[1] == fieldSize[1] &&
+                           (image.GetSpacing() - field.GetSpacing()).GetNorm() < 0.001 * voxel;
+  if (sizesOnly || !haveOneSize) return haveOneSize;
+  const auto turn = image.GetDirection() - field.GetDirection();
+  return size[2] == fieldSize[2] && turn.GetVnlMatrix().absolute_value_max() < 0.001 &&
+         image.GetOrigin().EuclideanDistanceTo(field.GetOrigin()) < 0.1 * voxel;
 }
 
 void run(const char *input, const char *output, const char *fieldName, const Settings &settings) {

@@ -120,7 +120,9 @@ void buildFrames(const Image &a, const Image &b, const Volume<Fvector3d> &field,
 
 int main(int argc, char **argv) {
   int last = 10, side = 256, s = 1;
-  readOptionLines(argc, argv, 4, "<img A> <img B> <Deformation B to A> <output img base name>",
+  readOptionLines(argc, argv, 4,
+                  "<img A> <img B> <Deformation B to A> <output img base name>\n\tThe last row, "
+                  "column and slice of the resulting images are always 0.",
                   {{'m',
                     "number N of steps from A to B: writes N + 1 images, from NAME.interp0 (A) to "
                     "NAME.interpN (B)",

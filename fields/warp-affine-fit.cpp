@@ -16,6 +16,10 @@ struct Settings {
        UseEdgeCorrespondences = true;
 };
 
+bool isUsed(unsigned char voxel) {
+  return voxel > 20;
+}
+
 // The voxels to which the map is fitted, and their displaced positions, the targets.
 struct Points {
   const Volume<Fvector3d> &field;
@@ -27,7 +31,7 @@ struct Points {
     for (int k = 0; k < field.slices(); k++)
       for (int i = 0; i < field.rows(); i++)
         for (int j = 0; j < field.columns(); j++) {
-          if (brain[k][i][j] <= 20) continue;
+          if (!isUsed(brain[k][i][j])) continue;
           const Fvector3d &v = field[k][i][j];
           const float voxel[3] = {float(i), float(j), float(k)};
           const float target[3] = {i + v.x, j + v.y, k + v.z};
@@ -199,7 +203,7 @@ int main(int argc, char **argv) {
     puts(title);
     if (classify) Get_WMedge_GmVnEdge_FromSegmentedImg(brain);
     classify = false;
-    if (std::none_of(brain.begin(), brain.end(), [](unsigned char voxel) { return voxel > 20; }))
+    if (std::none_of(brain.begin(), brain.end(), isUsed))
       fail(
           "the brain volume has no voxels for the fit: no boundaries between the labels 250, 150, "
           "50 and 10 or, with -A, no values above 20");
