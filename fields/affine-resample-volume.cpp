@@ -9,8 +9,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<image> <result>\n\tGlobalTransformation.Affine, in the current folder, maps each voxel of "
-      "the result to the position in the image from which it gets its value.\n\tThe result is as "
-      "large as the image: if the reference has more slices, first append empty ones with "
+      "the result to the position in the image from which it gets its value.\n\tThe result has "
+      "as many slices as the image. If the reference has more, first append empty ones with "
       "volume-calc-byte -C.",
       {{'v', "width and height of the slices, in voxels", &side},
        {'I',

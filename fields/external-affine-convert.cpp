@@ -48,8 +48,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<flirt matrix> <output affine file>\n\tThe result maps positions in the moving image to the "
-      "reference image.\n\tflirt counts the columns of a scan from the other end if the matrix in "
-      "its header has a positive determinant. In this case, first reverse the columns of the raw "
+      "reference image.\n\tIf the matrix in a scan's header has a positive determinant, flirt "
+      "counts the columns from the other end. In this case, first reverse the columns of the raw "
       "volume with volume-calc-byte -F 1.",
       {voxelSizeOption('r', "moving image (flirt's -in)", &floating),
        voxelSizeOption('R', "reference image", &reference)});

@@ -6,6 +6,6 @@ int main(int argc, char **argv) {
   readPoseOptions(
       argc, argv, settings,
       {'x', "number of rows and columns in each slice", &settings.rows, &settings.columns},
-      "\n\tOnly voxels above 10 count.");
+      "\n\tOnly voxels brighter than 10 are used.");
   return alignByMoments<long double>(argv + 1, settings);
 }

@@ -9,7 +9,7 @@ int main(int argc, char **argv) {
                   {{'v', "width and height of the slices of the input, in voxels", &oldSide},
                    {'o',
                     "width and height of the slices of the output, in voxels; the number of slices "
-                    "changes in proportion, and can be one too low",
+                    "changes in proportion, rounded down",
                     &side, 1}});
   printf("Orig_image_size=%d, Output_image_size=%d\n", oldSide, side);
   const auto old = ReadField(argv[1], oldSide);

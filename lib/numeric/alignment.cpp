@@ -10,8 +10,8 @@ void AffineFit::add(const Fvector3d &point, const Fvector3d &target) {
     }
 }
 
-// Whether the points lie almost in a plane or, in two dimensions, on a line: the standard deviation
-// of their distances from it is at most about a hundredth of a voxel.
+// Flat means that the standard deviation of the points' distances from the plane or line is at most
+// about a hundredth of a voxel.
 bool AffineFit::isFlat() const {
   const auto &sums = pointPoint_;
   const double n = sums[dimensions_][dimensions_];

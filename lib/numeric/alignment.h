@@ -9,11 +9,12 @@ class AffineFit {
   // In two dimensions, only x and y are used.
   explicit AffineFit(int dimensions = 3) : dimensions_(dimensions) {}
   void add(const Fvector3d &point, const Fvector3d &target);
-  // Returns the matrix for homogeneous coordinates, 4 x 4 or, in two dimensions, 3 x 3. Ends the
-  // program if the points lie in a plane (in two dimensions: on a line), because the best map is
-  // then not unique.
-  DenseMatrix map() const;
+  // Whether the points lie almost in a plane (in two dimensions: on a line), so that the best map
+  // is not unique.
   bool isFlat() const;
+  // Returns the matrix for homogeneous coordinates, 4 x 4 or, in two dimensions, 3 x 3. Ends the
+  // program if the points are flat.
+  DenseMatrix map() const;
 
  private:
   int dimensions_;
