@@ -113,6 +113,7 @@ void SeriesRun::readInput(const std::string &prefix) {
     if (t > 1) frame = ReadImg<unsigned char>(name, side, side);
     if (frame.slices() < slices)
       fail("%s: has %d slices, but the first frame has %d", name.c_str(), frame.slices(), slices);
+    tellOtherSlices(name, frame.slices(), slices);
     printf("\n\n^^^^ t=%d image input!\n", t);
     series_.attributes.push_back(attributesWith(
         &IntensityAttribute::grey, sampleVolume(frame, settings_.XYZres, grid.side, grid.slices)));
