@@ -31,11 +31,11 @@ OptionLines searchOptions(RunSettings &s) {
       {'X', "width and height of the slices, in voxels", &s.Img_XY},
       {'D', "folder of the model, ending in /", &s.statistics.MdlDirtory},
       {'F',
-       "start from the result of a coarser run, DeformationField.float.img in the current folder",
+       "start from the result of a coarser run, DeformationField.float.img in the current folder" +
+           s.besidePreviousField,
        &s.readsPreviousField},
       {'C',
-       "with -F: how much of each displacement is rescaled to the finer grid, 0 (none) to 1 (all, "
-       "recommended)" +
+       "with -F: how much of each displacement is rescaled to the finer grid, 0 (none) to 1 (all)" +
            andMoves,
        &s.ConfidenceOnLastDeformation,
        [&] {

@@ -7,6 +7,7 @@ SeriesProgram::SeriesProgram() {
   settings.Deform_RATE = 0.07f;
   settings.MatchingDegreeOfMdlOnImgEdge = 0.75f;
   settings.iterations = 50;
+  settings.besidePreviousField = "; add -C 1";
   settings.series.SmoothingTimes = 0;
   settings.edges.leastStartPercent = 0.05f;
 }
