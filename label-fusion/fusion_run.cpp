@@ -135,6 +135,11 @@ void checkEnsemble(const char *path, const FusionSettings &s) {
     fail("%s: EnsampleAtlasNum = %d is below EnsampleBaseNum = %d", path, s.EnsampleAtlasNum,
          s.EnsampleBaseNum);
   }
+  if (s.BestAtlasNum >= s.AtlasNum)
+    fprintf(stderr,
+            "%s: BestAtlasNum = %d, but there are only %d atlases besides the image to label; the "
+            "worst one votes several times\n",
+            path, s.BestAtlasNum, s.AtlasNum - 1);
 }
 
 GreyShares histogramOf(const Atlas &atlas) {

@@ -112,6 +112,7 @@ class PairRegistration {
     letWaitingThreadsSleep(argv);
     readOptionLines(argc, argv, 2, program_.files, program_.options());
     program_.printSettings();
+    tellWhenRepeated(settings_, program_.confidence());
     readInput(modelPath(settings_.statistics.MdlDirtory, argv[1]), argv[2]);
     run_.model = program_.describe(model_, Role::model);
     model_ = {};

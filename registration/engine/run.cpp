@@ -48,6 +48,13 @@ std::string expectedVolumes(const std::string &voxels) {
   return "; " + voxels + ". " + expectedSize;
 }
 
+void tellWhenRepeated(const RunSettings &settings, float confidence) {
+  if (settings.readsPreviousField && !settings.InitialUpdate && settings.iterations > 0 &&
+      confidence > 0.5)
+    fputs("option -C: add -U; without it, displacements of the earlier run are applied twice\n",
+          stderr);
+}
+
 float drivingShareAt(float ratio, const EdgeSettings &edges, float most) {
   const double r = ratio;
   return std::min({float(r * r * (1.0 - edges.StartPercent) + edges.StartPercent), most,

@@ -48,6 +48,12 @@ constexpr char expectedSize[] =
     "Slices must have 256 x 256 voxels, or the size given by -X if the program has this option. "
     "With fewer than 32 slices, -s 4 can be too coarse, and with fewer than 16, even -s 2";
 
+// Warns if displacements of the previous run would be applied twice. Without -U, the first
+// iteration takes the movement in the previous field for its own and repeats it. This only
+// compensates for displacements that have not been rescaled and are therefore too short on the
+// finer grid. `confidence` is the fraction of each displacement that is rescaled.
+void tellWhenRepeated(const RunSettings &settings, float confidence);
+
 // The width of the search range, half on each side. It shrinks from `atStart` during a run. `ratio`
 // is the fraction of the iterations done.
 int searchRadiusAt(float ratio, int atStart);

@@ -31,7 +31,8 @@ OptionLines searchOptions(RunSettings &s) {
       {'X', "width and height of the slices, in voxels", &s.Img_XY},
       {'D', "folder of the model, ending in /", &s.statistics.MdlDirtory},
       {'F',
-       "start from the result of a coarser run, DeformationField.float.img in the current folder",
+       "start from the result of a coarser run, DeformationField.float.img in the current folder" +
+           s.besidePreviousField,
        &s.readsPreviousField},
       {'C',
        "with -F: how much of each displacement is rescaled to the finer grid, 0 (none) to 1 (all)" +
@@ -42,7 +43,7 @@ OptionLines searchOptions(RunSettings &s) {
        }},
       {'U',
        "with -F: also move the driving voxels (the distinctive voxels that are matched) by the "
-       "earlier result before the first iteration; otherwise its displacements may be applied "
+       "earlier result before the first iteration; otherwise, rescaled displacements are applied "
        "twice",
        &s.InitialUpdate},
       Option('a', &s.Affine_Degree),
@@ -55,7 +56,7 @@ OptionLines volumeOptions(RunSettings &s) {
        {{'d',
          "correct the positions of the driving voxels with a statistical shape model: "
          "TraningResults.3D and MDL.ver.norm.nbr in the model's folder, by default the current "
-         "folder",
+         "folder; not recommended, because these voxels do not correspond to the model's vertices",
          &s.StatisticsEmployedOrNot},
         {'b', "with -d: strength of the correction, 0 to 1", &s.statistics.Statistical_factor},
         {'O', "also warp this grey-level volume of the subject", &s.originalObject},

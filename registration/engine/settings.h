@@ -75,6 +75,8 @@ struct RunSettings : MatchingSettings {
 
   bool EstimateTransformOrNot = false;
   bool readsPreviousField = false;
+  // End of the help text of -F: the options that should accompany it.
+  std::string besidePreviousField = "; add -C 1 -U";
   // How much of each displacement in the previous field is rescaled to the new grid, 0 to 1.
   float ConfidenceOnLastDeformation = 0;
   bool ConfidenceUpdates = false;  // whether -C also sets InitialUpdate

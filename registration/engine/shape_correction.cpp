@@ -11,7 +11,10 @@ ShapeCorrection::ShapeCorrection(const ShapeSettings &settings)
       model_(vertices_.size()),
       hasModel_(canOpen(modelPath_)),
       factor_(settings.Statistical_factor) {
-  if (!hasModel_) return;
+  if (!hasModel_) {
+    fprintf(stderr, "%s cannot be opened: -d uses a shape model of zeros\n", modelPath_.c_str());
+    return;
+  }
   InputFile file(modelPath_);
   model_.read(file);
 }

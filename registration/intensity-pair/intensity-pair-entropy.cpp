@@ -31,7 +31,9 @@ struct EntropyPair final : GreyPair {
         "<model.original.image> <obj.original.image> -i 0\n"
         "Measures how symmetric the subject is around each voxel. Writes Img_fea0 and Img_fea1, in "
         "which 254 means fully symmetric.\n"
-        "Always use -i 0: the registration that would follow finds no voxels to match.";
+        "Always use -i 0: the registration that would follow finds no voxels to match.\n"
+        "Use a separate folder: the field of an earlier registration, DeformationField.float.img, "
+        "would be replaced by zeros.";
     expectedInput = "; this program never finds any, so it must be run with -i 0";
   }
 

@@ -7,6 +7,7 @@ SeriesProgram::SeriesProgram() {
   settings.Deform_RATE = 0.07f;
   settings.MatchingDegreeOfMdlOnImgEdge = 0.75f;
   settings.iterations = 50;
+  settings.besidePreviousField = "; add -C 1";
   settings.series.SmoothingTimes = 0;
   settings.edges.leastStartPercent = 0.05f;
 }
@@ -113,6 +114,7 @@ void SeriesRun::readInput(const std::string &prefix) {
     if (t > 1) frame = ReadImg<unsigned char>(name, side, side);
     if (frame.slices() < slices)
       fail("%s: has %d slices, but the first frame has %d", name.c_str(), frame.slices(), slices);
+    tellOtherSlices(name, frame.slices(), slices);
     printf("\n\n^^^^ t=%d image input!\n", t);
     series_.attributes.push_back(attributesWith(
         &IntensityAttribute::grey, sampleVolume(frame, settings_.XYZres, grid.side, grid.slices)));

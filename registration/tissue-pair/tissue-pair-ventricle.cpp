@@ -63,6 +63,7 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
         "must be labelled 50. In the segmented images, they must be labelled 10, like CSF. Slices "
         "must have 256 x 256 voxels.";
     focusRatio = 0.25;
+    settings.besidePreviousField = "";
     expectedInput = expectedVolumes(
         "the labels must be 250 (white matter), 150 (grey matter), 10 (ventricles and CSF) and 0 "
         "(background)");

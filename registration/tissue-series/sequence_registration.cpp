@@ -106,6 +106,7 @@ void correctPositions(const Frames<ImgAttribute> &frames,
 
 void SequenceRun::run(char **argv) {
   program_.printSettings();
+  tellWhenRepeated(settings_, program_.confidence());
   readInput(argv);
   describe(model_, Role::model);
   selectModel();

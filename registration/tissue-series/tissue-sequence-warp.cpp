@@ -2,6 +2,7 @@
 #include "registration/tissue-series/brain_sequence.h"
 
 struct SequenceWarp final : BrainSequence {
+  SequenceWarp() { settings.besidePreviousField = ""; }
   OptionLines options() override {
     return joined(
         {without("C", BrainSequence::options()),

@@ -274,6 +274,8 @@ TEST(Fusion, RefusesInvalidSettings) {
       {{{"AtlasFiles", "image1.img,mask,image3.img"}, {"MatchHistogram", "1"}},
        "./mask: too few different intensities for a histogram\n"},
       {{{"BestAtlasNum", "0"}}, "BestAtlasNum = 0"},
+      {{{"BestAtlasNum", "3"}, {"AtlasFiles", "image1.img,image2.img,missing"}},
+       "p: BestAtlasNum = 3, but there are only 2 atlases "},
       {{{"PBL_Method", "JPBL"}, {"EmsampleTimes", "0"}}, "EmsampleTimes = 0"},
       {{{"PBL_Method", "JPBL"}, {"TotalIter", "0"}}, "TotalIter = 0"},
       {{{"PBL_Method", "JPBL"}, {"EnsampleAtlasNum", "0"}}, "EnsampleAtlasNum = 0"},

@@ -153,29 +153,42 @@ TEST(RegistrationOptions, EstimateFindsTheAxisAlongWhichTheSubjectIsLarger) {
             differences(model, subject, Volume<Fvector3d>(side, side, slices)) / 2);
 }
 
-// In some programs, -C implies -U.
+// In some programs, -C implies -U. The others warn if -U is missing.
 TEST(RegistrationOptions, ConfidenceCanImplyAnInitialUpdate) {
-  const std::pair<Kind, Options> cases[] = {
-      {Kind::grey, {"intensity-pair-edges", "model", "subject"}},
-      {Kind::tissue, {"beat-cycle-anchored", "subject", "-T", "2"}},
-      {Kind::tissue, {"tissue-pair-standard", "model", "subject"}}};
-  for (const auto &[kind, command] : cases) {
-    const auto results = [&, kind = kind, command = command](const Options &options) {
+  const struct {
+    Kind kind;
+    Options command;
+    bool implied;
+  } cases[] = {{Kind::grey, {"intensity-pair-edges", "model", "subject"}, true},
+               {Kind::tissue, {"beat-cycle-anchored", "subject", "-T", "2"}, true},
+               {Kind::tissue, {"tissue-series-pair", "model", "subject", "-T", "1"}, false},
+               {Kind::tissue, {"tissue-pair-standard", "model", "subject"}, false}};
+  for (const auto &c : cases) {
+    const std::string &program = c.command[0];
+    std::string warning;
+    const auto results = [&](const Options &options) {
       WorkingFolder folder;
-      writeInput(kind);
+      writeInput(c.kind);
       Volume<Fvector3d> field(32, 32, 16);
       std::fill(field.begin(), field.end(), Fvector3d{2, 0, 0});
-      if (command[0] == "beat-cycle-anchored")
+      if (c.command.size() > 3)
         WriteDeformationField_AsAwhole("DeformationField.float.img", {&field, &field});
       else
         WriteDeformationField("DeformationField.float.img", field);
       const Options more = with({"-X", "32", "-i", "1", "-F"}, options);
-      const Outcome outcome = run(command[0], with({command.begin() + 1, command.end()}, more));
+      const Outcome outcome = run(program, with({c.command.begin() + 1, c.command.end()}, more));
       EXPECT_EQ(outcome.status, 0) << outcome.err;
+      warning = outcome.err;
       return folderContents();
     };
     const auto moved = results({"-U"});
     EXPECT_FALSE(moved == results({}));
-    EXPECT_EQ(moved == results({"-C", "0"}), command[0] != "tissue-pair-standard") << command[0];
+    EXPECT_EQ(moved == results({"-C", "0"}), c.implied) << program;
+    EXPECT_EQ(warning, "");
+    results({"-C", "1"});
+    EXPECT_EQ(warning.rfind("option -C: add -U; ", 0), c.implied ? std::string::npos : 0)
+        << program;
+    results({"-C", "1", "-U"});
+    EXPECT_EQ(warning, "");
   }
 }

@@ -264,7 +264,7 @@ TEST(IntensitySeries, ErrorsNameTheirCause) {
   const Bytes frame = waves(side, slices);
   writeFrames({frame, Bytes(frame.begin(), frame.end() - 1)});
   writeFile("flat1", Bytes(frame.size(), 0));
-  writeFile("flat2", Bytes(frame.size(), 0));
+  writeFile("flat2", Bytes(frame.size() * 2, 0));
   const struct {
     std::vector<std::string> arguments;
     std::string message;
@@ -273,6 +273,7 @@ TEST(IntensitySeries, ErrorsNameTheirCause) {
       {{"flat", "-X", "48", "-f", "3"}, "flat3: No such file or directory\n"},
       {{"flat", "-X", "48", "-f", "2", "-F"}, "DeformationField.float.img: No such file"},
       {{"flat", "-X", "48", "-f", "2"}, "flat1: only 0 driving voxels"},
+      {{"flat", "-X", "48", "-f", "2"}, "flat2: has 48 slices instead of 24; "},
       {{"flat", "-X", "48", "-f", "2", "-s", "0"}, "option -s"},
       {{"flat", "-X", "48", "-f", "2", "-G", "0.02"}, "option -G"},
       {{"flat", "-X", "48", "-f", "0"}, "option -f"},

@@ -113,7 +113,7 @@ TEST(TissuePair, ACoarseRunFirstHelpsWithLargeShifts) {
   ASSERT_EQ(standard({}).status, 0);
   const int alone = differencesAfter(model, far);
   ASSERT_EQ(standard({"-s", "2"}).status, 0);
-  ASSERT_EQ(standard({"-F", "-C", "1"}).status, 0);
+  ASSERT_EQ(standard({"-F", "-C", "1", "-U"}).status, 0);
   EXPECT_LT(differencesAfter(model, far), alone / 2);
 }
 
@@ -336,7 +336,9 @@ TEST(TissuePair, RunsWithoutAMissingSurfaceOrShapeModel) {
   const Outcome outcome = standard({"-i", "1", "-S", "mesh", "-d"});
   EXPECT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_NE(outcome.out.find("This is invalidate surface model."), std::string::npos);
-  EXPECT_EQ(outcome.err, "mesh cannot be opened: no surface is moved\n");
+  EXPECT_EQ(outcome.err,
+            "./TraningResults.3D cannot be opened: -d uses a shape model of zeros\n"
+            "mesh cannot be opened: no surface is moved\n");
   EXPECT_NE(outcome.out.find("cannot open file\n"), std::string::npos);
   EXPECT_FALSE(exists("SurfaceMdl.Deformed.ver.norm.nbr.sample1.0"));
 }
