@@ -23,7 +23,6 @@ header must contain the size and the voxel size of the image.
                                  2: Nearest Neighbor
                                  3: BSpline (2nd Order)
                                  4: BSpline (3nd Order)
-                                 others: Linear; -I=2 counts as one of these, so write -I 2
 
 Contact: the maintainers of this collection
 )";
@@ -44,7 +43,11 @@ Settings readOptions(int argc, char **argv) {
   Settings settings;
   for (int found; (found = getopt_long(argc, argv, "HI:", longOptions, nullptr)) != -1;) {
     if (found == 'H') settings.vormex = true;
-    if (found == 'I') settings.interpolator = numberOrZero<int>('I', optarg);
+    if (found != 'I') continue;
+    settings.interpolator = numberOrZero<int>('I', optarg);
+    if (settings.interpolator < 1 || settings.interpolator > 4)
+      fprintf(stderr, "option -I: '%s' is not a number from 1 to 4, so 1 (linear) is used\n",
+              optarg);
   }
   return settings;
 }
