@@ -29,10 +29,11 @@ Surface read_file(const std::string &path, TextForm form) {
            int(&face - text.faces.data()) + 1, vertices);
   }
   if (shifted && last < vertices - 1)
-    fprintf(stderr,
-            "%s: if its first vertices belong to no triangle, all triangles get wrong vertices; "
-            "remove unused vertices first\n",
-            path.c_str());
+    fprintf(
+        stderr,
+        "%s: some vertices belong to no triangle; remove unused vertices first, or all triangles "
+        "may get wrong ones\n",
+        path.c_str());
   checkPositions(path, text.vertices);
   puts("file read!");
   return {rowsFirst(text.vertices), text.faces};

@@ -136,9 +136,13 @@ void TestingOnIncreasingParametersForSelectedEigenvectorsBYT1andT2andT3(const Se
 int main(int argc, char **argv) {
   if (argc < 2) showUsage(usage);
   Settings settings;
-  void (*mode)(const Settings &) = [](const Settings &) {};
+  void (*mode)(const Settings &) = nullptr;
+  bool several = false;
   const auto choosing = [&](Option option, void (*chosen)(const Settings &)) {
-    return followedBy(std::move(option), [&mode, chosen] { mode = chosen; });
+    return followedBy(std::move(option), [&mode, &several, chosen] {
+      several |= mode && mode != chosen;
+      mode = chosen;
+    });
   };
   readCommandLine(
       argc, argv, 0, usage,
@@ -148,10 +152,15 @@ int main(int argc, char **argv) {
            choosing(partialOption('t', &settings.SampleNum, &settings.ParticularWeig), train),
            [&] { requirePositive('t', settings.ParticularWeig); }),
        choosing({'p', &settings.SampleNum, 1}, TestingStatisticsPerformace),
-       {'c', [&] { mode = CorrectInputSurfaceByStatistics; }},
+       choosing({'c', [] {}}, CorrectInputSurfaceByStatistics),
        choosing({'e', &settings.levelBound},
                 TestingOnIncreasingParametersForSelectedEigenvectorsBYT1andT2andT3)});
   printf("SampleNum=%d max_nbr=%d\n\n", settings.SampleNum, settings.max_nbr);
+  if (!mode) fail("one of the options -n, -t, -c, -p and -e is required");
+  if (several)
+    fprintf(stderr,
+            "only the last of the options -n, -t, -c, -p and -e takes effect; use separate runs, "
+            "-n first\n");
   mode(settings);
   return 0;
 }

@@ -38,6 +38,9 @@ class Targets {
   const unsigned char *line(int row, int column) const {
     return bits_[row][column];
   }
+  bool contains(const Fvector3d &p) const {
+    return truncatedVoxel(bits_, p.y, p.z, p.x);
+  }
   // at() truncates the position to a voxel, atNearest() rounds it. Both return the bits of that
   // voxel, or 0 outside the volume.
   unsigned char at(const Fvector3d &p) const {
@@ -100,6 +103,10 @@ class ScoresByVoxel {
   int radius_;
   std::vector<Volume<float>> tables_;
 };
+
+// Prints a warning if vertices lie outside the volume, where nothing attracts them.
+void warnAboutOutside(const std::vector<Fvector3d> &vertices, const Targets &targets,
+                      const char *advice);
 
 // Prints a warning if no voxel has the label of this structure.
 void warnWithoutLabel(const char *path, const Volume<unsigned char> &labels, unsigned char label,

@@ -323,6 +323,16 @@ TEST(MeshAndVolume, ErrorsNameTheirCause) {
       {"mesh-distance-stats", {"ver", "ver", "small", "-h", "6"}},
   };
   for (const auto &c : cases) expectRefusal(c.program, c.arguments, c.usage);
+
+  // Without edges or painted voxels, the programs only warn.
+  for (const std::vector<std::string> &command :
+       {std::vector<std::string>{"mesh-tracing-agreement", "ver", "faces", "volume", "volume"},
+        {"mesh-distance-stats", "ver", "ver", "volume", "-s"}}) {
+    const Outcome outcome =
+        run(command[0], with({command.begin() + 1, command.end()}, {"-h", "6"}));
+    EXPECT_EQ(outcome.status, 0);
+    EXPECT_NE(outcome.err.find("volume: "), std::string::npos) << command[0] << outcome.err;
+  }
 }
 
 }  // namespace
