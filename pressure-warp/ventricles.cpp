@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
 
 namespace {
@@ -34,8 +35,7 @@ Volume<unsigned char> readMask(const std::string &path, int side, int slices, fl
   requireFile(path);
   auto mask = ReadImg<unsigned char>(path, side, side, slices);
   volume = std::accumulate(mask.begin(), mask.end(), 0LL);
-  if (std::find(mask.begin(), mask.end(), 1) == mask.end())
-    fprintf(stderr, "%s: no voxel has the value 1, which marks the ventricles\n", path.c_str());
+  warnWithoutLabel(path, mask, 1, "the ventricles");
   return mask;
 }
 

@@ -32,9 +32,3 @@ void warnAboutOutside(const std::vector<Fvector3d> &vertices, const Targets &tar
     fprintf(stderr, "%s: %d of %d vertices lie outside the volume; %s\n", modelVertexFile,
             int(outside), int(vertices.size()), advice);
 }
-
-void warnWithoutLabel(const char *path, const Volume<unsigned char> &labels, unsigned char label,
-                      const char *structure) {
-  if (std::find(labels.begin(), labels.end(), label) == labels.end())
-    fprintf(stderr, "%s: no voxel has the value %d, the label of %s\n", path, label, structure);
-}

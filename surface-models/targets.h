@@ -108,10 +108,6 @@ class ScoresByVoxel {
 void warnAboutOutside(const std::vector<Fvector3d> &vertices, const Targets &targets,
                       const char *advice);
 
-// Prints a warning if no voxel has the label of this structure.
-void warnWithoutLabel(const char *path, const Volume<unsigned char> &labels, unsigned char label,
-                      const char *structure);
-
 // How evenly the voxels that match a vertex are distributed around a point: 1 if they are balanced,
 // 0 if there are none.
 class BallDegrees {

@@ -62,7 +62,7 @@ TEST(Burn, OmitsTrianglesParallelToTheSlicesOnRequest) {
   }
 }
 
-TEST(Burn, WarnsIfMissingNormalsPreventDrawing) {
+TEST(Burn, WarnsIfNothingIsDrawn) {
   WorkingFolder folder;
   writeFile("volume", std::vector<unsigned char>(24 * 24 * 24));
   const std::vector<std::string> command = {"volume", "cleaned", "burnt", "-x", "24", "-h", "6"};
@@ -74,6 +74,8 @@ TEST(Burn, WarnsIfMissingNormalsPreventDrawing) {
     EXPECT_EQ(outcome.status, 0);
     EXPECT_EQ(outcome.err.find("normals") != std::string::npos, option == std::string("-d"));
   }
+  writeMesh("ver", "faces", octahedronBall(2, {{50, 12, 12}, 8}));
+  EXPECT_NE(run("mesh-burn-volume", {"volume", "ver", "burnt", "-x", "24", "-h", "6"}).err, "");
 }
 
 TEST(Burn, ZoomsVolumeAndMeshTogether) {
