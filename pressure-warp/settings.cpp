@@ -100,9 +100,10 @@ Settings readSettings(int argc, char **argv) {
   };
   readOptionLines(
       argc, argv, 5,
-      "<brain> <brain.points> <target.points> <result> <target>\n\tThe last rows, columns and "
-      "slices of the result are empty: up to n - 1 of each with -d n. Pad the volumes first if "
-      "tissue reaches their end.\n\tWith -A, -O or -P, the exit status is 1 even on success.",
+      "<brain> <brain.points> <target.points> <result> <target>\n\tWrites <result>.correspondence, "
+      "or <result>.pressure with -V.\n\tThe last rows, columns and slices of the result are empty: "
+      "up to n - 1 of each with -d n. Pad the volumes first if tissue reaches their end."
+      "\n\tWith -A, -O or -P, the exit status is 1 even on success.",
       {number('N', "width and height of the slices, in voxels", &s.side),
        number('d',
               "spacing of the elastic grid, in voxels; must divide -N; finer grids need more "

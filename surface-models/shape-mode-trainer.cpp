@@ -17,6 +17,7 @@ const char usage[] =
 	 -p <int>               : test: correct this many samples without writing them
 	 -e <float>             : test: vary the learnt shapes by up to this value; writes nothing
 The samples must be named sample.ver.norm.nbr0, sample.ver.norm.nbr1 ...
+Align them (-n) before you learn their shapes (-t).
 )";
 
 struct Settings {
