@@ -135,7 +135,8 @@ Settings readSettings(int argc, char **argv) {
         {"<string>", ""}},
        {'v', "mask of the target's ventricles, 1 inside", &s.targetMask},
        {Option('p', with(readPressure)),
-        "factor by which the ventricles' volume grows, 0.3 to 4; by default taken from the masks",
+        "factor by which the ventricles' volume grows, 0.3 to 4, by default taken from the masks; "
+        "small ventricles change less if the grid is coarse (-d)",
         {"<float>", ""}},
        {'Q', "read -p as a strain, not a ratio; must come before -p", [&] { expectStrain(s); }},
        {switchWithValue('H', &s.scaledStiffness),
