@@ -140,8 +140,8 @@ int main(int argc, char **argv) {
                          [&, v](int b, int c) { carver.carveTriangle(v, b, c, 0.35); });
   }
   if (!carver.hasDrawn())
-    fprintf(stderr, "%s: nothing is drawn, since the mesh is outside the volume%s\n", argv[2],
-            s.removeJumps ? " or has no normals, which -d requires" : "");
+    fprintf(stderr, "%s: nothing is drawn; the mesh may lie outside the volume%s\n", argv[2],
+            s.removeJumps ? " or have no normals, which -d requires" : "");
   puts(argv[3]);
   WriteImg(argv[3], volume);
   return 0;

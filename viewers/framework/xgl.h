@@ -36,6 +36,7 @@ void endDraw();
 inline const std::string sceneKeys =
     "\n\tDrag with the middle mouse button to rotate, and with the right one to zoom. 'm' switches "
     "between surfaces and their edges, and 'q' closes the program.";
+
 // Shows one scene in a window of 400 x 400 pixels.
 [[noreturn]] void showScene(const SurfaceScene &scene, int argc, char **argv);
 
