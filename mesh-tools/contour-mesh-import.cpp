@@ -29,10 +29,11 @@ Surface read_file(const std::string &path, TextForm form) {
            int(&face - text.faces.data()) + 1, vertices);
   }
   if (shifted && last < vertices - 1)
-    fprintf(stderr,
-            "%s: if its first vertices belong to no triangle, all triangles get wrong vertices; "
-            "remove unused vertices first\n",
-            path.c_str());
+    fprintf(
+        stderr,
+        "%s: some vertices belong to no triangle; remove unused vertices first, or all triangles "
+        "may get wrong ones\n",
+        path.c_str());
   checkPositions(path, text.vertices);
   puts("file read!");
   return {rowsFirst(text.vertices), text.faces};
@@ -77,7 +78,9 @@ void ReOrderVerticesOfSurface(Surface &surface) {
 int main(int argc, char **argv) {
   bool ReverseOrder = true, Save_max_nbr = false, Brenhal_Form = false;
   readOptionLines(
-      argc, argv, 1, "<isosurface_file>\n\tWrites the mesh to MDL.ver.norm.nbr and MDL.faces.hi.",
+      argc, argv, 1,
+      "<isosurface_file>\n\tWrites the mesh to MDL.ver.norm.nbr and MDL.faces.hi. Programs that "
+      "read it need the value printed as max for their option -h.",
       {{'u',
         "keep the order of the vertices; by default they are reordered so that the first ones are "
         "spread over the whole surface",

@@ -70,8 +70,7 @@ int main(int argc, char **argv) {
   std::string meshPath = modelVertexFile;
   readOptionLines(
       argc, argv, 2,
-      "<input_file> <output_file>" + slicesOf256 +
-          " White matter must have the label 250: with other labels the result is all zeros.",
+      "<input_file> <output_file>" + slicesOf256 + " White matter must have the label 250.",
       {{'s', "radius of the ball around each voxel, in voxels", &scale, 0},
        {'c',
         "also write the fold degree near each vertex of MDL.ver.norm.nbr to Boundary.Strong.Color",
@@ -81,6 +80,7 @@ int main(int argc, char **argv) {
        {'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr}});
   printf("scale=%d\n", scale);
   const auto labels = ReadImg<unsigned char>(argv[1], side, side);
+  warnWithoutLabel(argv[1], labels, tissue::whiteMatter, "white matter");
   std::vector<Fvector3d> vertices;
   if (Calculate_GyriSulcal_Degrees) vertices = readMeshVertices(meshPath, max_nbr).positions;
 

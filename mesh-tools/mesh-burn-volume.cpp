@@ -29,6 +29,8 @@ class Carver {
     if (settings.colours) colours_ = readVertexValues(mesh.count());
   }
 
+  bool hasDrawn() const { return hasDrawn_; }
+
   void carveVertices() {
     for (const Fvector3d &p : mesh_.positions) {
       const int slice = int(p.z);
@@ -59,7 +61,9 @@ class Carver {
   static int sampledIndex(float coordinate) { return int(coordinate - 0.5) + 1; }
 
   void set(const Ivector3d &p, unsigned char value) {
-    if (volume_.contains(p)) volume_[p] = value;
+    if (!volume_.contains(p)) return;
+    volume_[p] = value;
+    hasDrawn_ = true;
   }
 
   // 1 for a triangle that is parallel to the slices, 0 for one at right angles to them.
@@ -72,6 +76,7 @@ class Carver {
   const MeshVertices &mesh_;
   const Settings &settings_;
   std::vector<float> colours_;
+  bool hasDrawn_ = false;
 };
 
 }  // namespace
@@ -117,10 +122,6 @@ int main(int argc, char **argv) {
     placeInMiddle(argv[2], mesh.positions, center, volume, s.XY_Enlarge, s.Z_THICKINK);
     volume = Scale3DImageByLinearInterpolation(volume, center, s.XY_Enlarge, s.Z_THICKINK);
   }
-  if (s.removeJumps && s.SorV != byVertices &&
-      std::none_of(mesh.normals.begin(), mesh.normals.end(),
-                   [](const Fvector3d &n) { return Fvector3dmag(n) > 0; }))
-    fprintf(stderr, "%s: contains no normals, so option -d leaves out all triangles\n", argv[2]);
   for (unsigned char &voxel : volume) voxel = truncateToVoxel<unsigned char>(voxel / s.reduce);
 
   Carver carver(volume, mesh, s);
@@ -138,6 +139,9 @@ int main(int argc, char **argv) {
       forEachFanTriangle(mesh.neighbours, v,
                          [&, v](int b, int c) { carver.carveTriangle(v, b, c, 0.35); });
   }
+  if (!carver.hasDrawn())
+    fprintf(stderr, "%s: nothing is drawn; the mesh may lie outside the volume%s\n", argv[2],
+            s.removeJumps ? " or have no normals, which -d requires" : "");
   puts(argv[3]);
   WriteImg(argv[3], volume);
   return 0;

@@ -229,6 +229,8 @@ int main(int argc, char **argv) {
   printf("Max_VerNum=%d\n%s\n%s\n", std::max(meshes[0].count(), meshes[1].count()), argv[1],
          argv[2]);
   const auto edges = ReadImg<unsigned char>(argv[3], side, side);
+  if (std::all_of(edges.begin(), edges.end(), [](unsigned char voxel) { return voxel == 0; }))
+    fprintf(stderr, "%s: contains no edges, so the boundary distances mean nothing\n", argv[3]);
 
   std::optional<MarkSearch> search;
   if (!fromEdges) search.emplace(edges, scales);

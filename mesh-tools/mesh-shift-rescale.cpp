@@ -6,7 +6,7 @@ int main(int argc, char **argv) {
   int max_nbr = 10;
   Fvector3d shift = {0, 0, 0}, ratio = {1, 1, 1}, center = {0, 0, 0};
   readOptionLines(
-      argc, argv, 2, "MDL.ver.norm.nbr MDL.ver.norm.nbr",
+      argc, argv, 2, "<input.ver.norm.nbr> <output.ver.norm.nbr>",
       {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
        {'c', "centre of the scaling: row, column, slice", &center.x, &center.y, &center.z},
        {'V', "scale factors for rows, columns, slices", &ratio.x, &ratio.y, &ratio.z},

@@ -39,6 +39,8 @@ Agreement compare(const Solid &solid, const char *paintingPath,
       }
   const long allPainted = std::count_if(painting.begin(), painting.end(),
                                         [](unsigned char voxel) { return voxel > threshold; });
+  if (allPainted == 0)
+    fprintf(stderr, "%s: no voxel is above %d, so nothing is painted\n", paintingPath, threshold);
   if (allPainted > Paint)
     fprintf(stderr,
             "%s: %ld of %ld painted voxels are not counted, since they are more than %d voxels "
@@ -56,11 +58,11 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 4,
       "Tulv.ver.norm.nbr??? Tulv.faces.hi??? img.manual.Painting segmented.img" + slicesOf256 +
-          " Voxels above 100 are painted; those more than 10 voxels outside the surface's bounding "
-          "box are not counted.\n\tEvery voxel that the surface touches is counted as inside, so "
-          "the errors are not 0 even for a perfect painting: for a ball of radius 30, the size "
-          "error is about 7% and the overlapping error about 4%. Ventricles (label 50 in the "
-          "segmentation) inside the surface count as part of the painting.",
+          " Voxels above 100 are painted.\n\tPaint ventricles inside the structure (label 50 in "
+          "the segmentation) as well, or the errors are wrong, even negative.\n\tEvery voxel that "
+          "the surface touches is counted as inside, so the errors are not 0 even for a perfect "
+          "painting: for a ball of radius 30, the size error is about 7% and the overlapping error "
+          "about 4%.",
       joined(
           {settings.options(),
            {{'W',

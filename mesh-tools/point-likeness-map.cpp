@@ -105,7 +105,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<model.original.image> <obj.original.image>\n\tThe result is written to SimilarityMap.N, "
-      "where N is the radius (-n). It has as many slices as the model.",
+      "where N is the radius (-n). It is 200 where the neighbourhoods are identical, and has as "
+      "many slices as the model.",
       {{'s', "subsampling factor n: use a grid that is n times coarser along each axis", &XYZres},
        {'D', "folder of the model, ending in /", &MdlDirtory},
        {'X', "width and height of the slices, in voxels", &Img_XY},

@@ -2,6 +2,7 @@
 // and by the boundary of the target's ventricles.
 #include <cmath>
 
+#include "lib/field/field_files.h"
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/volume_files.h"
 #include "pressure-warp/boundary_pull.h"
@@ -14,7 +15,7 @@ namespace {
 std::vector<Fvector3d> readContours(const Settings &s) {
   if (s.contours.empty()) return {};
   if (!canOpen(s.contours)) fail("Error: Cannot open contour file %s", s.contours.c_str());
-  return readItems<Fvector3d>(s.contours);
+  return readPointList(s.contours);
 }
 
 // Ends the program if a result cannot be written. This is checked early, because placing landmarks

@@ -25,6 +25,7 @@ void readPressure(const char *value, Settings &s) {
   const float number = numberOrZero<float>('p', value);
   s.strain = s.numberIsStrain ? number : strainOfRatio(number);
   s.strainGiven = s.numberIsStrain || number != 0;
+  if (s.strainGiven && !s.numberIsStrain) warnAboutLimits("option -p", number);
 }
 
 void readSourceMask(const char *value, Settings &s) {
@@ -99,9 +100,10 @@ Settings readSettings(int argc, char **argv) {
   };
   readOptionLines(
       argc, argv, 5,
-      "<brain> <brain.points> <target.points> <result> <target>\n\tThe last rows, columns and "
-      "slices of the result are empty: up to n - 1 of each with -d n. Pad the volumes first if "
-      "tissue reaches their end.",
+      "<brain> <brain.points> <target.points> <result> <target>\n\tWrites <result>.correspondence, "
+      "or <result>.pressure with -V.\n\tThe last rows, columns and slices of the result are empty: "
+      "up to n - 1 of each with -d n. Pad the volumes first if tissue reaches their end."
+      "\n\tWith -A, -O or -P, the exit status is 1 even on success.",
       {number('N', "width and height of the slices, in voxels", &s.side),
        number('d',
               "spacing of the elastic grid, in voxels; must divide -N; finer grids need more "
@@ -133,7 +135,8 @@ Settings readSettings(int argc, char **argv) {
         {"<string>", ""}},
        {'v', "mask of the target's ventricles, 1 inside", &s.targetMask},
        {Option('p', with(readPressure)),
-        "factor by which the ventricles' volume grows, 0.3 to 4; by default taken from the masks",
+        "factor by which the ventricles' volume grows, 0.3 to 4, by default taken from the masks; "
+        "small ventricles change less if the grid is coarse (-d)",
         {"<float>", ""}},
        {'Q', "read -p as a strain, not a ratio; must come before -p", [&] { expectStrain(s); }},
        {switchWithValue('H', &s.scaledStiffness),
@@ -188,8 +191,8 @@ Settings readSettings(int argc, char **argv) {
         &s.contours},
        {'O', "with -W: write no image", &s.contoursOnly},
        {'A',
-        "write density maps instead of an image: <result>.gm (grey matter), .wm (white matter) and "
-        ".vn (ventricles)",
+        "write density maps instead of an image: <result>.gm (grey matter, label 150), .wm (white "
+        "matter, 250) and .vn (ventricles, 50)",
         &s.tissueMaps},
        number('B',
               "value that one voxel adds to a density map (-A); with -i 1, also the value that one "
@@ -221,6 +224,10 @@ Settings readSettings(int argc, char **argv) {
   s.talairach = talairach ? 2 : 1;
 
   if (s.tissueMaps && s.countMap) fail("You can only map Tissue volumes or PET counts, not both");
+  if (s.makesImage() && s.interpolation != Settings::nearest &&
+      s.interpolation != Settings::weighted)
+    fprintf(stderr, "option -i: %d is neither 0 nor 1, so the image will be empty\n",
+            s.interpolation);
   checkSizes(s);
   checkVentricles(s);
   return s;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
 
 namespace {
@@ -34,8 +35,7 @@ Volume<unsigned char> readMask(const std::string &path, int side, int slices, fl
   requireFile(path);
   auto mask = ReadImg<unsigned char>(path, side, side, slices);
   volume = std::accumulate(mask.begin(), mask.end(), 0LL);
-  if (std::find(mask.begin(), mask.end(), 1) == mask.end())
-    fprintf(stderr, "%s: no voxel has the value 1, which marks the ventricles\n", path.c_str());
+  warnWithoutLabel(path, mask, 1, "the ventricles");
   return mask;
 }
 
@@ -94,6 +94,14 @@ float strainOfRatio(float ratio) {
   return ratio > 4 ? 5 : 0;
 }
 
+void warnAboutLimits(const char *source, float ratio) {
+  if (ratio < 0.3 || ratio > 4)
+    fprintf(stderr,
+            "%s: a volume ratio of %g is beyond the limits, 0.3 to 4; give a strain (-Q -p) to "
+            "exceed them\n",
+            source, ratio);
+}
+
 void dilate(Volume<unsigned char> &mask, int reach) {
   morph(mask, [&](int k, int i, int j, Volume<unsigned char> &result) {
     overWindow(result[k], mask.rows(), i, j, reach, [](unsigned char &voxel) { voxel = 1; });
@@ -135,6 +143,7 @@ float ventricularStrain(const Settings &s, const Ventricles &v, const StartMap &
   printf("Global volumetric change = %f\n", change);
   if (s.strainGiven) return s.strain;
   const float ratio = v.targetVolume / (v.sourceVolume * change), strain = strainOfRatio(ratio);
+  warnAboutLimits(s.targetMask.c_str(), ratio);
   printf(
       "RATIO OF VENTRICULAR VOLUMES AFTER GLOBAL VOLUMETRIC CHANGE = %f  ---->  VENTICULAR STRAIN "
       "= %f\n",

@@ -7,6 +7,8 @@
 // Returns the strain that scales the ventricles' volume by about this ratio. Below 0.3 and above 4,
 // the strain no longer depends on the ratio.
 float strainOfRatio(float ratio);
+// Prints a warning if strainOfRatio limits the ratio. `source` is the file or option it comes from.
+void warnAboutLimits(const char *source, float ratio);
 
 struct Ventricles {
   Volume<float> fraction;        // of source voxels in each grid cell that are in the ventricles

@@ -47,7 +47,10 @@ Settings readSettings(int argc, char **argv) {
             {'S', "the volume is segmented, and the ventricles have the label 50", &s.segmented},
             {'D', "folder of the model, ending in /", &s.MdlDirtory},
             {'g', "enlarge the volume by this factor for the fit", &s.enlargeRate},
-            {'u', "additional factor for the enlargement across slices", &s.Z_THICKINK},
+            {'u',
+             "additional factor for the enlargement across slices; only slices / (g x u) slices "
+             "around the centre remain visible",
+             &s.Z_THICKINK},
             {'c', "sigma of the Gaussian for edge detection, in voxels of the enlarged volume",
              &s.CannyGuassianSigma},
             {threshold, "use only edges that are stronger than this, 0 to 255",
@@ -143,6 +146,7 @@ int main(int argc, char **argv) {
   const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
       positions, surface.mesh.neighbours, parts, smoothLinks);
   RegionRules rules(settings.fit, regionSettings(settings), surface, parts, links, edges);
+  rules.placingAdvice = "place the model as described in --help, or try a smaller -u";
   if (settings.StatisticsEmployedOrNot)
     rules.correction = {settings.fit.max_nbr, settings.fit.Statistical_factor, settings.MdlDirtory,
                         /*showsPath*/ true};

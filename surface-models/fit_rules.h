@@ -151,6 +151,9 @@ class ImageFitRules : public FitRules {
   virtual float localShare(int /*vertex*/, const Step &) const { return 1; }
   virtual double localDivisor() const { return 1.2; }
 
+  // Printed if vertices lie outside the volume.
+  const char *placingAdvice = "first move the model to the structure, with mesh-shift-rescale";
+
   Targets targets;
   std::vector<unsigned char> kinds;  // the kind of each vertex
   std::optional<ShapeCorrection> correction;

@@ -14,7 +14,7 @@ OptionLines fitOptions(FitSettings &s) {
        &s.last_order},
       {'r', "initial search range, in voxels: half on each side", &s.search_resolution, 0},
       {'i', "number of iterations", &s.iterations},
-      {'h', "maximum number of neighbours per vertex in the mesh file", &s.max_nbr},
+      {'h', "maximum number of neighbours per vertex in the model, MDL.ver.norm.nbr", &s.max_nbr},
       {'v',
        "number of rings of neighbours that move along with a vertex at the start, in addition to "
        "its direct neighbours",

@@ -17,6 +17,7 @@ const char usage[] =
 	 -p <int>               : test: correct this many samples without writing them
 	 -e <float>             : test: vary the learnt shapes by up to this value; writes nothing
 The samples must be named sample.ver.norm.nbr0, sample.ver.norm.nbr1 ...
+Align them (-n) before you learn their shapes (-t).
 )";
 
 struct Settings {
@@ -136,9 +137,13 @@ void TestingOnIncreasingParametersForSelectedEigenvectorsBYT1andT2andT3(const Se
 int main(int argc, char **argv) {
   if (argc < 2) showUsage(usage);
   Settings settings;
-  void (*mode)(const Settings &) = [](const Settings &) {};
+  void (*mode)(const Settings &) = nullptr;
+  bool several = false;
   const auto choosing = [&](Option option, void (*chosen)(const Settings &)) {
-    return followedBy(std::move(option), [&mode, chosen] { mode = chosen; });
+    return followedBy(std::move(option), [&mode, &several, chosen] {
+      several |= mode && mode != chosen;
+      mode = chosen;
+    });
   };
   readCommandLine(
       argc, argv, 0, usage,
@@ -148,10 +153,15 @@ int main(int argc, char **argv) {
            choosing(partialOption('t', &settings.SampleNum, &settings.ParticularWeig), train),
            [&] { requirePositive('t', settings.ParticularWeig); }),
        choosing({'p', &settings.SampleNum, 1}, TestingStatisticsPerformace),
-       {'c', [&] { mode = CorrectInputSurfaceByStatistics; }},
+       choosing({'c', [] {}}, CorrectInputSurfaceByStatistics),
        choosing({'e', &settings.levelBound},
                 TestingOnIncreasingParametersForSelectedEigenvectorsBYT1andT2andT3)});
   printf("SampleNum=%d max_nbr=%d\n\n", settings.SampleNum, settings.max_nbr);
+  if (!mode) fail("one of the options -n, -t, -c, -p and -e is required");
+  if (several)
+    fprintf(stderr,
+            "only the last of the options -n, -t, -c, -p and -e takes effect; use separate runs, "
+            "-n first\n");
   mode(settings);
   return 0;
 }

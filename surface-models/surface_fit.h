@@ -20,6 +20,9 @@ class SurfaceFit {
     const FitSettings &settings = rules_.settings;
     // Larger than any volume, and than any structure that the model may be meant for.
     const double largest = std::max(1000.0, 10 * size());
+    if constexpr (Rules::searches)
+      if (settings.iterations > 0)
+        warnAboutOutside(positions_, rules_.targets, rules_.placingAdvice);
     for (int i = 0; i < settings.iterations; i++) {
       if (i % (settings.iterations / 5 + 1) == 0) printf("\ni=%d\n\n", i);
       surface_.mesh.normals = find_norms_byFaces(positions_, surface_.faces);
@@ -29,8 +32,7 @@ class SurfaceFit {
       if (Rules::showsRatio) printf("  ratio_iteration=%f", ratio);
       printf("************\n");
       AffinDeform3D(step);
-      checkPositions("iteration " + std::to_string(i), positions_, "; is option -R too large?");
-      if (size() > largest)
+      if (!(size() <= largest))
         fail("iteration %d: the surface has been torn apart; is option -R too large?", i);
       save(settings.last_order + i);
     }
@@ -40,11 +42,13 @@ class SurfaceFit {
  private:
   using Real = typename Rules::Real;
 
-  // The distance from the first vertex to the farthest one.
+  // The distance from the first vertex to the farthest one; NaN if a coordinate is not a number.
   double size() const {
     double farthest = 0;
-    for (const Fvector3d &p : positions_)
-      farthest = std::max<double>(farthest, Fvector3dmag(p - positions_[0]));
+    for (const Fvector3d &p : positions_) {
+      const double distance = Fvector3dmag(p - positions_[0]);
+      if (distance > farthest || std::isnan(distance)) farthest = distance;
+    }
     return farthest;
   }
 

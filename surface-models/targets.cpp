@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "lib/mesh/mesh_files.h"
+
 void Targets::DetermineSurfaceLocatingOnImageEdges(const std::vector<Fvector3d> &positions,
                                                    int halfWidth) {
   for (unsigned char &bits : bits_) bits &= ~taken;
@@ -22,8 +24,11 @@ void Targets::DetermineSurfaceLocatingOnImageEdges(const std::vector<Fvector3d> 
   }
 }
 
-void warnWithoutLabel(const char *path, const Volume<unsigned char> &labels, unsigned char label,
-                      const char *structure) {
-  if (std::find(labels.begin(), labels.end(), label) == labels.end())
-    fprintf(stderr, "%s: no voxel has the value %d, the label of %s\n", path, label, structure);
+void warnAboutOutside(const std::vector<Fvector3d> &vertices, const Targets &targets,
+                      const char *advice) {
+  const auto outside = std::count_if(vertices.begin(), vertices.end(),
+                                     [&](const Fvector3d &p) { return !targets.contains(p); });
+  if (outside > 0)
+    fprintf(stderr, "%s: %d of %d vertices lie outside the volume; %s\n", modelVertexFile,
+            int(outside), int(vertices.size()), advice);
 }

@@ -38,6 +38,9 @@ class Targets {
   const unsigned char *line(int row, int column) const {
     return bits_[row][column];
   }
+  bool contains(const Fvector3d &p) const {
+    return truncatedVoxel(bits_, p.y, p.z, p.x);
+  }
   // at() truncates the position to a voxel, atNearest() rounds it. Both return the bits of that
   // voxel, or 0 outside the volume.
   unsigned char at(const Fvector3d &p) const {
@@ -101,9 +104,9 @@ class ScoresByVoxel {
   std::vector<Volume<float>> tables_;
 };
 
-// Prints a warning if no voxel has the label of this structure.
-void warnWithoutLabel(const char *path, const Volume<unsigned char> &labels, unsigned char label,
-                      const char *structure);
+// Prints a warning if vertices lie outside the volume, where nothing attracts them.
+void warnAboutOutside(const std::vector<Fvector3d> &vertices, const Targets &targets,
+                      const char *advice);
 
 // How evenly the voxels that match a vertex are distributed around a point: 1 if they are balanced,
 // 0 if there are none.

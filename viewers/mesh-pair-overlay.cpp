@@ -23,7 +23,8 @@ void printSettings(const PairOptions &o) {
 int main(int argc, char **argv) {
   PairOptions options;
   readOptionLines(
-      argc, argv, 4, "Tulv.ver.norm.nbr1 Tulv.faces.hi1 Tulv.ver.norm.nbr2 Tulv.faces.hi2",
+      argc, argv, 4,
+      "Tulv.ver.norm.nbr1 Tulv.faces.hi1 Tulv.ver.norm.nbr2 Tulv.faces.hi2" + sceneKeys,
       {{'H', "maximum number of neighbours per vertex in the first mesh file", &options.max_nbr[0],
         1},
        {'h', "maximum number of neighbours per vertex in the second mesh file", &options.max_nbr[1],

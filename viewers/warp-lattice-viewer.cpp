@@ -8,7 +8,7 @@ int main(int argc, char **argv) {
   int rows = 256, columns = 256;
   std::string greyPath;
   readOptionLines(
-      argc, argv, 1, "field.file",
+      argc, argv, 1, "field.file" + sceneKeys + " The lattice only appears when you press 'm'.",
       joined({without("h", surfaceOptions(options)),
               {{'D', "number of rows and columns in each slice of the field", &rows, &columns},
                {'G',

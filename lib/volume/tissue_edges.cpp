@@ -3,6 +3,13 @@
 #include <algorithm>
 #include <cstdio>
 
+void warnWithoutLabel(const std::string &path, const Volume<unsigned char> &labels,
+                      unsigned char label, const char *structure) {
+  if (std::find(labels.begin(), labels.end(), label) == labels.end())
+    fprintf(stderr, "%s: no voxel has the value %d, the label of %s\n", path.c_str(), label,
+            structure);
+}
+
 unsigned char BoundaryCode::operator()(unsigned char label,
                                        const FaceNeighbours &neighbours) const {
   const int ventricles = neighbours.count(tissue::ventricle);

@@ -1,6 +1,8 @@
 // The labels of segmented brain volumes, and the boundaries between their tissues.
 #pragma once
 
+#include <string>
+
 #include "lib/volume/neighbourhood.h"
 
 namespace tissue {
@@ -22,6 +24,10 @@ enum Edge : unsigned char {
   greyNextToVentricle = 100
 };
 }  // namespace tissue
+
+// Prints a warning if no voxel has the label of this structure.
+void warnWithoutLabel(const std::string &path, const Volume<unsigned char> &labels,
+                      unsigned char label, const char *structure);
 
 // Returns the code of the tissue boundary at a voxel, or 0.
 struct BoundaryCode {

@@ -35,6 +35,10 @@ TEST(FoldDegree, IsHalfOnAPlaneAndHigherOnARidge) {
   EXPECT_FLOAT_EQ(values[1], degrees[voxel(11, 91, 101)] / 255.0f);
   EXPECT_FLOAT_EQ(values[2], values[0]);
   EXPECT_EQ(values[3], 0);
+
+  writeFile("labels", std::vector<unsigned char>(side * side * slices, 1));
+  EXPECT_NE(run("cortex-fold-degree", {"labels", "degrees"}).err.find("white matter"),
+            std::string::npos);
 }
 
 TEST(LocalMoments, AreComputedFromTheBallAroundAVoxel) {

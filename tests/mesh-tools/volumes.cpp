@@ -62,7 +62,7 @@ TEST(Burn, OmitsTrianglesParallelToTheSlicesOnRequest) {
   }
 }
 
-TEST(Burn, WarnsIfMissingNormalsPreventDrawing) {
+TEST(Burn, WarnsIfNothingIsDrawn) {
   WorkingFolder folder;
   writeFile("volume", std::vector<unsigned char>(24 * 24 * 24));
   const std::vector<std::string> command = {"volume", "cleaned", "burnt", "-x", "24", "-h", "6"};
@@ -74,6 +74,8 @@ TEST(Burn, WarnsIfMissingNormalsPreventDrawing) {
     EXPECT_EQ(outcome.status, 0);
     EXPECT_EQ(outcome.err.find("normals") != std::string::npos, option == std::string("-d"));
   }
+  writeMesh("ver", "faces", octahedronBall(2, {{50, 12, 12}, 8}));
+  EXPECT_NE(run("mesh-burn-volume", {"volume", "ver", "burnt", "-x", "24", "-h", "6"}).err, "");
 }
 
 TEST(Burn, ZoomsVolumeAndMeshTogether) {
@@ -323,6 +325,16 @@ TEST(MeshAndVolume, ErrorsNameTheirCause) {
       {"mesh-distance-stats", {"ver", "ver", "small", "-h", "6"}},
   };
   for (const auto &c : cases) expectRefusal(c.program, c.arguments, c.usage);
+
+  // Without edges or painted voxels, the programs only warn.
+  for (const std::vector<std::string> &command :
+       {std::vector<std::string>{"mesh-tracing-agreement", "ver", "faces", "volume", "volume"},
+        {"mesh-distance-stats", "ver", "ver", "volume", "-s"}}) {
+    const Outcome outcome =
+        run(command[0], with({command.begin() + 1, command.end()}, {"-h", "6"}));
+    EXPECT_EQ(outcome.status, 0);
+    EXPECT_NE(outcome.err.find("volume: "), std::string::npos) << command[0] << outcome.err;
+  }
 }
 
 }  // namespace

@@ -133,6 +133,7 @@ TEST_F(Warp, InvalidArgumentsAndInputsAreRefused) {
       {with(names, {"-V", "mask", "-v", "none"}), "ERROR: Cannot open file none\n"},
       {with(names, {"-V", "mask"}), "ERROR: Cannot open file (-V needs"},
       {with(names, {"-f", "-W", "none"}), "Error: Cannot open contour file none\n"},
+      {with(names, {"-W", "text"}), "text: this is a text file, not a point list\n"},
       {{"short", "from", "to", "out", "target", "-N", "64"},
        "short: has only 4032 bytes, less than one slice"},
       {{"in", "two", "one", "out", "target", "-N", "64"}, "one: 1 points, but two has 2\n"},
@@ -168,6 +169,25 @@ TEST_F(Warp, InvalidArgumentsAndInputsAreRefused) {
   expectRefusal("elastic-pressure-warp", {"in", "from", "to", "out"}, true);
   EXPECT_EQ(run("elastic-pressure-warp", with(names, {"-x"})).out,
             run("elastic-pressure-warp", {}).out);
+}
+
+TEST_F(Warp, WarnsAboutUselessResults) {
+  writeMask("small", ball(6));
+  writeMask("large", ball(11));
+  const struct {
+    std::vector<std::string> options;
+    const char *warning;
+  } cases[] = {{{"-A"}, "in: no voxel"},
+               {{"-i", "2"}, "option -i: 2"},
+               {{"-p", "150"}, "option -p: a volume ratio of 150"},
+               {{"-p", "0"}, ""},
+               {{"-V", "small", "-v", "large"}, "large: a volume ratio of 6"}};
+  for (const auto &[options, warning] : cases) {
+    const Outcome outcome = run("elastic-pressure-warp",
+                                with({"in", "from", "to", "out", "target", "-N", "64"}, options));
+    EXPECT_EQ(outcome.err.rfind(warning, 0), 0u) << outcome.err;
+    EXPECT_EQ(outcome.err.empty(), !*warning) << outcome.err;
+  }
 }
 
 TEST_F(Warp, LandmarksOutsideTheGridAreIgnored) {

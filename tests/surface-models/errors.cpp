@@ -69,12 +69,14 @@ TEST(SurfaceFits, RejectInvalidInput) {
   }
 }
 
-TEST(SurfaceFits, RejectAModelOutsideTheVolume) {
+TEST(SurfaceFits, ReportAModelOutsideTheVolume) {
   WorkingFolder folder;
   writeInputs();
   writeFile("unmarked", std::vector<unsigned char>(slice * 12));
   writeModel(sphere(3, 0, {400, 60, 6}, 5), 9);
   expectRefusal("mesial-shape-fit", {"image", "unmarked"});
+  const Outcome outcome = run("kolt3D", {"image", "image", "-h", "9", "-i", "1"});
+  EXPECT_NE(outcome.err.find("92 of 92 vertices lie outside"), std::string::npos) << outcome.err;
 }
 
 // The fits run, but return the model as it is, or a wrong surface.

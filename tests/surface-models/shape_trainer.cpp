@@ -68,7 +68,9 @@ TEST(ShapeModeTrainer, ReproducesItsSamples) {
 
   // If all vertices have the same weight, matrix A is divided by this weight and matrix B
   // multiplied by it.
-  ASSERT_EQ(run("shape-mode-trainer", {"-h", "7", "-t", "4,8"}).status, 0);
+  const Outcome combined = run("shape-mode-trainer", {"-h", "7", "-n", "4", "-t", "4,8"});
+  ASSERT_EQ(combined.status, 0);
+  EXPECT_EQ(combined.err.rfind("only the last of the options", 0), 0u) << combined.err;
   const ShapeModel weighted = readShapes(vertices);
   for (int k = 0; k < 3 * vertices; k++) {
     ASSERT_NEAR(std::fabs(weighted.A[k][0] * 8), std::fabs(shapes.A[k][0]), 1e-5);
@@ -97,7 +99,8 @@ TEST(ShapeModeTrainer, RejectsInvalidInput) {
     std::string input;
   } cases[] = {{{"-n", "4"}, ""},       {{"-n", "0"}, ""}, {{"-t", "2"}, ""},
                {{"-t", "3,0"}, ""},     {{"-t", "4"}, ""}, {{"-c"}, sampleFile(0)},
-               {{"-c"}, sampleFile(3)}, {{"-c"}, ""},      {{"-n", "5"}, ""}};
+               {{"-c"}, sampleFile(3)}, {{"-c"}, ""},      {{"-n", "5"}, ""},
+               {{"-h", "7"}, ""}};  // no mode
   for (const auto &c : cases) {
     const Outcome outcome = run("shape-mode-trainer", with({"-h", "7"}, c.options), c.input);
     EXPECT_EQ(outcome.status, 1) << c.options[0];

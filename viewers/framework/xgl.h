@@ -5,6 +5,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include "lib/numeric/vectors.h"
 #include "viewers/scene/surface_scene.h"
@@ -30,6 +31,11 @@ void drawTriIrregMesh(const Fvector3d *vertices, const Fvector3d *normals, const
 // If the maximum number of meshes is reached, removes all of them.
 void VerifyDisplayNumbers();
 void endDraw();
+
+// Appended to the usage text of programs that call showScene.
+inline const std::string sceneKeys =
+    "\n\tDrag with the middle mouse button to rotate, and with the right one to zoom. 'm' switches "
+    "between surfaces and their edges, and 'q' closes the program.";
 
 // Shows one scene in a window of 400 x 400 pixels.
 [[noreturn]] void showScene(const SurfaceScene &scene, int argc, char **argv);
