@@ -52,6 +52,9 @@ int main(int argc, char **argv) {
   }
   printf("upper corner:      (%d,%d,%d)\n", corner.x, corner.y, corner.z);
 
+  if (corner.x >= rows || corner.y >= columns || corner.z >= volume.slices() ||
+      corner.x <= -size.x || corner.y <= -size.y || corner.z <= -size.z)
+    fputs("option -c: the box is outside the volume, so the output contains only zeros\n", stderr);
   printf("  Output image: %s\n", output);
   WriteImg(output, cutBox(volume, corner, size.x, size.y, size.z));
 }
