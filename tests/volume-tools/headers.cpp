@@ -76,7 +76,7 @@ TEST(AnalyzeHeader, NeedsAVoxelTypeAndSizesThatFit) {
   EXPECT_EQ(run("analyze-header-write", {"no/v.hdr", "-t", "CHAR"}).out,
             "unable to create: no/v.hdr\n");
   // Users may name the volume or a NIfTI file instead of a header.
-  const std::string volume = "\x5c\1" + std::string(351, 'v');
+  const std::string volume = std::string("\x5c\1\0\0", 4) + std::string(349, 'v');
   writeText("v.img", volume);
   EXPECT_EQ(run("analyze-header-write", {"v.img", "-t", "CHAR"}).status, 1);
   EXPECT_EQ(readText("v.img"), volume);
