@@ -26,8 +26,7 @@ int main(int argc, char **argv) {
        {'c', "first row, column and slice of the box, counted from 0", &corner.x, &corner.y,
         &corner.z},
        {followedBy({'a', &threshold}, [&] { automatic = true; }),
-        "ignore -c and centre the box on the voxels above this value, as far as the volume allows; "
-        "a box that is too small for them starts at the first one",
+        "ignore -c and centre the box on the voxels above this value, as far as the volume allows",
         {"<int>", ""}}});
   requirePositive('D', size.x, size.y, size.z);
   const char *input = argv[1], *output = argv[2];
