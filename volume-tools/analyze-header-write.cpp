@@ -5,6 +5,8 @@
 #include "lib/program/option_lines.h"
 #include "volume-tools/analyze_header.h"
 
+namespace fs = std::filesystem;
+
 constexpr struct {
   const char *name;
   int code, bits;
@@ -22,7 +24,8 @@ int main(int argc, char **argv) {
   bool verbose = false;
 
   const std::string usage = readOptionLines(
-      argc, argv, 1, "<header file>",
+      argc, argv, 1,
+      "<header file>\n\tThe volume must have the same name, but end in .img instead of .hdr.",
       {{'d', "number of columns, rows and slices", &sizes[0], &sizes[1], &sizes[2]},
        {'r', "voxel width, voxel height and slice spacing, in mm", &pixdim[1], &pixdim[2],
         &pixdim[3]},
@@ -60,14 +63,17 @@ int main(int argc, char **argv) {
   header.hk.sizeof_hdr = sizeof header;
   header.hk.regular = 'r';
   header.dime.vox_units[0] = header.dime.cal_units[0] = ' ';
-  // Users may name the volume instead of its header.
-  if (std::filesystem::is_regular_file(output)) {
-    int32_t size = sizeof header;
-    InputFile(output).read(&size, sizeof size);
-    if (size != sizeof header && size != 0x5c010000)
-      fail("%s: not a header, so it is not replaced. Name the new header, such as scan.hdr",
-           output);
-  }
+  // Users may name the volume or a NIfTI file. The header of a NIfTI pair has 352 bytes.
+  if (fs::is_regular_file(output) && fs::file_size(output) > 352)
+    fail("%s: is longer than a header, so it is not replaced. Name the header, such as scan.hdr",
+         output);
   announceOpenFailure(output, "a", "unable to create: " + std::string(output) + "\n");
   OutputFile(output).value(header);
+
+  const fs::path volume = fs::path(output).replace_extension(".img");
+  const uintmax_t bits = uintmax_t(dim[1]) * dim[2] * dim[3] * dim[4] * header.dime.bitpix,
+                  bytes = (bits + 7) / 8;
+  if (fs::is_regular_file(volume) && fs::file_size(volume) != bytes)
+    fprintf(stderr, "%s: has %ju bytes, but %s describes %ju; check -d, -t and -n\n",
+            volume.c_str(), fs::file_size(volume), output, bytes);
 }

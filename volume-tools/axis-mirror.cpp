@@ -6,8 +6,8 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Mirrors the image about the origin of its coordinate system; if its axes are oblique, the "
-      "result is also rotated");
+      "Mirrors the image about the origin of its coordinate system. If its axes are oblique, or "
+      "not left-right, front-back, up-down in this order, the result is also moved or rotated");
   requireArguments(argc, argv, 5,
                    "Usage: \n%s  inputImageFile   outputImageFile   flipAxisX   flipAxisY  "
                    "flipAxisZ\n 1 flips, 0 does not\n");

@@ -26,8 +26,7 @@ int main(int argc, char **argv) {
        {'c', "first row, column and slice of the box, counted from 0", &corner.x, &corner.y,
         &corner.z},
        {followedBy({'a', &threshold}, [&] { automatic = true; }),
-        "ignore -c and centre the box on the voxels above this value, as far as the volume allows; "
-        "a box that is too small for them starts at the first one",
+        "ignore -c and centre the box on the voxels above this value, as far as the volume allows",
         {"<int>", ""}}});
   requirePositive('D', size.x, size.y, size.z);
   const char *input = argv[1], *output = argv[2];
@@ -52,6 +51,9 @@ int main(int argc, char **argv) {
   }
   printf("upper corner:      (%d,%d,%d)\n", corner.x, corner.y, corner.z);
 
+  if (corner.x >= rows || corner.y >= columns || corner.z >= volume.slices() ||
+      corner.x <= -size.x || corner.y <= -size.y || corner.z <= -size.z)
+    fputs("option -c: the box is outside the volume, so the output contains only zeros\n", stderr);
   printf("  Output image: %s\n", output);
   WriteImg(output, cutBox(volume, corner, size.x, size.y, size.z));
 }

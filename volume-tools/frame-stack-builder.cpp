@@ -28,6 +28,9 @@ int main(int argc, char **argv) {
     const std::string name = prefix + std::to_string(t + 1);
     printf("\n\nimage: %s\n", name.c_str());
     InputFile frame(name);
+    if (frame.length() != (long long)(slices * sliceSize))
+      fprintf(stderr, "%s: has %lld bytes instead of %zu; check -s\n", name.c_str(), frame.length(),
+              slices * sliceSize);
     frame.seek(collectedSlice * sliceSize);
     readVoxels(frame, result[t][0], sliceSize);
   }

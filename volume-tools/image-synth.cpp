@@ -187,6 +187,11 @@ int main(int argc, char **argv) {
   if (LESION) printf(", lesion=%d", s.lesion);
   printf("\nparameters A=%f, B=%f, C=%f \n", s.A, s.B, s.C);
 
+  if (std::none_of(volume.begin(), volume.end(), [&](int voxel) {
+        return voxel == s.WM || voxel == s.GM || voxel == s.CSF ||
+               (LESION && voxel == s.lesionLabel);
+      }))
+    fprintf(stderr, "%s: no voxel has one of the labels of -i\n", input);
   set_contrast(volume, s);
   puts("Done setting the contrast");
   set_shading(volume, s);

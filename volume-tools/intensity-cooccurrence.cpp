@@ -6,11 +6,14 @@
 
 int main(int argc, char **argv) {
   int imageSz = 256;
-  readOptionLines(argc, argv, 3,
-                  "<input1> <input2> <histogram image>\n\tVoxels that are 0 in either volume are "
-                  "ignored.\n\tMajorPoints.img keeps the voxels of the first volume whose pair of "
-                  "intensities is at least 40% as frequent as the most frequent pair.",
-                  {{'x', "width and height of the slices, in voxels", &imageSz}});
+  readOptionLines(
+      argc, argv, 3,
+      "<input1> <input2> <histogram image>\n\tThe histogram has 256 x 256 bytes: a row for each "
+      "intensity in the first volume, a column for each in the second. 255 is the most frequent "
+      "pair. Voxels that are 0 in either volume are ignored.\n\tMajorPoints.img keeps the voxels "
+      "of the first volume whose pair of intensities is at least 40% as frequent as the most "
+      "frequent pair.",
+      {{'x', "width and height of the slices, in voxels", &imageSz}});
 
   puts(argv[1]);
   const auto A = ReadImg<unsigned char>(argv[1], imageSz, imageSz);
@@ -18,6 +21,7 @@ int main(int argc, char **argv) {
   puts(argv[2]);
   const auto B = ReadImg<unsigned char>(argv[2], imageSz, imageSz);
   printf("z_sizeB=%d\n", B.slices());
+  tellOtherSlices(argv[2], B.slices(), A.slices());
 
   Volume<unsigned char> major(imageSz, imageSz, std::min(A.slices(), B.slices()));
   Volume<long long> counts(256, 256, 1);

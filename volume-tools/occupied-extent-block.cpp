@@ -38,6 +38,8 @@ int main(int argc, char **argv) {
     for (int i = std::max(0, box.min.x); i <= std::min(box.max.x, side - 1); i++)
       for (int j = std::max(0, box.min.y); j <= std::min(box.max.y, side - 1); j++)
         mask[k][i][j] = 255;
+  if (std::count(mask.begin(), mask.end(), 0) == long(mask.size()))
+    fprintf(stderr, "%s: the mask is empty; check -t or -I\n", output);
   printf("  Output image: %s\n", output);
   WriteImg(output, mask);
 }

@@ -20,8 +20,7 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 1, "<output, 256 x 256 x 128>",
       {{'t',
-        "thickness of the tubes, in voxels, up to 127; thinner ones than the default can have "
-        "gaps, depending on -a",
+        "thickness of the tubes, in voxels, up to 127; thin ones can have gaps, depending on -a",
         &thickness,
         [&] {
           if (thickness < 0) fail("option -t: %g is below 0", thickness);

@@ -24,6 +24,8 @@ int main(int argc, char **argv) {
   if (end <= 0) puts("Notice: end slice is 0!");
   const int first = end <= 0 ? volume.slices() : start;
 
+  if (first >= volume.slices())
+    fputs("option -c: no slice is copied, so the output contains only zeros\n", stderr);
   puts("Write file!");
   WriteImg(output, cutBox(volume, {0, 0, first}, image_size, image_size, int(slices)));
 }

@@ -200,6 +200,12 @@ void requireWritten(const std::string &file, const std::string &name, const void
                               "format does not support such images");
 }
 
+// Whether a name has two of the endings .hdr, .img and .nii, as in scan.img.nii.gz.
+bool hasTwoEndings(const std::string &name) {
+  const char *const ending = nifti_find_file_extension(name.c_str());
+  return ending && nifti_find_file_extension(std::string(name.c_str(), ending).c_str());
+}
+
 std::string replaceAll(std::string text, const std::string &old, const std::string &replacement) {
   for (size_t at = 0; (at = text.find(old, at)) != text.npos; at += replacement.size())
     text.replace(at, old.size(), replacement);
@@ -292,6 +298,10 @@ void writeImageFile(const std::string &name, const Image &image, Voxels voxels) 
   // ITK bug: it treats a % as a pattern for file names, and writes one file per slice.
   if (fs::path(name).extension() == ".mhd" && name.find('%') != name.npos)
     itkGenericExceptionMacro(<< name << ": ITK cannot write .mhd files with a % in their names");
+  // Bug in ITK's NIfTI library: it writes another file than the one that ITK expects.
+  if (hasTwoEndings(name))
+    itkGenericExceptionMacro(<< name << ": ITK cannot write files with two endings; use only "
+                             << nifti_find_file_extension(name.c_str()));
   // The files already have their final names in this folder, since headers name their voxel file.
   PartFolder part(name);
   writer->SetFileName(part.newFile());

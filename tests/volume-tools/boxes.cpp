@@ -26,6 +26,9 @@ TEST(BoxCut, CutsAtAGivenCornerForEveryVoxelType) {
   check("box-cut-short", short(0));
   check("box-cut-int", 0);
   check("box-cut-float", 0.0f);
+  for (const char *corner : {"3,0,0", "0,0,-1"})
+    EXPECT_EQ(run("box-cut-float", {"in", "out", "-d", "3,4", "-D", "2,3,1", "-c", corner}).err,
+              "option -c: the box is outside the volume, so the output contains only zeros\n");
 }
 
 TEST(BoxCut, CentresTheBoxOnTheContent) {
@@ -68,8 +71,9 @@ TEST(OccupiedExtent, MarksTheContentOrAGivenBox) {
   auto marked = [](const std::vector<std::string> &options) {
     const Outcome outcome = run("occupied-extent-block", with({"in", "out", "-v", "4"}, options));
     EXPECT_NE(outcome.out.find("min=("), std::string::npos);
-    std::vector<int> found;
     const Bytes mask = readFile<unsigned char>("out");
+    EXPECT_EQ(outcome.err.empty(), mask != Bytes(mask.size())) << outcome.err;
+    std::vector<int> found;
     for (size_t i = 0; i < mask.size(); i++)
       if (mask[i]) {
         EXPECT_EQ(mask[i], 255);
@@ -91,12 +95,13 @@ TEST(SlabRange, FillsMissingSlicesWithZeros) {
   const struct {
     const char *range;
     Bytes slices;
-  } cases[] = {{"-2,3", {0, 0, 1, 2, 3, 0}}, {"1,2", {2, 3}}, {"-1,0", {0, 0}}};
+  } cases[] = {{"-2,3", {0, 0, 1, 2, 3, 0}}, {"1,2", {2, 3}}, {"-1,0", {0, 0}}, {"3,4", {0, 0}}};
   for (const auto &c : cases) {
     const Outcome outcome = run("slab-range-extract", {"in", "out", "-v", "2", "-c", c.range});
     EXPECT_EQ(outcome.status, 0);
     const Bytes result = readFile<unsigned char>("out");
     ASSERT_EQ(result.size(), 4 * c.slices.size()) << c.range;
+    EXPECT_EQ(outcome.err.empty(), result != Bytes(result.size())) << outcome.err;
     for (size_t k = 0; k < c.slices.size(); k++) EXPECT_EQ(result[4 * k + 3], c.slices[k]) << k;
     EXPECT_EQ(outcome.out.find("Notice: end slice is 0!") != std::string::npos,
               c.range == std::string("-1,0"));
@@ -118,7 +123,9 @@ TEST(Frames, AreInterleavedAndCollected) {
     for (size_t i = 0; i < frame.size(); i++) frame[i] = i + t;
     writeFile("f" + std::to_string(t), frame);
   }
-  EXPECT_EQ(run("frame-stack-builder", {"f", "out", "-s", "2,42", "-t", "3"}).status, 0);
+  EXPECT_EQ(run("frame-stack-builder", {"f", "out", "-s", "2,42", "-t", "3"}).err,
+            "f2: has 160 bytes instead of 168; check -s\n"
+            "f2: the file ends after 0 of 4 bytes; the missing voxels are set to 0\n");
   EXPECT_EQ(readFile<unsigned char>("out"),
             (Bytes{161, 162, 163, 164, 0, 0, 0, 0, 163, 164, 165, 166}));
   EXPECT_EQ(run("frame-stack-builder", {"f", "out2", "-s", "2,40", "-t", "3"}).status, 1);

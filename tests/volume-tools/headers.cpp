@@ -75,20 +75,30 @@ TEST(AnalyzeHeader, NeedsAVoxelTypeAndSizesThatFit) {
   EXPECT_FALSE(exists("v.hdr"));
   EXPECT_EQ(run("analyze-header-write", {"no/v.hdr", "-t", "CHAR"}).out,
             "unable to create: no/v.hdr\n");
-  // Users may name the volume instead of its header.
-  writeText("v.img", "voxels");
+  // Users may name the volume or a NIfTI file instead of a header.
+  const std::string volume = std::string("\x5c\1\0\0", 4) + std::string(349, 'v');
+  writeText("v.img", volume);
   EXPECT_EQ(run("analyze-header-write", {"v.img", "-t", "CHAR"}).status, 1);
-  EXPECT_EQ(readText("v.img"), "voxels");
+  EXPECT_EQ(readText("v.img"), volume);
+  const auto warning = [](const char *slices) {
+    return run("analyze-header-write", {"v.hdr", "-t", "CHAR", "-d", slices}).err;
+  };
+  EXPECT_EQ(warning("1,1,353"), "");
+  EXPECT_EQ(warning("1,1,4"), "v.img: has 353 bytes, but v.hdr describes 4; check -d, -t and -n\n");
 }
 
 TEST(ByteOrder, IsReversedInEachNumber) {
   WorkingFolder folder;
   const struct {
-    const char *itemBytes, *expected;
-  } cases[] = {{"2", "1032547698"}, {"4", "3210765489"}, {"8", "7654321089"}};
+    const char *itemBytes, *expected, *warning;
+  } cases[] = {{"2", "1032547698", ""},
+               {"4", "3210765489",
+                "in: the length is no multiple of 4 bytes, so the last 2 bytes are copied\n"},
+               {"8", "7654321089",
+                "in: the length is no multiple of 8 bytes, so the last 2 bytes are copied\n"}};
   for (const auto &c : cases) {
     writeText("in", "0123456789");
-    EXPECT_EQ(run("byte-order-flip", {"in", "out", c.itemBytes}).status, 0);
+    EXPECT_EQ(run("byte-order-flip", {"in", "out", c.itemBytes}).err, c.warning);
     EXPECT_EQ(readText("out"), c.expected);
     // Input and output may be the same file.
     EXPECT_EQ(run("byte-order-flip", {"out", "out", c.itemBytes}).status, 0);

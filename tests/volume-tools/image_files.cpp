@@ -21,6 +21,9 @@ TEST(ImageFiles, AreFlippedConvertedAndAveraged) {
   writeLine("mask.img", {50, 50.5, -3, 255});
   ASSERT_EQ(run("mask-recode-150", {"mask.img", "mask8.img"}).status, 0);
   EXPECT_EQ(readText("mask8.img"), std::string("\0\x96\0\x96", 4));
+  writeLine("mask.img", {0, 1, 2, 50});
+  EXPECT_EQ(run("mask-recode-150", {"mask.img", "mask8.img"}).err,
+            "mask.img: no voxel is above 50, so the mask is empty\n");
 }
 
 TEST(ImageFiles, FailuresAreReportedAndNothingIsWritten) {
@@ -39,6 +42,7 @@ TEST(ImageFiles, FailuresAreReportedAndNothingIsWritten) {
       {"metaio-analyze-saver", {"none.img", "out.img"}, "ExceptionObject caught !\n"},
       {"mask-recode-150", {"3.img", "out.unknown"}, "out.unknown"},
       {"plane-range-dumper", {"3.img", "out", "1", "1"}, "/plane-range-dumper "},
+      {"plane-range-dumper", {"3.img", "out", "2", "1", "2"}, "2 to 1 is not a range of slices\n"},
   };
   for (const auto &c : cases) {
     const Outcome outcome = run(c.program, c.arguments);

@@ -96,8 +96,9 @@ TEST(Cooccurrence, CountsPairsOfValues) {
   b.insert(b.end(), 2500, 1);  // a slice that only the second volume has
   writeFile("a", a);
   writeFile("b", b);
-  EXPECT_EQ(run("intensity-cooccurrence", {"a", "b", "joint", "-x", "50"}).out,
-            "a\nz_sizeA=1\nb\nz_sizeB=2\nmax=1000\njoint\n");
+  const Outcome outcome = run("intensity-cooccurrence", {"a", "b", "joint", "-x", "50"});
+  EXPECT_EQ(outcome.out, "a\nz_sizeA=1\nb\nz_sizeB=2\nmax=1000\njoint\n");
+  EXPECT_EQ(outcome.err, "b: has 2 slices instead of 1; check sizes and voxel types\n");
   Bytes joint(65536);
   joint[5 * 256 + 7] = 255;
   joint[6 * 256 + 7] = 102;

@@ -35,6 +35,8 @@ TEST(ImageSynth, IntensitiesDependOnClassAndBox) {
       EXPECT_EQ(outcome.status, 0);
       EXPECT_EQ(outcome.err.find("option -w: 300 "), c.options.empty() ? std::string::npos : 0);
       EXPECT_EQ(outcome.out.find("LESION") != std::string::npos, lesion);
+      EXPECT_EQ(outcome.err == "in: no voxel has one of the labels of -i\n",
+                c.label == 77 || (c.label == 200 && !lesion));
       const Bytes out = readFile<unsigned char>("out");
       const auto expectAt = [&](int slice, int row, int column, int value) {
         EXPECT_EQ(out[(slice * 8 + row) * 9 + column], value)

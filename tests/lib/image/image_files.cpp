@@ -120,6 +120,7 @@ TEST(ImageFiles, RefusesIncompleteAndUnsuitableImages) {
       {[&] { writeImage("missing/a.mha", image); }, "missing/a.mha: No such file or directory"},
       {[&] { writeImage("50%.mhd", image); },
        "50%.mhd: ITK cannot write .mhd files with a % in their names"},
+      {[&] { writeImage("a.img.nii.gz", image); }, "a.img.nii.gz: ITK cannot write files with two"},
   };
   for (const auto &c : cases)
     EXPECT_NE(attempt(c.code).out.find(c.message), std::string::npos) << attempt(c.code).out;
