@@ -1,7 +1,7 @@
 // Converts a numbered series of volumes to bytes, with one intensity range for all. Compiled for
 // float and for unsigned 16-bit voxels.
-#include <cmath>
 #include <string>
+#include <vector>
 
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
@@ -50,21 +50,9 @@ int main(int argc, char **argv) {
   };
 
   const long long end = (long long)start + multiple;
-  ValueRange<VOXEL> exact;
-  for (long long i = start; i < end; i++) exact.include(read(i, "   "));
-  // The limits are truncated: a maximum of 2.6 becomes 2. Only a range that would become empty,
-  // such as that of probabilities, stays exact.
   ValueRange<VOXEL> range;
-  range.min = std::trunc(exact.min);
-  range.max = std::trunc(exact.max);
-  if (range.min == range.max) range = exact;
-  printf("min=%d, max=%d\n\n\n\n****************\n", limitToVoxel<int>(range.min),
-         limitToVoxel<int>(range.max));
-  if (levelIn(range, exact.min) <= -1 || levelIn(range, exact.max) >= 256)
-    fprintf(stderr,
-            "%s: the range is cut to whole numbers, so voxels beyond it wrap around. Multiply the "
-            "volumes by 1000 first: volume-calc-float -Z 0.075\n",
-            front);
+  for (long long i = start; i < end; i++) range.include(read(i, "   "));
+  printf("min=%.9g, max=%.9g\n\n\n\n****************\n", double(range.min), double(range.max));
 
   for (long long i = start; i < end; i++) {
     const auto bytes = seriesToBytes(read(i, "  "), range);

@@ -76,7 +76,7 @@ void SmoothingImgByRemovingHighFrequencyFourierParemters(ByteImage &image) {
   Mat_IFFT2(spectrum.real, spectrum.imaginary, spectrum.real, spectrum.imaginary);
   for (int r = 0; r < image.rows(); r++)
     for (int c = 0; c < image.columns(); c++)
-      image[0][r][c] = truncateToVoxel<unsigned char>(spectrum.real[r][c]);
+      image[0][r][c] = limitToVoxel<unsigned char>(spectrum.real[r][c]);
 }
 
 // Returns the median of a window around pixel (r, c), or 0 at the probe itself. The window rotates

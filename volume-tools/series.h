@@ -4,16 +4,11 @@
 #include "lib/volume/voxel_value.h"
 #include "volume-tools/stretch.h"
 
-// Maps the range to 0 to 255, before truncation.
-template <class T>
-float levelIn(const ValueRange<T> &range, T voxel) {
-  const float min = range.min, width = range.max - range.min;
-  return (voxel - min) / width * 255.0f;
-}
-
-// Voxels outside the range wrap around.
+// Maps the range to 0 to 255.
 template <class T>
 Volume<unsigned char> seriesToBytes(const Volume<T> &volume, const ValueRange<T> &range) {
-  return stretchToBytes(
-      volume, [=](T voxel) { return truncateToVoxel<unsigned char>(levelIn(range, voxel)); });
+  const float min = range.min, width = range.max - range.min;
+  return stretchToBytes(volume, [=](T voxel) {
+    return truncateToVoxel<unsigned char>((voxel - min) / width * 255.0f);
+  });
 }

@@ -41,13 +41,19 @@ std::vector<int> countDifferences(const Bytes &required, const Bytes &segmentati
   return counts;
 }
 
-// Finds the best shift of each group. Ties go to the first candidate.
+// Finds the best shift of each group. Ties go to the shortest shift, so that groups without labels
+// stay in place.
 std::vector<Shift> findShifts(const Bytes &required, const Bytes &segmentation, Axis axis) {
   const int slices = required.slices(), groups = axis == sliceAxis ? slices : image_size;
   std::vector<Shift> candidates;
   for (int slice : {-1, 0, 1})
     for (int row : {-1, 0, 1})
       for (int column : {-1, 0, 1}) candidates.push_back({slice, row, column});
+  const auto steps = [](const Shift &shift) {
+    return std::abs(shift[sliceAxis]) + std::abs(shift[rowAxis]) + std::abs(shift[columnAxis]);
+  };
+  std::stable_sort(candidates.begin(), candidates.end(),
+                   [&](const Shift &a, const Shift &b) { return steps(a) < steps(b); });
   std::vector<std::vector<int>> counts(candidates.size());
   for (size_t c = 0; c < candidates.size(); c++)
     counts[c] = countDifferences(required, segmentation, candidates[c], axis, groups);
@@ -86,10 +92,7 @@ Bytes applyShifts(const Bytes &volume, const std::vector<Shift> &shifts, Axis ax
 int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 5,
-      "<required_seg> <input_seg> <input_Orig> <output_seg> <output_Orig>" + slicesOf256 +
-          "\n\tSlices, rows and columns without labels are always shifted, so use <output_Orig> "
-          "only where there are labels.",
-      {});
+      "<required_seg> <input_seg> <input_Orig> <output_seg> <output_Orig>" + slicesOf256, {});
   printf(" image_size=%d\n", image_size);
   const auto required = ReadImg<unsigned char>(argv[1], image_size, image_size);
   printf("z_size=%d\n", required.slices());

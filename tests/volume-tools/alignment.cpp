@@ -52,15 +52,24 @@ TEST(ShiftMatch, RealignsShiftedLabels) {
       }
 }
 
-TEST(ShiftMatch, TiesGoToTheFirstShift) {
+TEST(ShiftMatch, TiesGoToTheShortestShift) {
   WorkingFolder folder;
-  writeFile("constant", Bytes(side * side, 5));
-  const Outcome outcome = run("slice-shift-match", {"constant", "constant", "constant", "s", "g"});
-  // With a single slice, only shifts within it are possible.
-  EXPECT_NE(outcome.out.find("z=0: (-1,-1,0) min=0.000000\n"), std::string::npos) << outcome.out;
-  const Bytes s = readFile<unsigned char>("s");
-  EXPECT_EQ(s[0], 0);
-  EXPECT_EQ(s[side * 100 + 100], 5);
+  // Only the last slice has a label. With a single slice, only shifts within it are possible.
+  for (int slices : {1, 3}) {
+    const auto bar = [=](int row) {
+      return makeVolume<unsigned char>(side, side, slices, [=](int k, int i, int) {
+        return k == slices - 1 && i == row ? 5 : 0;
+      });
+    };
+    writeFile("required", bar(100));
+    writeFile("segmentation", bar(101));
+    writeFile("grey", Bytes(side * side * slices, 7));
+    run("slice-shift-match", {"required", "segmentation", "grey", "s", "g"});
+    EXPECT_EQ(readFile<unsigned char>("s"), bar(100)) << slices;
+    // Only the last slice is shifted, which leaves one row of zeros.
+    const Bytes grey = readFile<unsigned char>("g");
+    EXPECT_EQ(std::count(grey.begin(), grey.end(), 0), side) << slices;
+  }
 }
 
 TEST(ProfileAlign, FindsTheSameMapAsAnExhaustiveSearch) {

@@ -170,11 +170,11 @@ TEST(OrientedFilterEdges, SmoothFirst) {
   writeFile("in", Bytes{200, 0, 0, 0});
   run("oriented-filter-edges", {"in", "out", "-S", "2,2"});
   EXPECT_EQ(readBytes("SmoothedByFourier.img"), (Bytes{158, 19, 19, 2}));
-  // Near a bright pixel, some values are slightly negative and wrap around.
+  // Near a bright pixel, some values are slightly negative.
   writeFile("in", Bytes{0, 0, 0, 200, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
   run("oriented-filter-edges", {"in", "out", "-S", "4,4"});
   EXPECT_EQ(readBytes("SmoothedByFourier.img"),
-            (Bytes{9, 11, 9, 135, 255, 0, 2, 9, 0, 0, 0, 11, 2, 0, 255, 9}));
+            (Bytes{9, 11, 9, 135, 0, 0, 2, 9, 0, 0, 0, 11, 2, 0, 0, 9}));
 
   // With the centre far to the left, the short axis of the median window runs from column to
   // column.

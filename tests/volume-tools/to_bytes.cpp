@@ -82,21 +82,12 @@ TEST(ToBytes, ConvertsVoxelsAfterAHeader) {
 TEST(ToBytes, UsesOneRangeForASeries) {
   WorkingFolder folder;
   // The number of the second file has a leading zero, and the file has more slices than the first.
-  // The maximum 2.6 is truncated to 2, so the voxel of 2.6 wraps around.
   writeFile<float>("a1.raw", {0, 2.6, 1});
   writeFile<float>("a02.raw", {2, 2, 1, 0, 0, 0});
-  const std::vector<std::string> arguments = {"a", ".raw", "-v", "1,3", "-s", "1", "-m", "2"};
-  const Outcome floats = run("batch-real-8bit", arguments);
-  EXPECT_NE(floats.out.find("min=0, max=2\n"), std::string::npos) << floats.out;
-  EXPECT_NE(floats.err.find("a: the range is cut to whole numbers"), std::string::npos);
-  expectBytes("a1.raw.byte", {0, 75, 127});
-  expectBytes("a02.raw.byte", {255, 255, 127, 0, 0, 0});
-  // The range of probabilities would become empty, so it stays exact.
-  writeFile<float>("a1.raw", {0, 0.8, 0.2});
-  writeFile<float>("a02.raw", {0.4, 0, 0});
-  EXPECT_EQ(run("batch-real-8bit", arguments).err, "");
-  expectBytes("a1.raw.byte", {0, 255, 63});
-  expectBytes("a02.raw.byte", {127, 0, 0});
+  const Outcome floats = run("batch-real-8bit", {"a", ".raw", "-v", "1,3", "-s", "1", "-m", "2"});
+  EXPECT_NE(floats.out.find("min=0, max=2.5999999\n"), std::string::npos) << floats.out;
+  expectBytes("a1.raw.byte", {0, 255, 98});
+  expectBytes("a02.raw.byte", {196, 196, 98, 0, 0, 0});
 
   writeFile<unsigned short>("b09.raw", {1000, 61000, 1000, 1000});
   writeFile<unsigned short>("b10.raw", {31000, 1000, 1000, 1000});
