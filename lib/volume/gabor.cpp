@@ -103,8 +103,7 @@ Features GetGaborFeatureOfOneImage(const GaborBank &bank, const ByteImage &image
   const int rows = spectrum.real.rows, cols = spectrum.real.cols;
   const bool windowFits = 2LL * bank.halfWidth < std::min(rows, cols);
   if (!windowFits)
-    fprintf(stderr,
-            "half-width of the filters: must be below %d for this image; no edge is found\n",
+    fprintf(stderr, "option -w: must be below %d for this image, or no edge is found\n",
             std::min(rows, cols) / 2);
   ComplexMatrix response(rows, cols);
   for (int s = 0; s < bank.scales; s++) {

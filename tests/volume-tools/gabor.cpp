@@ -219,5 +219,5 @@ TEST(OrientedFilterEdges, RejectImpossibleSizes) {
   expectRefusal("oriented-filter-edges", {"SmoothedImg.img", "out", "-S", "4,4"});
   EXPECT_EQ(readBytes("SmoothedImg.img"), Bytes(16, 1));
   EXPECT_EQ(run("oriented-filter-edges", {"in", "out", "-S", "4,4", "-G", "-w", "2"}).err,
-            "half-width of the filters: must be below 2 for this image; no edge is found\n");
+            "option -w: must be below 2 for this image, or no edge is found\n");
 }
