@@ -61,11 +61,12 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, const std::function<void()> &unknown) {
   if (argc - 1 < names || isHelpWanted) showUsage(usage);
   std::string letters;
-  for (const Option &option : options) letters += option.letter + std::string(option.value);
-  for (const Option &option : options)
+  for (const Option &option : options) {
+    letters += option.letter + std::string(option.value);
     for (int i = 1; i <= names; i++)
       if (argv[i] == std::string("-") + option.letter)
         fail("a name is missing before %s; options follow the names", argv[i]);
+  }
   // If a name too many were skipped, the program could overwrite an input.
   if (argc - 1 > names && *argv[names + 1] && *argv[names + 1] != '-')
     fail("'%s' is one name too many", argv[names + 1]);

@@ -34,9 +34,9 @@ template <class Target>
 bool readNext(const char *&text, Target *target);
 
 // Reads numbers with a separator between them, each as the type of its target; a `char` takes any
-// character. Returns how many were read, or -1 if one is out of range, "nan", "inf", or a fraction
-// for a whole number. A decimal comma also returns -1: a single float must not be followed by the
-// separator. Missing numbers leave their targets unchanged.
+// character. Missing numbers leave their targets unchanged. Returns how many were read, or -1 if
+// one is invalid: out of range, "nan", "inf", a fraction for a whole number, or a decimal comma
+// where only one float is expected.
 template <char separator = ',', class... Target>
 int readNumbers(const char *text, Target *...targets) {
   int given = 0;
@@ -67,8 +67,9 @@ int readNumbers(const char *text, Target *...targets) {
 // invalid.
 template <char separator = ',', class... Target>
 void readAtLeast(int least, char letter, const char *value, Target *...targets) {
-  if (readNumbers<separator>(value, targets...) < least) failForOption(letter, value);
-  if (sizeof...(targets) == 1 && strchr(value, separator))
+  const int given = readNumbers<separator>(value, targets...);
+  if (given < least) failForOption(letter, value);
+  if (given == 1 && sizeof...(targets) == 1 && strchr(value, separator))
     fprintf(stderr, "option -%c: only the first number of '%s' is used\n", letter, value);
 }
 
@@ -146,12 +147,13 @@ void tellSurplus(int argc, char **argv, int first);
 // Prints the usage text on standard output and ends the program with status 1.
 [[noreturn]] void showUsage(const char *usage);
 
-// Checks that there are at least `names` names, then applies the options that follow them, in the
-// order of the command line. If names are missing, or with --help, prints the usage text and ends
-// the program. It also ends if one of the names is an option such as -d: a name was forgotten.
-// Unknown letters, missing values and surplus arguments are reported and skipped, and `unknown` is
-// called for each of the first two. If an option needs a number and its value does not start with
-// one, the program ends.
+// Applies the options that follow the first `names` arguments, in the order of the command line. If
+// names are missing, or with --help, prints the usage text and ends the program. It also ends if
+// there is a name too many, if one of the names is an option such as -d (a name was forgotten), or
+// if an option needs a number and its value does not start with one.
+//
+// Unknown letters, missing values and other surplus arguments are reported and skipped, and
+// `unknown` is called for each of the first two.
 void readCommandLine(int argc, char **argv, int names, const char *usage,
                      const std::vector<Option> &options, const std::function<void()> &unknown = {});
 

@@ -26,6 +26,7 @@ Outcome parse(std::vector<std::string> arguments) {
                      partialOption('q', &factor, &times),
                      {'g', &grey, &axis, &times},
                      switchWithValue('H', &nearest),
+                     lenientOption('l', &times),
                      ignoredOption('h', true)});
     printf("%s %s %d %g %d %d %d %s %d%c", argv[1], argv[2], side, factor, times, nearest, forces,
            name.c_str(), grey, axis);
@@ -47,6 +48,7 @@ TEST(CommandLine, ReadsNamesThenOptions) {
        ""},
       {{"p", "a", "b", "-q", "2"}, 0, "a b 256 2 1 0 1 none 150z", ""},
       {{"p", "a", "b", "-g", " 255.0,y,2mm"}, 0, "a b 256 0.5 2 0 1 none 255y", ""},
+      {{"p", "a", "b", "-l", "one,two"}, 0, "a b 256 0.5 0 0 1 none 150z", ""},
       // A value after this switch is ignored.
       {{"p", "a", "b", "-H", "1", "-s", "64"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},
       {{"p", "a", "b", "-H", "-s", "64"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},
