@@ -37,7 +37,7 @@ Scans readScans(const SubjectFolder &subject) {
 int main(int argc, char **argv) {
   double age, deviation, cutOff;
   int count;
-  readLabelledArguments(argc, argv, "Wrong Number of Parameters! ",
+  readLabelledArguments(withoutSurplus(argc, argv, 4), argv, "Wrong Number of Parameters! ",
                         {{"Time to Construct Atals: ", &age},
                          {"SD of the Kernel: ", &deviation},
                          {"Number of SDs to Cut Off: ", &cutOff},

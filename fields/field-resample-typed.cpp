@@ -5,6 +5,7 @@
 #include <itkNearestNeighborInterpolateImageFunction.h>
 
 #include <algorithm>
+#include <iostream>
 
 #include "fields/component_types.h"
 #include "fields/field_resample.h"
@@ -49,6 +50,7 @@ Settings readOptions(int argc, char **argv) {
       fprintf(stderr, "option -I: '%s' is not a number from 1 to 4, so 1 (linear) is used\n",
               optarg);
   }
+  tellSurplus(argc, argv, optind);
   return settings;
 }
 

@@ -3,12 +3,10 @@
 
 #include <itkBSplineInterpolateImageFunction.h>
 
-#include <iostream>
-
 #include "lib/image/guard.h"
 #include "lib/image/image_files.h"
 #include "lib/image/warp_image.h"
-#include "lib/program/command_line.h"
+#include "lib/program/arguments.h"
 
 template <class Image>
 typename itk::InterpolateImageFunction<Image>::Pointer splineInterpolator(int order) {
@@ -21,12 +19,8 @@ typename itk::InterpolateImageFunction<Image>::Pointer splineInterpolator(int or
 inline int resampleOntoField(int argc, char **argv, int splineOrder) {
   using Image = itk::Image<float, 3>;
   using Field = itk::Image<itk::Vector<float, 3>, 3>;
-  if (argc < 4) {
-    std::cerr << "Usage: \n"
-              << argv[0] << "  inputImageFile  inputDeformationField  outputImageFile\n";
-    return 1;
-  }
-  tellSurplus(argc, argv, 4);
+  requireArguments(argc, argv, 3,
+                   "Usage: \n%s  inputImageFile  inputDeformationField  outputImageFile\n");
   guarded({"Exception thrown ", stderr, /*status*/ 1, /*withPlace*/ true}, [&] {
     const Field::Pointer field = readImage<Field>(argv[2]);
     const Image::Pointer image = readImage<Image>(argv[1]);

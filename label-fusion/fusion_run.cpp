@@ -275,7 +275,8 @@ std::vector<const Bytes *> labelsOf(const std::vector<Atlas> &atlases) {
 FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
                         const std::vector<std::string> &methods) {
   puts("parsing the command");
-  requireArguments(argc, argv, argc == 5 ? 4 : 3,
+  const int count = argc == 5 ? 4 : 3;
+  requireArguments(withoutSurplus(argc, argv, count), argv, count,
                    "Usage: %s parm_file report_file atlas_id [labeled_image]\n");
   FusionRun run;
   run.reportName = argv[2];

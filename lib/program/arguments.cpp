@@ -1,14 +1,25 @@
 #include "lib/program/arguments.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
 #include "lib/program/command_line.h"
 #include "lib/program/program_start.h"
 
+static void refuseSurplus(int argc, char **argv, int count) {
+  for (int i = count + 1; i < argc; i++)
+    if (*argv[i]) fail("'%s' is one argument too many", argv[i]);
+}
+
+int withoutSurplus(int argc, char **argv, int count) {
+  tellSurplus(argc, argv, count + 1);
+  return std::min(argc, count + 1);
+}
+
 void requireArguments(int argc, char **argv, int count, const char *usage, int status,
                       FILE *stream) {
-  if (argc > count) return tellSurplus(argc, argv, count + 1);
+  if (argc > count) return refuseSurplus(argc, argv, count);
   std::string text = usage;
   if (isHelpWanted) text.erase(0, text.find("Usage"));
   const size_t name = text.find("%s");
@@ -60,7 +71,8 @@ static void assign(char **argv, const std::vector<Argument> &arguments) {
 void readArguments(int argc, char **argv, const std::vector<Argument> &arguments) {
   std::string usage = "Missing Parameters \nUsage: %s";
   for (const Argument &argument : arguments) usage += std::string(" ") + argument.name;
-  requireArguments(argc, argv, int(arguments.size()), (usage + "\n").c_str());
+  const int count = int(arguments.size());
+  requireArguments(withoutSurplus(argc, argv, count), argv, count, (usage + "\n").c_str());
   assign(argv, arguments);
 }
 
@@ -80,7 +92,7 @@ void readLabelledArguments(int argc, char **argv, const char *complaint,
                            const std::vector<Argument> &arguments) {
   const int count = int(arguments.size());
   if (argc <= count) showLabelledUsage(argv[0], complaint, arguments);
-  tellSurplus(argc, argv, count + 1);
+  refuseSurplus(argc, argv, count);
   assign(argv, arguments);
 }
 

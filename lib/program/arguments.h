@@ -4,14 +4,21 @@
 #include <climits>
 #include <cstdio>
 #include <string>
+#include <utility>
 #include <variant>
 #include <vector>
 
-// Prints the usage text and ends the program if there are fewer than `count` arguments, and warns
-// about surplus ones. The first %s in the text becomes the program's name. With --help, the text
-// before "Usage" is left out.
+// Prints the usage text and ends the program if there are fewer than `count` arguments. The first
+// %s in the text becomes the program's name. With --help, the text before "Usage" is left out.
+//
+// Surplus arguments also end the program: with a name too many, it could overwrite an input. Empty
+// ones, such as "$unset", are ignored.
 void requireArguments(int argc, char **argv, int count, const char *usage, int status = 1,
                       FILE *stream = stderr);
+
+// For programs that accept surplus arguments: warns about those after the first `count` and returns
+// `argc` without them.
+int withoutSurplus(int argc, char **argv, int count);
 
 // With --help, prints a note to be shown before the usage text. The usage text itself must not
 // change, as scripts may rely on it.
@@ -31,10 +38,12 @@ struct Argument {
 std::vector<Argument> joined(std::vector<Argument> first, const std::vector<Argument> &more);
 
 // Reads the arguments. If one is missing, prints the names of all arguments and ends the program.
+// Surplus ones only cause a warning, so that several patch votes can be given the same list.
 void readArguments(int argc, char **argv, const std::vector<Argument> &arguments);
 
-// The same, but if an argument is missing, prints `complaint` and one name per line on standard
-// output. With --help, the names are printed on one line, as <Number of Images>.
+// The same, but surplus arguments end the program, and if one is missing, `complaint` and one name
+// per line are printed on standard output. With --help, the names are printed on one line, as
+// <Number of Images>.
 void readLabelledArguments(int argc, char **argv, const char *complaint,
                            const std::vector<Argument> &arguments);
 

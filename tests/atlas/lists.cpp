@@ -35,7 +35,7 @@ TEST_F(AtlasLists, ContainTheSelectedScansAndTheirWeights) {
   EXPECT_EQ(readText("S2/S2FieldList.txt"), "IdentityField\n");
 
   // Scans exactly two standard deviations away from 70 are not selected.
-  const Outcome selector = run("subject-kernel-selector", {"70.0", "2", "2", "3"});
+  const Outcome selector = run("subject-kernel-selector", {"70.0", "2", "2", "3", "surplus"});
   ASSERT_EQ(selector.status, 0) << selector.err;
   EXPECT_EQ(readText("S1/70S1SelectedAgeList.txt"), "66.5\n68\n72\n");
   EXPECT_EQ(readText("S1/70S1SelectedGrowthList.txt"),
@@ -147,6 +147,7 @@ TEST_F(AtlasLists, ErrorsAreReportedBeforeAnythingIsWritten) {
   } cases[] = {
       {"subject-deform-catalog", {"3"}, "./S3/"},
       {"subject-deform-catalog", {"none"}, "Number of Subjects: none"},
+      {"subject-deform-catalog", {"1", "2"}, "'2' is one argument too many"},
       {"subject-kernel-selector", {"70", "2", "2", "2"}, "./S2/S2AgeList.txt"},
       {"subject-kernel-selector", {"70", "-2", "2", "1"}, "SD of the Kernel: must"},
       {"kernel-coeff-scaler", {"5.5", "1"}, "5.5"},

@@ -306,7 +306,10 @@ TEST_F(Votes, ReproduceTheLabelsOfIdenticalAtlases) {
             << program.name << " at " << x << " " << y;
   }
   writeBox({width, 0, 9, 8});
-  EXPECT_EQ(run("patch-vote-split", Vote().arguments(find("patch-vote-split"))).err,
+  Words arguments = Vote().arguments(find("patch-vote-split"));
+  arguments.push_back("more");
+  EXPECT_EQ(run("patch-vote-split", arguments).err,
+            "surplus argument 'more' is ignored\n"
             "TestingROI.txt: the box lies outside the slices, which have 15 x 13 pixels\n");
 }
 
@@ -469,7 +472,8 @@ TEST_F(Votes, RejectInvalidInputBeforeStartingAnyProgram) {
   expectStop("patch-vote-split", "SearchVolumeSize", [](Vote &v) { v.search = 0; });
   expectStop("patch-vote-split", "SearchOffSet", [](Vote &v) { v.aside = -1; });
   expectStop("patch-vote-split", "WeightPara", [](Vote &v) { v.scale = "0"; });
-  expectStop("patch-vote-split", "Atlases 1 to 4", [](Vote &v) { v.lastAtlas = 4; });
+  expectStop("patch-vote-split", "Atlases 1 to 4 were requested, but NumberofAtlas",
+             [](Vote &v) { v.lastAtlas = 4; });
   expectStop("patch-vote-split", "Slices 2 to 3",
              [](Vote &v) { v.firstSlice = 2, v.lastSlice = 3; });
   expectStop("patch-vote-moments", "Slices 0 to 1", [](Vote &v) { v.firstSlice = 0; });
