@@ -10,8 +10,8 @@ int main(int argc, char **argv) {
   requireArguments(argc, argv, 6,
                    "Missing Parameters \nUsage: %s ProbMapSlicePrefix ReferenceGroundTruth "
                    "NumOfSlice BeginSliceID EndSliceID OutputName\n");
-  const int first = toInteger(argv[4]), last = toInteger(argv[5]);
   guarded({}, [&] {
+    const auto [first, last] = toSliceRange(argv[4], argv[5]);
     const ImageGrid<3> grid = readFloatImage<3>(argv[2]);
     FloatImage<3> volume(grid);
     const auto [width, height, slices] = grid.size;

@@ -5,8 +5,8 @@ int main(int argc, char **argv) {
   requireArguments(argc, argv, 5,
                    "Missing Parameters \nUsage: %s ProbMapSlicePrefix LowerSliceID UpperSliceID "
                    "NumberofDivisions OutputNamePrefix\n");
-  runSteps({{"",
-             {count("i", toInteger(argv[2]), toInteger(argv[3]))},
-             {{"tile-merge-plane <parts> <i> <N> <output>_S<i>.img"}}}},
-           {{"parts", argv[1]}, {"N", argv[4]}, {"output", argv[5]}});
+  const auto [first, last] = toSliceRange(argv[2], argv[3]);
+  runSteps(
+      {{"", {count("i", first, last)}, {{"tile-merge-plane <parts> <i> <N> <output>_S<i>.img"}}}},
+      {{"parts", argv[1]}, {"N", argv[4]}, {"output", argv[5]}});
 }

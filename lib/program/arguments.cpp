@@ -49,6 +49,13 @@ int toInteger(const char *argument) {
   return toNumber<int>("", argument);
 }
 
+std::pair<int, int> toSliceRange(const char *first, const char *last) {
+  const std::pair<int, int> range(toInteger(first), toInteger(last));
+  if (range.first > range.second)
+    fprintf(stderr, "Slices %s to %s: this range is empty\n", first, last);
+  return range;
+}
+
 std::vector<Argument> joined(std::vector<Argument> first, const std::vector<Argument> &more) {
   first.insert(first.end(), more.begin(), more.end());
   return first;

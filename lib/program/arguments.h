@@ -27,6 +27,9 @@ void printForHelp(const char *note);
 // Returns the whole number at the start of the argument. Ends the program if there is none.
 int toInteger(const char *argument);
 
+// The same for the first and the last slice of a range. Warns if the range is empty.
+std::pair<int, int> toSliceRange(const char *first, const char *last);
+
 // An argument and the variable that receives its value. If there is no target, the value is not
 // stored.
 struct Argument {

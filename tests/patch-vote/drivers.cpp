@@ -128,7 +128,7 @@ TEST_F(Drivers, OtherProgramsRunInOrder) {
     const char *program;
     Words arguments;
     std::function<void(Commands &)> fill;
-    std::string out = "";
+    std::string out = "", err = "";
   } cases[] = {
       {"tile-merge-range",
        {"Prob", "2", "3", "04", "merged"},
@@ -136,7 +136,11 @@ TEST_F(Drivers, OtherProgramsRunInOrder) {
          c << "tile-merge-plane Prob 2 04 merged_S2.img"
            << "tile-merge-plane Prob 3 04 merged_S3.img";
        }},
-      {"tile-merge-range", {"Prob", "3", "2", "4", "merged"}, [](Commands &) {}},
+      {"tile-merge-range",
+       {"Prob", "3", "2", "4", "merged"},
+       [](Commands &) {},
+       "",
+       "Slices 3 to 2: this range is empty\n"},
       {"channel-descriptor-copy",
        {"7", "3"},
        [](Commands &c) {
@@ -248,7 +252,8 @@ TEST_F(Drivers, OtherProgramsRunInOrder) {
     const Outcome outcome = run(c.program, c.arguments);
     Commands expected;
     c.fill(expected);
-    EXPECT_EQ(outcome.status, 0) << c.program << outcome.err;
+    EXPECT_EQ(outcome.status, 0) << c.program;
+    EXPECT_EQ(outcome.err, c.err) << c.program;
     EXPECT_EQ(logged(), expected.text) << c.program;
     EXPECT_EQ(outcome.out, c.out) << c.program;
   }

@@ -42,7 +42,6 @@ TEST(ImageFiles, FailuresAreReportedAndNothingIsWritten) {
       {"metaio-analyze-saver", {"none.img", "out.img"}, "ExceptionObject caught !\n"},
       {"mask-recode-150", {"3.img", "out.unknown"}, "out.unknown"},
       {"plane-range-dumper", {"3.img", "out", "1", "1"}, "/plane-range-dumper "},
-      {"plane-range-dumper", {"3.img", "out", "2", "1", "2"}, "2 to 1 is not a range of slices\n"},
   };
   for (const auto &c : cases) {
     const Outcome outcome = run(c.program, c.arguments);
@@ -57,6 +56,8 @@ TEST(PlaneRangeDumper, CallsAnExternalProgramForEachSlice) {
   writeText("plane-cut-single", "#!/bin/sh\necho \"$@\"\n");
   std::filesystem::permissions("plane-cut-single", std::filesystem::perms::owner_all);
   setenv("PATH", (folder.path() + ":" + getenv("PATH")).c_str(), 1);
+  EXPECT_EQ(run("plane-range-dumper", {"volume.img", "slice", "2", "1", "0"}).err,
+            "Slices 2 to 1: this range is empty\n");
   const Outcome outcome = run("plane-range-dumper", {"volume.img", "slice", "1", "2", "0"});
   EXPECT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_EQ(outcome.out, "volume.img slice_S1.img 0 0\nvolume.img slice_S2.img 1 0\n");
