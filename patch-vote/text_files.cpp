@@ -4,6 +4,12 @@
 
 std::vector<Point> readPoints(const std::string &name, bool countsUnfinished) {
   std::istringstream file = openText(name);
+  // Users may give the list of slice-mass-center. Its numbers would be read across line ends.
+  std::string line;
+  float x, y, z;
+  if (getline(file, line) && sscanf(line.c_str(), "%f%f%f", &x, &y, &z) == 2)
+    fail("%s: each point needs three numbers: column, row and slice", name.c_str());
+  file = std::istringstream(file.str());
   std::vector<Point> points;
   for (Point p; file >> p[0];) {
     const bool isWhole = bool(file >> p[1] >> p[2]);

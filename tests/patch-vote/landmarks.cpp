@@ -203,6 +203,7 @@ TEST(Alignment, ErrorsAreReported) {
   writeText("none", "");
   writeText("words", "1 1 1\n5 one 2\n1 5 3\n");
   writeText("incomplete", "1 1 1\n5 1\n");
+  writeText("centres", "1 1\n5 1\n1 5\n6 3\n2 4\n3 3\n1 4\n5 5\n3 1\n");
   const struct {
     const char *fixed, *moving;
     int status;
@@ -212,6 +213,7 @@ TEST(Alignment, ErrorsAreReported) {
       {"points", "missing", 2, "Error opening points file with name : \nmissing\n"},
       {"points", "two", 1, "because no line end follows it\ntwo: at least 3 points"},
       {"points", "incomplete", 1, "incomplete: the last point is ignored, because a number"},
+      {"centres", "points", 1, "centres: each point needs three numbers"},
       {"none", "points", 1, "none: contains no points"},
       {"points", "words", 1, "words: point 2"}};
   for (const auto &c : cases) {
