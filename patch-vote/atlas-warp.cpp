@@ -2,13 +2,21 @@
 // version finds a translation first, before the registration set up in the user's parameter file.
 #include "lib/program/arguments.h"
 #include "lib/program/command_table.h"
+#include "lib/program/files.h"
 
 int main(int argc, char **argv) {
   requireArguments(argc, argv, 3,
                    "Missing parameters. \nUsage: \n%s TestImageFile TransformationFile "
                    "NumberofAtlas\n",
                    255);
-  const Loop atlases = count("i", 1, toInteger(argv[3]));
+  const int atlasCount = toInteger(argv[3]);
+  // If the labels were not converted, transformix may read Atlas1_Pro.nii.gz instead, which lies
+  // elsewhere than the Analyze images.
+  for (int i = 1; i <= atlasCount; i++) {
+    const std::string atlas = "Atlas" + std::to_string(i);
+    if (canOpen(atlas + ".img")) InputFile(atlas + "_Pro.img");
+  }
+  const Loop atlases = count("i", 1, atlasCount);
   const std::string stages = TRANSLATES ? "-p Par0001translation.txt -p <P>" : "-p <P>";
   runSteps(
       {{"", {atlases}, {{"tone-curve-align <T> Atlas<i>.img Atlas<i>_M.img", "Atlas<i>_M.img"}}},

@@ -66,4 +66,8 @@ TEST(AtlasWarp, AlignsLabelsWithTheImage) {
       outcome.err.find("because result.0.img was not written: cp result.0.img Aligned_Atlas1.img"),
       std::string::npos)
       << outcome.err;
+
+  std::filesystem::remove("Atlas1_Pro.img");
+  EXPECT_EQ(run("atlas-warp-onestage", {"image.img", "parameters.txt", "1"}).err,
+            "Atlas1_Pro.img: No such file or directory\n");
 }
