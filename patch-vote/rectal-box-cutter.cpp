@@ -52,9 +52,10 @@ FloatImage<3> cut(const FloatImage<3> &image, const Box &box) {
 
 int main(int argc, char **argv) {
   printForHelp(
-      "The region of interest starts in the first slice, 15 rows before the mean row of the "
-      "points, and is centred on their mean column. Row numbers must increase from posterior to "
-      "anterior, or the region misses the prostate");
+      "Each line of TopSurfacePointTxtFile contains the column, row and slice of a point. The "
+      "region of interest starts in the first slice, 15 rows before their mean row, and is centred "
+      "on their mean column. Row numbers must increase from posterior to anterior, or the region "
+      "misses the prostate");
   requireArguments(argc, argv, 7,
                    "Usage: \n%s TopSurfacePointTxtFile inputImageFile outputImageFile sizeX sizeY "
                    "sizeZ ROIInfoTxtFile\n");

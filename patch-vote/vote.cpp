@@ -59,10 +59,12 @@ namespace {
 
 const char boxFile[] = "TestingROI.txt";
 
-// Ends the program unless the range is empty (first > last) or lies within 1 ... count.
-void requireRange(const char *what, int first, int last, int count) {
+// Ends the program unless the range is empty (first > last) or lies within 1 ... count. `limit` is
+// the reason for the message, such as "scan.img has".
+void requireRange(const char *what, int first, int last, const std::string &limit, int count) {
   if (first <= last && (first < 1 || last > count))
-    fail("%s %d to %d were requested, but only 1 to %d exist", what, first, last, count);
+    fail("%s %d to %d were requested, but %s only 1 to %d", what, first, last, limit.c_str(),
+         count);
 }
 
 void check(const VoteSettings &vote, int sliceCount) {
@@ -75,8 +77,8 @@ void check(const VoteSettings &vote, int sliceCount) {
     fprintf(stderr, "%s: no patch will vote, because the largest similarity is 1\n",
             vote.preselection == VoteSettings::byMoments ? "PreSelectionMean and PreSelectionVar"
                                                          : "PreSelectionPara");
-  requireRange("Atlases", vote.firstAtlas, vote.lastAtlas, vote.atlasCount);
-  requireRange("Slices", vote.firstSlice, vote.lastSlice, sliceCount);
+  requireRange("Atlases", vote.firstAtlas, vote.lastAtlas, "NumberofAtlas allows", vote.atlasCount);
+  requireRange("Slices", vote.firstSlice, vote.lastSlice, vote.target + " has", sliceCount);
 }
 
 struct Box {

@@ -20,7 +20,8 @@ int main(int argc, char **argv) {
   int visits = 9;
   readOptionLines(argc, argv, 0,
                   "\n\tLists the subjects, AA to ZZ, that have an image such as "
-                  "year3/AB03/MRI/AB03_acpc.img, or a compressed one, with .Z appended.",
+                  "year3/AB03/MRI/AB03_acpc.img or year10/AB010/MRI/AB010_acpc.img, or a "
+                  "compressed one, with .Z appended.",
                   {{'d', "folder of the study", &folder},
                    {'y', "number of visits to search, starting with year0", &visits}});
   printf("Dir=%s\ntotalYear=%d\n", folder.c_str(), visits);
