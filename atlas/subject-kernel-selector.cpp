@@ -4,7 +4,7 @@
 
 #include "atlas/subject_folder.h"
 #include "lib/program/arguments.h"
-#include "lib/program/files.h"
+#include "lib/program/file_list.h"
 
 namespace {
 
@@ -25,7 +25,7 @@ Scans readScans(const SubjectFolder &subject) {
   scans.ages = readNumbersOf(subject.ownFile("AgeList.txt"));
   for (int i = 0; i < 3; i++)
     scans.lists[i] = readNames(subject.ownFile(listNames[i]), int(scans.ages.size()));
-  const size_t listed = readNames(subject.ownFile(listNames[0])).size();
+  const size_t listed = readWords(subject.ownFile(listNames[0])).size();
   if (listed > scans.ages.size())
     fprintf(stderr, "%s: only %zu ages, but %zu scans. The last scans are ignored\n",
             subject.ownFile("AgeList.txt").c_str(), scans.ages.size(), listed);

@@ -4,6 +4,7 @@
 #include "patch-vote/point_alignment.h"
 
 int main(int argc, char **argv) {
+  printForHelp(pointFormat);
   requireArguments(argc, argv, 3,
                    "Arguments Missing. \nUsage:  crest-translate-list  fixedPointsFile  "
                    "movingPointsFile alignedMovingPointSetTxtFile\n");

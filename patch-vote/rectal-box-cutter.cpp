@@ -51,11 +51,11 @@ FloatImage<3> cut(const FloatImage<3> &image, const Box &box) {
 }  // namespace
 
 int main(int argc, char **argv) {
+  printForHelp(pointFormat);
   printForHelp(
-      "Each line of TopSurfacePointTxtFile contains the column, row and slice of a point. The "
-      "region of interest starts in the first slice, 15 rows before their mean row, and is centred "
-      "on their mean column. Row numbers must increase from posterior to anterior, or the region "
-      "misses the prostate");
+      "The region of interest starts in the first slice, 15 rows before the mean row of the "
+      "points, and is centred on their mean column. Row numbers must increase from posterior to "
+      "anterior, or the region misses the prostate");
   requireArguments(argc, argv, 7,
                    "Usage: \n%s TopSurfacePointTxtFile inputImageFile outputImageFile sizeX sizeY "
                    "sizeZ ROIInfoTxtFile\n");

@@ -5,6 +5,7 @@
 #include "patch-vote/point_alignment.h"
 
 int main(int argc, char **argv) {
+  printForHelp(pointFormat);
   printForHelp(
       "Both images must have the same voxel size. The result keeps the origin and orientation of "
       "movingImage.\nIf the points are on the crest of the rectum, row numbers must increase from "

@@ -173,6 +173,7 @@ TEST_F(AtlasLists, ErrorsAreReportedBeforeAnythingIsWritten) {
   EXPECT_EQ(run("subject-kernel-selector", {"70", "2", "2", "2"}).err,
             "./S2/S2GrowthList.txt: 1 entries instead of 2\n");
   makeSubject(1, "2", "70");
+  writeText("S1/S1GrowthList.txt", "one\ntwo\n\n");
   EXPECT_EQ(run("subject-kernel-selector", {"70", "2", "2", "1"}).err,
             "./S1/S1AgeList.txt: only 1 ages, but 2 scans. The last scans are ignored\n");
 }
