@@ -186,7 +186,7 @@ TEST(ImageLibraryPrograms, ReportFailures) {
     std::vector<std::string> arguments;
     const char *begin, *reason;
   } cases[] = {
-      {typed, {"none.mhd", "out.mha", "field.mhd"}, "ExceptionObject caught!\n", "none.mhd"},
+      {typed, {"none.mhd", "out.mha", "field.mhd", "more"}, "surplus argument 'more'", "none.mhd"},
       {typed, {"image.mhd", "out.mha", "image.mhd"}, "ExceptionObject caught!\n", "image.mhd"},
       {typed,
        {"image.mhd", "out.unknown", "field.mhd"},
