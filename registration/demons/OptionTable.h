@@ -27,7 +27,8 @@ inline void parseOptions(MetaCommand &command, int argc, char **argv, void (*hel
   const MetaCommand::TypeEnumType types[] = {MetaCommand::STRING, MetaCommand::FLOAT,
                                              MetaCommand::INT, MetaCommand::FLAG};
   command.SetParseFailureOnUnrecognizedOption(true);
-  command.SetHelpCallBack(help);
+  static bool isListed;
+  command.SetHelpCallBack([] { isListed = true; });
   for (const OptionRow &row : rows) {
     command.SetOption(row.name, row.tag, row.required, row.description);
     command.SetOptionLongTag(row.name, row.longTag);
@@ -39,10 +40,17 @@ inline void parseOptions(MetaCommand &command, int argc, char **argv, void (*hel
     command.ListOptionsSimplified(false);
     help();
   }
-  if (!command.Parse(argc, argv)) {
-    std::cerr << "invalid command line: standard output contains the reason" << std::endl;
-    exit(1);
-  }
+  // The parser prints everything to standard output. If it complains, the first line of its report
+  // is the reason, and is repeated on the error stream.
+  std::ostringstream report;
+  std::streambuf *const output = std::cout.rdbuf(report.rdbuf());
+  const bool isValid = command.Parse(argc, argv);
+  std::cout.rdbuf(output);
+  std::cout << report.str();
+  if (!report.str().empty() && !(isValid && isListed))
+    std::cerr << report.str().substr(0, report.str().find('\n')) << std::endl;
+  if (isListed) help();
+  if (!isValid) exit(1);
 
   for (const OptionRow &row : rows) {
     const std::string value = command.GetValueAsString(row.name, row.field);

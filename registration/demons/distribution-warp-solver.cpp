@@ -5,6 +5,7 @@
 #include <itkTransformToDisplacementFieldFilter.h>
 #include <itkTxtTransformIOFactory.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <functional>
@@ -100,7 +101,9 @@ void help_callback() {
          " registers two images with diffeomorphic demons. It uses the Insight Toolkit (ITK).\n"
          "The list files for -F and -M name the images to compare: either one image per "
          "histogram bin, or just the fixed image (-F) and the moving image (-M) themselves.\n"
-         "All listed images must have as many rows, columns and slices as the fixed image.\n"
+         "All listed images must have as many rows, columns and slices as the fixed image. The "
+         "headers of -f and -m must place the contents of both images at about the same "
+         "position.\n"
          "The registration starts from the field given with -b or the transform given with "
          "-p, if any; with -b, -p is ignored."
       << std::endl;
@@ -346,6 +349,12 @@ void DemonsRegistrationFunction(const arguments &args) {
     if (!args.outputFieldFile.empty()) writeImage(args.outputFieldFile, field, Voxels::compressed);
     const auto warpedImage = warpImage(*movingImage, *field);
     writeImage(args.outputImageFile, warpedImage, Voxels::compressed);
+    const float *const voxels = warpedImage->GetBufferPointer();
+    if (std::all_of(voxels, voxels + warpedImage->GetLargestPossibleRegion().GetNumberOfPixels(),
+                    [](float voxel) { return voxel == 0; }))
+      std::cerr << args.outputImageFile << ": contains only zeros; do the headers of "
+                << args.fixedImageFile << " and " << args.movingImageFile
+                << " place them at the same position?" << std::endl;
     if (args.verbosity > 0) writeDiagnostics<D>(*fixedImage, *movingImage, *warpedImage, *field);
   });
 }

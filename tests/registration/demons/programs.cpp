@@ -180,12 +180,15 @@ TEST(DistributionWarp, ReadsItsCommandLine) {
       {"-s 1,5", "Value (1,5) is not a number\noption -s: '1,5' is not a number\n"},
       {"-a 3", "is not in the range [0,2]"},
       {"-z", "-z is not a valid argument"},
+      {"-s", "Not enough parameters"},
+      {"result.mha", "information.\nToo many arguments"},  // the error stream follows
       {"-h", "OUTPUTIMAGENAME-field.mha"},
   };
   for (const auto &c : cases) {
     const Outcome outcome = registerImages(c.options);
     EXPECT_EQ(outcome.status, 1) << c.options;
     EXPECT_TRUE(contains(outcome.out + outcome.err, c.output)) << c.options << ":\n" << outcome.out;
+    EXPECT_EQ(outcome.err.empty(), c.options == "-h") << c.options;
   }
 }
 
@@ -328,8 +331,14 @@ TEST(DistributionWarp, TheMovingImageMayHaveAnotherOriginOrGrid) {
   const double origin[] = {5, 0, 0}, spacing[] = {1, 1, 0.5};
   moving->SetOrigin(origin);
   writeImage("m.mha", moving);
-  EXPECT_EQ(registerImages("-i 15x10").status, 0);
+  const Outcome near = registerImages("-i 15x10");
+  EXPECT_EQ(near.status, 0);
+  EXPECT_EQ(near.err, "");
   EXPECT_LT(distance(*fixed, *readImage<Image<3>>("output.mha")), before / 10);
+  const double farOrigin[] = {100, 0, 0};
+  moving->SetOrigin(farOrigin);
+  writeImage("m.mha", moving);
+  EXPECT_TRUE(contains(registerImages("-i 1").err, "output.mha: contains only zeros"));
 
   // The histogram field is still that of the image after resampling to the fixed image's grid.
   const auto fine = makeImage<Image<3>>({{20, 20, 40}}, [](const itk::Index<3> &index) {
