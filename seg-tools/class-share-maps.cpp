@@ -10,6 +10,7 @@
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
 #include "lib/program/arguments.h"
+#include "lib/program/command_line.h"
 #include "lib/program/fail.h"
 #include "lib/program/file_list.h"
 #include "lib/program/files.h"
@@ -36,11 +37,12 @@ void read_labels(const std::string &path, std::vector<SegLabel> &labels) {
   for (SegLabel label; taken < count && file >> label.value >> label.name; taken++)
     labels.push_back(label);
   if (taken < count) printf("labels not correctly read, expecting:%d got:%d\n", count, taken);
-  if (taken == 0)
-    fprintf(stderr, "%s: no labels to map\n", path.c_str());
-  else if (taken < count)
-    fprintf(stderr, "%s: only %d of %d labels could be read; names must be single words\n",
-            path.c_str(), taken, count);
+  SegLabel next;
+  if (taken == 0 || taken < count || file >> next.value >> next.name)
+    fprintf(stderr,
+            "%s: labels used: %d. The file must contain the number of labels, then the value and "
+            "name of each; names must be single words\n",
+            path.c_str(), taken);
 }
 
 void print_labels(const std::vector<SegLabel> &labels) {
@@ -94,8 +96,8 @@ void CountLabels(const Arguments &arguments) {
             arguments.imageList.c_str());
   if (hasMixedLabels)
     fprintf(stderr,
-            "%s: the maps are inexact, as some values in the images differ by 1 from a label, and "
-            "also count for it\n",
+            "%s: the maps are wrong, because labels in the images differ by only 1. Multiply the "
+            "labels by 2, for example\n",
             arguments.imageList.c_str());
 
   if (IS_PLAIN) {
@@ -126,12 +128,17 @@ int main(int argc, char **argv) {
         "number of labels, then the value and name of each label; by default, the labels are 10, "
         "150 and 250. Names must be single words. Labels in the images must differ by more than 1, "
         "even those that are not mapped");
-    printForHelp(IS_PLAIN ? "The maps don't keep the images' voxel size, position and orientation"
-                          : "The maps keep the images' voxel size, but not their position and "
-                            "orientation");
+    printForHelp(
+        IS_PLAIN ? "The maps, label010.hdr and so on, contain the number of images with this "
+                   "label at each voxel. They don't keep the images' voxel size, position and "
+                   "orientation"
+                 : "The maps, label_010.hdr and so on, contain the number of images with this "
+                   "label at each voxel, and label_background.hdr the number with none of them. "
+                   "They keep the images' voxel size, but not their position and orientation");
     fprintf(stderr, "Usage: %s imageDimension inputList outputFolder [inputLabelFile]\n", argv[0]);
     return 1;
   }
+  tellSurplus(argc, argv, 5);
   Arguments arguments = {argv[2], argv[3], {}};
   if (arguments.outputFolder.empty()) fail("the output folder has no name");
   if (argc > 4) {

@@ -63,9 +63,11 @@ TEST(ClassShare, ValuesNextToALabelCountInProportion) {
   writeFloatImage("image.mha", image);
   writeText("list", "image.mha image.mha\n");
   writeText("labels", "3 10 ten 11 eleven\n0 nothing 12 twelve");
-  const Outcome outcome = run("class-share-maps", {"2", "list", ".", "labels"});
+  const Outcome outcome = run("class-share-maps", {"2", "list", ".", "labels", "more"});
   EXPECT_EQ(outcome.out.substr(0, 28), "ten:10\neleven:11\nnothing:0\nf");
-  EXPECT_EQ(outcome.err.find("list: the maps are inexact"), 0u) << outcome.err;
+  EXPECT_EQ(outcome.err.find("surplus argument 'more' is ignored\nlabels: labels used: 3. "), 0u)
+      << outcome.err;
+  EXPECT_NE(outcome.err.find("\nlist: the maps are wrong"), std::string::npos) << outcome.err;
   const std::pair<const char *, std::vector<float>> maps[] = {
       {"label_010.hdr", {0, 2, 2.2f, 0}},
       {"label_011.hdr", {0, 2 * (10 / 11.f), 2, 0}},
@@ -77,7 +79,7 @@ TEST(ClassShare, ValuesNextToALabelCountInProportion) {
   }
   const Outcome none = run("class-share-maps", {"2", "list", ".", "list"});
   EXPECT_EQ(none.status, 0);
-  EXPECT_EQ(none.err, "list: no labels to map\n");
+  EXPECT_EQ(none.err.find("list: labels used: 0. "), 0u);
   writeText("labels", "1 150 GM");
   EXPECT_EQ(
       run("class-share-maps", {"2", "list", ".", "labels"}).err.find("list: no image contains any"),
@@ -85,8 +87,7 @@ TEST(ClassShare, ValuesNextToALabelCountInProportion) {
   writeText("labels", "4 10 GM");
   const Outcome one = run("class-share-plain", {"2", "list", ".", "labels"});
   EXPECT_EQ(one.out.substr(0, 56), "labels not correctly read, expecting:4 got:1\nGM:10\nfiles");
-  EXPECT_EQ(one.err.find("labels: only 1 of 4 labels could be read; names must be single words\n"),
-            0u);
+  EXPECT_EQ(one.err.find("labels: labels used: 1. "), 0u);
 }
 
 TEST(ClassShare, RefusesUnusableArguments) {
