@@ -51,13 +51,19 @@ int main(int argc, char **argv) {
   int scale = 7;
   readOptionLines(argc, argv, 2,
                   "<input_file> <output_file>" + slicesOf256 +
-                      " Voxels whose ball extends beyond the volume get 0.",
+                      " Each voxel becomes 2.55 times the standard deviation of the intensities in "
+                      "the ball around it, times the fraction of them above their mean, or 0 if "
+                      "the ball extends beyond the volume.",
                   {{'s',
                     "diameter of the ball around each voxel, in voxels; even numbers are rounded "
                     "down to odd ones",
                     &scale, 1}});
   printf("scale=%d\n", scale);
   const auto volume = ReadImg<unsigned char>(argv[1], side, side);
-  WriteImg(argv[2], MeanVarianceCurvatureCalculation(volume, (scale - 1) / 2));
+  const int radius = (scale - 1) / 2;
+  if (volume.slices() <= 2 * radius)
+    fprintf(stderr, "%s: has fewer slices than the ball, so the output contains only zeros\n",
+            argv[1]);
+  WriteImg(argv[2], MeanVarianceCurvatureCalculation(volume, radius));
   return 0;
 }

@@ -66,6 +66,8 @@ TEST(LocalMoments, AreComputedFromTheBallAroundAVoxel) {
     EXPECT_EQ(features[voxel(3, i, j)], int(deviation / 100.0f * brighter / 123 * 255));
   }
   EXPECT_EQ(features[voxel(3, 200, 2)], 0);
+  EXPECT_EQ(run("local-moment-features", {"volume", "features", "-s", "9"}).err.find("volume: has"),
+            0u);
 }
 
 TEST(VertexSampler, UsesTheNearestColouredVoxel) {
