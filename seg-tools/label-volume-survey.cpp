@@ -75,7 +75,7 @@ int main(int argc, char **argv) {
       "<file with the subjects' names>\n\tErrors are volume differences from the first rater, as a "
       "percentage of the mean of the two volumes. They are positive if the first rater's volume is "
       "larger.\n\t(Mean) is the mean error over all subjects, (Vari) the standard deviation of the "
-      "errors." +
+      "errors. The matrices contain the correlations between the compared volumes." +
           slicesOf256,
       {{'D', "folder with one folder per subject, each with the folders qmv1, qmv2 and vormex",
         &SubjDir},
