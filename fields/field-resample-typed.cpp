@@ -17,6 +17,8 @@ const char usage[] = R"(Usage: field-resample-typed <Input> <Output> <Deformatio
 Warp image
 The field must be on the same grid as the image, or voxels end up in the wrong place. With -H, its
 header must contain the size and the voxel size of the image.
+The result has the image's type if that is unsigned char, short, int or float; otherwise double.
+For integer types, fractions are cut off, not rounded.
 
   -H, --vormex                 Raw field file with a header: in voxels, row first
   -I, --interpolator=<uint>    Interpolator

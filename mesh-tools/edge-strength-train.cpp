@@ -66,11 +66,13 @@ int main(int argc, char **argv) {
   int max_nbr = 10, TrainingNum = 1;
   readOptionLines(
       argc, argv, 2,
-      "ver.norm.nbr img.cut.edg" + slicesOf256 + " The result is written to Boundary.Strong.Color.",
+      "ver.norm.nbr img.cut.edg" + slicesOf256 +
+          " The result, Boundary.Strong.Color, contains one value per vertex, from 0 for the "
+          "weakest edges to 1 for the strongest.",
       {{'h', "maximum number of neighbours per vertex in the mesh files", &max_nbr},
        {'n',
-        "number of samples; the number of the sample, starting with 0, is appended to both file "
-        "names",
+        "number of samples; the mesh and the edge volume of each sample have its number, starting "
+        "with 0, at the end of their names",
         &TrainingNum, 1}});
   printf("\n\nmax_nbr=%d\nTrainingNum=%d\n\n\n\n", max_nbr, TrainingNum);
 
@@ -90,6 +92,11 @@ int main(int argc, char **argv) {
     CalculateStatisticalBoundaryClearnessKnowlege(TrainingNum, strengths, mesh.positions, edges);
     neighbours = mesh.neighbours;
   }
+  const auto [weakest, strongest] = std::minmax_element(strengths.begin(), strengths.end());
+  if (*weakest == *strongest)
+    fprintf(stderr,
+            "%s0: no vertex has stronger edges than others, so the result is 1 everywhere\n",
+            argv[2]);
   stretchToUnitRange(strengths, 10000);
   writeVertexColours(strengths);
   CalculateAverageBoundaryStrongnessOnEachRegion(strengths, neighbours);

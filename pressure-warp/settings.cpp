@@ -68,7 +68,10 @@ void checkVentricles(const Settings &s) {
   if (s.boundaryPull) requirePositive('z', s.sliceRatio);
   if (s.tumour && s.referenceMap && !s.ventricles)
     fail("option -c: with -E, requires a mask of the tumour (-V)");
-  if (!s.ventricles) return;
+  if (!s.ventricles) {
+    if (!s.targetMask.empty()) fputs("option -v: is ignored without -V\n", stderr);
+    return;
+  }
   if (s.targetMask.empty())
     fail("ERROR: Cannot open file (-V needs the target's ventricles, too: option -v)");
   requirePositive('t', s.voxelRatio);
@@ -101,8 +104,8 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 5,
       "<brain> <brain.points> <target.points> <result> <target>\n\tWrites <result>.correspondence, "
-      "or <result>.pressure with -V.\n\tThe last rows, columns and slices of the result are empty: "
-      "up to n - 1 of each with -d n. Pad the volumes first if tissue reaches their end."
+      "or <result>.pressure with -V.\n\tThe outermost rows, columns and slices of the result are "
+      "empty: up to n on each side with -d n. Pad the volumes first if tissue reaches them."
       "\n\tWith -A, -O or -P, the exit status is 1 even on success.",
       {number('N', "width and height of the slices, in voxels", &s.side),
        number('d',

@@ -1,9 +1,9 @@
 #include "pressure-warp/ventricles.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numeric>
 
-#include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
 
 namespace {
@@ -35,7 +35,8 @@ Volume<unsigned char> readMask(const std::string &path, int side, int slices, fl
   requireFile(path);
   auto mask = ReadImg<unsigned char>(path, side, side, slices);
   volume = std::accumulate(mask.begin(), mask.end(), 0LL);
-  warnWithoutLabel(path, mask, 1, "the ventricles");
+  if (*std::max_element(mask.begin(), mask.end()) != 1)
+    fprintf(stderr, "%s: a mask must contain 1 inside and 0 elsewhere\n", path.c_str());
   return mask;
 }
 

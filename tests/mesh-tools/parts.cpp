@@ -106,8 +106,11 @@ TEST(EdgeStrength, IsHighWhereTheImageHasEdges) {
   const auto runAgain = [] {
     return run("edge-strength-train", {"ver", "edge", "-h", "6", "-n", "2"});
   };
-  writeFile("edge1", std::vector<unsigned char>(256 * 256 * 39));
-  EXPECT_EQ(runAgain().status, 0);
+  const std::vector<unsigned char> noEdges(256 * 256 * 39);
+  writeFile("edge1", noEdges);
+  EXPECT_EQ(runAgain().err, "");
+  writeFile("edge0", noEdges);
+  EXPECT_EQ(runAgain().err.rfind("edge0: no vertex has stronger edges", 0), 0u);
   writeMesh("ver1", "faces", octahedronBall(2));
   EXPECT_NE(runAgain().err.find("first sample"), std::string::npos);
 }

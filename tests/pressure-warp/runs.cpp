@@ -174,6 +174,7 @@ TEST_F(Warp, InvalidArgumentsAndInputsAreRefused) {
 TEST_F(Warp, WarnsAboutUselessResults) {
   writeMask("small", ball(6));
   writeMask("large", ball(11));
+  writeMask("labels", [&](int k, int i, int j) { return ball(6)(k, i, j) ? 1 : 2; });
   const struct {
     std::vector<std::string> options;
     const char *warning;
@@ -181,7 +182,9 @@ TEST_F(Warp, WarnsAboutUselessResults) {
                {{"-i", "2"}, "option -i: 2"},
                {{"-p", "150"}, "option -p: a volume ratio of 150"},
                {{"-p", "0"}, ""},
-               {{"-V", "small", "-v", "large"}, "large: a volume ratio of 6"}};
+               {{"-V", "small", "-v", "large"}, "large: a volume ratio of 6"},
+               {{"-V", "labels", "-v", "small"}, "labels: a mask must contain 1 inside"},
+               {{"-v", "small"}, "option -v: is ignored"}};
   for (const auto &[options, warning] : cases) {
     const Outcome outcome = run("elastic-pressure-warp",
                                 with({"in", "from", "to", "out", "target", "-N", "64"}, options));

@@ -37,8 +37,9 @@ Settings readSettings(int argc, char **argv) {
                    {'g', "gamma correction; values above 1 brighten the views", &s.display.gamma},
                    {'c', "colour map file; without it, the views are grey", &s.display.colourMap},
                    {followedBy({'2', &s.scaling}, [&] { s.words = true; }),
-                    "16-bit input; the value is the intensity shown as white: 1 = the maximum of "
-                    "the volume, -1 = no scaling, show the low byte of each voxel",
+                    "16-bit input, which is converted to 8 bits; the value is the intensity that "
+                    "becomes white: 1 = the maximum of the volume, -1 = no scaling, keep the low "
+                    "byte of each voxel",
                     {"<int>", ""}},
                    {'o', "also write the volume, converted to 8 bits, to this file", &s.converted}},
                   UnknownOption::showsUsage);
