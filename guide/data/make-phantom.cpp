@@ -11,7 +11,7 @@ void writePoints(const std::string &path, int side, int slices, const PhantomSha
       for (int j = 4; j < side; j += 8) {
         const auto [x, y, z] = straightened(
             {phantomPosition(i, side), phantomPosition(j, side), phantomPosition(k, slices)},
-            subject.bend);
+            subject);
         if (phantomLabel(x, y, z, subject.folding))
           file.print("%d %d %d %.1f %.1f %.1f\n", i, j, k, phantomVoxel(x, side),
                      phantomVoxel(y, side), phantomVoxel(z, slices));
@@ -22,12 +22,14 @@ void writePoints(const std::string &path, int side, int slices, const PhantomSha
 int main(int argc, char **argv) {
   int side = 64, slices = 32;
   double folding = 1, bend = 1, ventricle = 1, loss = 0;
+  bool upright = false;
   std::string points;
   readOptionLines(
       argc, argv, 2, "<model> <subject>",
       {{'s', "width and height of the slices, in voxels, and number of slices", &side, &slices},
        {'f', "fineness of the folds; use smaller values for small volumes", &folding},
        {'b', "how much the subject differs from the model; 0: not at all, 1: a lot", &bend},
+       {'u', "don't tilt the subject, so that an alignment hardly turns it", &upright},
        {'v', "size of the subject's ventricle, relative to the model's", &ventricle},
        {'l', "fraction by which the subject's cortex is thinner in the first half of the slices",
         &loss},
@@ -36,7 +38,7 @@ int main(int argc, char **argv) {
         "model: row, column, slice",
         &points}});
   requirePositive('s', side, slices);
-  const PhantomShape shapes[] = {{0, 0, folding}, {0, bend, folding, ventricle, loss}};
+  const PhantomShape shapes[] = {{0, 0, folding}, {0, bend, folding, ventricle, loss, upright}};
   for (int i : {0, 1}) {
     const std::vector<unsigned char> voxels = phantom(side, slices, shapes[i]);
     OutputFile file(argv[1 + i]);

@@ -23,6 +23,8 @@ struct PhantomShape {
   double folding = 1;    // fineness of the folds; small volumes need smaller values
   double ventricle = 1;  // relative size of the ventricle
   double loss = 0;       // fraction by which the cortex is thinner in the first half of the slices
+  bool upright = false;  // bent without tilting the brain. Otherwise, a rigid alignment with the
+                         // straight brain turns a strongly bent one by up to 20 degrees.
 };
 
 struct PhantomPlace {
@@ -30,8 +32,11 @@ struct PhantomPlace {
 };
 
 // Maps a position in the bent brain to the corresponding one in the straight brain.
-inline PhantomPlace straightened(const PhantomPlace &p, double bend) {
-  const double reach = 0.08 * bend;
+inline PhantomPlace straightened(const PhantomPlace &p, const PhantomShape &shape) {
+  const double reach = 0.08 * shape.bend;
+  if (shape.upright)
+    return {p.x + reach * (std::cos(3 * p.y) - 0.5), p.y + reach * (std::cos(4 * p.z) - 0.5),
+            p.z + reach * (std::cos(3 * p.x) - 0.5)};
   return {p.x + reach * std::sin(3 * p.y + 1), p.y + reach * std::cos(4 * p.x),
           p.z + reach * std::sin(3 * p.x - p.y)};
 }
@@ -53,7 +58,7 @@ inline std::vector<unsigned char> phantom(int side, int slices, const PhantomSha
       for (int j = 0; j < side; j++) {
         const auto [x, y, z] = straightened({phantomPosition(i - shape.rowShift, side),
                                              phantomPosition(j, side), phantomPosition(k, slices)},
-                                            shape.bend);
+                                            shape);
         voxels.push_back(phantomLabel(x, y, z, shape.folding, shape.ventricle, shape.loss));
       }
   return voxels;
