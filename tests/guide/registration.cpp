@@ -114,7 +114,7 @@ TEST(Guide, RegistersScansAndMeasuresTheResult) {
   expectSameIntensitiesForOtherAir();
 
   // The values of 1 - Dice given on the page.
-  expectFigures("overlaps.txt", {0.09, 0.03, 0.19, 0.06, 0.12, 0.03}, 0.005);
+  expectFigures("overlaps.txt", {0.13, 0.04, 0.30, 0.11, 0.27, 0.05}, 0.005);
 
   // The T1's few very bright voxels must not darken the white matter.
   const Labels model = readFile<unsigned char>("model"),

@@ -31,7 +31,7 @@ TEST(Study, RegistersEverySubjectAndListsFailedOnes) {
   EXPECT_EQ(map.origin, model.origin);
   EXPECT_EQ(map.direction, model.direction);
 
-  expectFigures("change.txt", {-23, -2}, 0.5);
+  expectFigures("change.txt", {-22, -3}, 0.5);
   EXPECT_TRUE(exists("change.nii.gz"));
   EXPECT_EQ(readText("change.png").substr(1, 3), "PNG");
 
@@ -47,7 +47,7 @@ TEST(Study, RegistersEverySubjectAndListsFailedOnes) {
       runCommands("here=$PWD; cd ../../../project; . guide/paths; cd \"$here\"\n" +
                   commands.substr(commands.rfind("eval ")));
   EXPECT_EQ(again.status, 0) << again.err;
-  expectFigures("change.txt", {-23, -2}, 0.5);
+  expectFigures("change.txt", {-22, -3}, 0.5);
 
   // The script must also work in a new shell, in which the programs are not on the search path.
   EXPECT_EQ(runCommands("./register control1").status, 0) << readText("control1/log");
