@@ -3,6 +3,7 @@
 #include <cmath>
 #include <filesystem>
 #include <numeric>
+#include <sstream>
 
 #include "lib/image/float_image.h"
 #include "lib/image/image_files.h"
@@ -112,6 +113,16 @@ TEST(Guide, RegistersScansAndMeasuresTheResult) {
   std::filesystem::current_path("../registration");
   expectToLieOnTheModel("warped-t1.nii.gz");
   expectSameIntensitiesForOtherAir();
+
+  // The synthetic subject is not tilted, so the alignment must hardly turn it.
+  std::istringstream matrix(readText("turned.matrix"));
+  for (int i = 0; i < 12; i++) {
+    double value = NAN;
+    matrix >> value;
+    if (i % 4 < 3) {
+      EXPECT_NEAR(value, i % 5 == 0, 0.03) << i;
+    }
+  }
 
   // The values of 1 - Dice given on the page.
   expectFigures("overlaps.txt", {0.13, 0.04, 0.30, 0.11, 0.27, 0.05}, 0.005);

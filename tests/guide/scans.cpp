@@ -236,6 +236,21 @@ TEST(Scans, AreRotatedToTheSameOrientation) {
     ASSERT_EQ(result.size(), straight.size());
     EXPECT_LT(different(result), 0.04) << name;
   }
+
+  // A field without any displacement maps the head to the aligned one. Converted by original_field,
+  // it must align the original one, as a bare field file and as an image.
+  writeFile("original", turned);
+  writeText("turned head.field.mha",
+            "ObjectType = Image\nNDims = 3\nDimSize = 48 48 48\nElementType = MET_FLOAT\n"
+            "ElementNumberOfChannels = 3\nElementDataFile = LOCAL\n" +
+                std::string(straight.size() * 12, '\0'));
+  const Outcome converted = call(
+      "side=48; original_field 'turned head' 'a field' && with_header original &&\n"
+      "warp-apply-byte 'a field' original bare -v 48 -s 48 -I &&\n"
+      "field-resample-typed original.grid.hdr image.hdr 'a field.mha' -I 2");
+  EXPECT_EQ(converted.status, 0) << converted.err;
+  for (const char *name : {"bare", "image.img"})
+    EXPECT_LT(different(readFile<unsigned char>(name)), 0.04) << name;
 }
 
 TEST(Scans, AreOnlyMovedToTheModelIfItsCentreIsKnown) {
