@@ -7,6 +7,9 @@
 #include "lib/program/fail.h"
 
 GrowthSettings readGrowthSettings(int argc, char **argv) {
+  printForHelp(
+      "The time step is in years, divided by 100. The kernel bandwidth and the cut-off have no "
+      "effect, because the scans have already been selected");
   GrowthSettings s;
   s.ageTexts = readCountedArguments(argc, argv, "Parameter Error!",
                                     {{"Number of Subjects: ", &s.subjects, 1},

@@ -31,13 +31,18 @@ NeedleList readNeedles(const char *path) {
     list.needles.push_back(needle);
   }
   if (!isComplete) fail("%s: not a needle list, or incomplete", path);
+  if (float surplus; fscanf(file, "%f", &surplus) == 1)
+    fprintf(stderr, "%s: begins with the number %d, so only that many needles are drawn\n", path,
+            count);
   return list;
 }
 
-// Steps through the needle voxel by voxel: `t` runs along its axis, `s` and `u` across it.
-void draw(Volume<unsigned char> &volume, const Needle &needle, const NeedleList &list, int value) {
+// Steps through the needle voxel by voxel: `t` runs along its axis, `s` and `u` across it. Returns
+// whether any voxel of the needle is in the volume.
+bool draw(Volume<unsigned char> &volume, const Needle &needle, const NeedleList &list, int value) {
   const Fvector3d across = crossProduct(needle.axis, needle.side);
   const int length = std::floor(list.halfLength), radius = std::floor(list.radius);
+  bool isVisible = false;
   for (int t = -length; t <= length; t++)
     for (int s = -radius; s <= radius; s++)
       for (int u = 0; u <= radius; u++) {
@@ -45,9 +50,12 @@ void draw(Volume<unsigned char> &volume, const Needle &needle, const NeedleList 
         const Fvector3d q = needle.center + needle.axis * t + across * s + needle.side * u +
                             Fvector3d{0.5, 0.5, 0.5};
         if (q.x >= 0 && q.x < volume.rows() && q.y >= 0 && q.y < volume.columns() && q.z >= 0 &&
-            q.z < volume.slices())
+            q.z < volume.slices()) {
           volume[int(q.z)][int(q.x)][int(q.y)] = value;
+          isVisible = true;
+        }
       }
+  return isVisible;
 }
 
 int main(int argc, char **argv) {
@@ -58,7 +66,7 @@ int main(int argc, char **argv) {
       "length, and their radius. Each needle then has nine numbers: its centre, the direction of "
       "its axis, and a direction at right angles to the axis. Lengths are in voxels, coordinates "
       "in the order row, column, slice.\n\tBoth directions must have length 1. Only the half of "
-      "the needle that faces the second direction is drawn.",
+      "the needle that faces the second direction is drawn. Slanted needles have small gaps.",
       {{'d', "number of rows, columns and slices of the image", &X, &Y, &Z}});
   requirePositive('d', X, Y, Z);
   printf("\nInput biopsy TXT file = %s, will generate a biopsy image %s of size (%d, %d, %d)\n",
@@ -74,9 +82,16 @@ int main(int argc, char **argv) {
 
   Volume<unsigned char> volume(X, Y, Z);
   for (int i = 0; i < count; i++) {
-    const Fvector3d &center = list.needles[i].center;
-    printf("Needle #%d...centered at (%2.2f, %2.2f, %2.2f)\n", i, center.x, center.y, center.z);
-    draw(volume, list.needles[i], list, 10 * i + 10);
+    const Needle &needle = list.needles[i];
+    printf("Needle #%d...centered at (%2.2f, %2.2f, %2.2f)\n", i, needle.center.x, needle.center.y,
+           needle.center.z);
+    if (std::abs(Fvector3dmag(crossProduct(needle.axis, needle.side)) - 1) > 0.05)
+      fprintf(stderr,
+              "%s: needle #%d is distorted: its directions must have length 1 and be at right "
+              "angles\n",
+              argv[1], i);
+    if (!draw(volume, needle, list, 10 * i + 10))
+      fprintf(stderr, "%s: no voxel of needle #%d is in the image\n", argv[1], i);
   }
   WriteImg(argv[2], volume);
   printf("\nAll the %d needles have been drawn into %s\n", count, argv[2]);

@@ -11,7 +11,9 @@ constexpr bool real = std::is_floating_point_v<VOXEL>;
 
 const std::string names =
     std::string("<front> <rear>\n\tReads the files <front>00<rear>, <front>01<rear> and so on") +
-    (real ? ", or <front>0<rear>, <front>1<rear>" : "") + ". Writes each as bytes to NAME.byte.";
+    (real ? ", or <front>0<rear>, <front>1<rear>" : "") +
+    ". Writes each as bytes to NAME.byte, where 0 is the lowest intensity of all files and 255 the "
+    "highest.";
 
 // In float series, the leading zero is optional; in 16-bit series, all numbers below 10 have one.
 std::string fileName(const std::string &front, long long number, const std::string &rear) {

@@ -38,6 +38,9 @@ int main(int argc, char **argv) {
   if (swap) flipByteOrder(volume.data(), sizeof(short), volume.size());
 
   const double max = std::max<short>(0, *std::max_element(volume.begin(), volume.end()));
+  if (max > 255 && !scale && !givenMax)
+    fprintf(stderr, "%s: only the low bytes of intensities above 255 are kept; -s scales them\n",
+            input);
   WriteImg(output, stretchToBytes(volume, [=](short voxel) {
              if (givenMax) return limitToVoxel<unsigned char>(float(voxel * 255.0 / givenMax));
              if (scale) return limitToVoxel<unsigned char>(voxel * 255.0 / max);

@@ -59,7 +59,8 @@ OptionLines volumeOptions(RunSettings &s) {
          "folder; not recommended, because these voxels do not correspond to the model's vertices",
          &s.StatisticsEmployedOrNot},
         {'b', "with -d: strength of the correction, 0 to 1", &s.statistics.Statistical_factor},
-        {'O', "also warp this grey-level volume of the subject", &s.originalObject},
+        {'O', "also warp this grey-level volume of the subject, as Warped.OriginalImg.*",
+         &s.originalObject},
         {'h', "maximum number of neighbours per vertex in the mesh file", &s.statistics.max_nbr},
         ignoredOption('l', true),
         Option('t', &s.AddMthdOfAvoidingContraction)}});

@@ -203,6 +203,23 @@ TEST(BiopsyTrackRaster, DrawsHalfCylinders) {
             0u);
   EXPECT_EQ(readFile<unsigned char>("out")[25 * 256], 4);
 
+  const struct {
+    const char *list, *warning;
+  } mistakes[] = {
+      {"1 9 2  9 9 9  0 0 1  1 0 0  9 3 9  0 0 1  1 0 0",
+       "needles: begins with the number 1, so only that many needles are drawn\n"},
+      {"2 9 2  9 9 9  0 0 1  1 0 0  9 30 9  0 0 1  1 0 0",
+       "needles: no voxel of needle #1 is in the image\n"},
+      {"1 9 2  9 9 9  0 1 1  1 0 0",
+       "needles: needle #0 is distorted: its directions must have length 1 and be at right "
+       "angles\n"},
+      {"1 9 2  9 9 9  0 0.71 0.71  1 0 0\n", ""},
+  };
+  for (const auto &c : mistakes) {
+    writeText("needles", c.list);
+    EXPECT_EQ(run("biopsy-track-raster", {"needles", "out", "-d", "30,20,25"}).err, c.warning);
+  }
+
   writeText("needles", "2 3.5 2.5\n 10 10 10  0 0 1  1 0 0\n20 1 10 0 1 0 0 0\n");
   EXPECT_EQ(remove("out"), 0);
   expectRefusal("biopsy-track-raster", {"needles", "out"});

@@ -54,15 +54,17 @@ TEST(ToBytes, ConvertsVoxelsAfterAHeader) {
     Words voxels;
     std::vector<std::string> options;
     Bytes expected;
+    bool warns = false;
   } cases[] = {
-      {{300, -1}, {}, {44, 255}},                 // low bytes
+      {{300, -1}, {}, {44, 255}, true},           // low bytes
+      {{255, 10}, {}, {255, 10}},                 //
       {{510, 255}, {"-s"}, {255, 127}},           // scaled by the maximum
       {{510, -255}, {"-s"}, {255, 0}},            //
       {{-3, -7}, {"-s"}, {0, 0}},                 // no voxel above 0
       {{2000, 500}, {"-M", "1000"}, {255, 127}},  // scaled by a given value
       {{-2000, 500}, {"-M", "1000", "-s"}, {0, 127}},
       {{short(0x8001), 0}, {"-S", "-M", "384"}, {255, 0}},  // 0x0180 after swapping
-      {{short(0x8001), 0}, {"-S"}, {128, 0}},
+      {{short(0x8001), 0}, {"-S"}, {128, 0}, true},
   };
   for (const auto &c : cases) {
     Words file = {1, 2, 3};  // the header
@@ -72,6 +74,9 @@ TEST(ToBytes, ConvertsVoxelsAfterAHeader) {
         run("header-16to8-cast", with({"in", "out", "-x", "1", "-y", "2", "-h", "6"}, c.options));
     EXPECT_EQ(outcome.out,
               "x_size=1\ny_size=2\nhead=6\nDetermining File size\nZ_SIZE=1\nReading File: in\n");
+    EXPECT_EQ(outcome.err,
+              c.warns ? "in: only the low bytes of intensities above 255 are kept; -s scales them\n"
+                      : "");
     expectBytes("out", c.expected);
   }
   EXPECT_EQ(run("header-16to8-cast", {"in", "out", "-M", "0"}).status, 1);
