@@ -16,6 +16,9 @@ class TextReader {
     if (number < 0)
       fail("%s: contains %d, but counts and corners cannot be negative", file_.path().c_str(),
            number);
+    const int next = fgetc(file_.stream());
+    if (next != EOF && !isspace(next))
+      fail("%s: contains a fraction where a count or a corner is expected", file_.path().c_str());
     return number;
   }
   Fvector3d point() {
