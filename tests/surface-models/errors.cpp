@@ -48,6 +48,9 @@ TEST(SurfaceFits, RejectInvalidInput) {
       {"mesh-fit-gated", "image", "image", "-h", "9", "-r", "-5"},
       {"kolt3D", "image", "none", "-h", "9"},
       {"kolt3D", "image", "image", "-h", "9", "-R", "5"},
+      {"kolt3D", "image", "image", "-h", "9", "-b", "2"},
+      {"mesial-shape-fit", "image", "image", "-b", "2"},
+      {"mesial-shape-fit", "image", "image", "-c", "5"},
       {"kolt3D", "black", "image", "-h", "9"},  // no edges
       {"mesh-fit-gated", "black", "image", "-h", "9"},
       {"landmark-mesh-fit", "image", "none"},
