@@ -132,6 +132,8 @@ TEST(SharedSupportCount, LogsWhetherVolumesOverlap) {
   expectEnd(run("shared-support-count", {"a", "none", "log", "-s", "2"}),
             "z_size=2\nNumOfNonzeroVoxels=0    0\n");
   EXPECT_EQ(readText("log"), "a     1\na     0\n");
+  expectRefusal("shared-support-count", {"a", "b", "none", "-s", "2"});
+  EXPECT_EQ(readFile<unsigned char>("none"), Bytes(8));
 }
 
 TEST(LabelVolumeSurvey, ComparesRatersAndProgram) {
