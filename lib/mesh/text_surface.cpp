@@ -18,7 +18,8 @@ class TextReader {
            number);
     const int next = fgetc(file_.stream());
     if (next != EOF && !isspace(next))
-      fail("%s: contains a fraction where a count or a corner is expected", file_.path().c_str());
+      fail("%s: counts and corners must be whole numbers without decimal points",
+           file_.path().c_str());
     return number;
   }
   Fvector3d point() {
