@@ -1,6 +1,7 @@
 #include "lib/mesh/text_surface.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 
 #include "lib/program/files.h"
