@@ -5,7 +5,9 @@
 
 int main(int argc, char **argv) {
   bool ReverseOrder = true;
-  readOptionLines(argc, argv, 2, "<isosurface_file> <output_CD_file>",
+  readOptionLines(argc, argv, 2,
+                  "<isosurface_file> <output_CD_file>\n\tWrites row, column and slice of each "
+                  "vertex, as 32-bit floats.",
                   {Option('u', &ReverseOrder, false)});
   printf(" ReverseOrder=%d\n", ReverseOrder);
   const std::vector<Fvector3d> points =

@@ -14,7 +14,9 @@ int main(int argc, char **argv) {
     if (end == value || (DensityRate > 1 && *end != ',')) failForOption('d', value);
     if (*end) facePath = end + 1;
   };
-  readOptionLines(argc, argv, 2, "<Tulv.ver.norm.nbr> <output-Tulv.ver>",
+  readOptionLines(argc, argv, 2,
+                  "<Tulv.ver.norm.nbr> <output-Tulv.ver>\n\tWrites row, column and slice of each "
+                  "vertex, as 32-bit floats.",
                   {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
                    {Option('d', readDensity),
                     "instead of the vertices, write points on the triangles of this face file; "

@@ -71,14 +71,23 @@ std::string NumberoFDifferentPoints(const Settings &settings, char **names) {
   const Labels first = readLabels("z_size1", names[1], side, settings.head_data1),
                second = readLabels("z_size2", names[2], side, settings.head_data2);
   tellOtherSlices(names[2], second.slices(), first.slices());
+  const int label = settings.LableValue;
+  long long exact = 0;
   const Counts counts =
       countVoxels(first, second, std::min(first.slices(), second.slices()), settings.end_bias,
                   [&](const Labels &labels, int k, int i, int j) {
                     // If the label is low, the range includes 0, but background is not part of the
                     // structure.
-                    const int value = labels[k][i][j], label = settings.LableValue;
+                    const int value = labels[k][i][j];
+                    exact += value == label;
                     return std::abs(value - label) < 40 && (value != 0 || label == 0);
                   });
+  // Voxels with slightly different values are normal at the boundaries of interpolated labels.
+  if (exact > 0 && counts.first + counts.second > 2 * exact)
+    fprintf(stderr,
+            "option -L: most of the voxels counted have other labels than %d; choose labels at "
+            "least 40 apart\n",
+            label);
   printf("volume difference percent %f\n", std::llabs(counts.first - counts.second) * 2 /
                                                double(float(counts.first + counts.second)));
   return logEntry(names[2], counts) + "\n";
@@ -112,7 +121,8 @@ int main(int argc, char **argv) {
       argc, argv, 2,
       "<inputed_data1> <inputed_data2>\n\tPrints 1 - Dice as \"overlap difference percent\", and "
       "the volume difference relative to the mean volume. Both are fractions: 0.15 means 15%.",
-      {{'s', "width and height of the slices, in voxels", &settings.image_size},
+      {{'s', "width and height of the slices, in voxels; if they differ, use 1 and leave out -e",
+        &settings.image_size},
        {'h', "size of the first file's header, in bytes", &settings.head_data1, 0},
        {'t', "size of the second file's header, in bytes", &settings.head_data2, 0},
        {'e', "number of slices to leave out at each end", &settings.end_bias},
@@ -126,7 +136,10 @@ int main(int argc, char **argv) {
         [&] { Mask[10] = Mask[50] = true; }},
        {'W', "with -S: also compare white matter (250)", &Mask[250]},
        {'O', "with -S: also compare CSF and white matter", [&] { Mask[10] = Mask[250] = true; }},
-       {'R', "append the result, in percent, to this file", &settings.ResultFileName}});
+       {'R',
+        "append the result to this file, in percent; here, and with -S, the volume error is "
+        "negative if the second volume is larger",
+        &settings.ResultFileName}});
   printf(" image_size=%d\n head_data1=%d\n head_data2=%d\n end_bias=%d\n", settings.image_size,
          settings.head_data1, settings.head_data2, settings.end_bias);
   printf("LableValue=%d\n", settings.LableValue);

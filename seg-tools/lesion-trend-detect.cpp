@@ -183,7 +183,8 @@ int main(int argc, char **argv) {
       "ones.\n\tThe program fits a step over time to the intensities of each voxel. ResImg.1 is "
       "the intensity before the step, ResImg.2 the time of the step (about the number of scans "
       "before it), ResImg.3 the drop in intensity, and the last file the intensity after the "
-      "step.\n\tIf a lesion first appears in the second scan, its drop is underestimated by about "
+      "step.\n\tOnly lesions that turn dark are found. If yours are bright, invert the "
+      "scans.\n\tIf a lesion first appears in the second scan, its drop is underestimated by about "
       "a quarter. To avoid this, give the first scan twice, as scans 1 and 2.",
       {{'X', "width and height of the slices, in voxels", &image_size},
        {'f', "number of scans, at least 4", &t_size},

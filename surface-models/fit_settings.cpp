@@ -2,12 +2,16 @@
 
 #include <cstdio>
 
+static OptionLine fractionLine(char letter, const std::string &meaning, float *target) {
+  return {letter, meaning, target, [=] { requireFraction(letter, *target); }};
+}
+
 OptionLines fitOptions(FitSettings &s) {
   return {
-      {'R',
-       "step size: how much of each displacement found is applied, 0 to 1; large steps can destroy "
-       "the surface",
-       &s.Deform_RATE, [&s] { requireFraction('R', s.Deform_RATE); }},
+      fractionLine('R',
+                   "step size: how much of each displacement found is applied, 0 to 1; large steps "
+                   "can destroy the surface",
+                   &s.Deform_RATE),
       {'l',
        "number of the first result file; with 0, the iterations write Tulv.ver.norm.nbr0, "
        "Tulv.ver.norm.nbr1 and so on",
@@ -42,18 +46,20 @@ OptionLines shapeOptions(FitSettings &s, bool &StatisticsEmployedOrNot) {
       {'d',
        "keep the surface close to the shapes learnt in TraningResults.3D, in the model's folder",
        &StatisticsEmployedOrNot},
-      {'b', "strength of -d, 0 to 1", &s.Statistical_factor}};
+      fractionLine('b', "strength of -d, 0 to 1", &s.Statistical_factor)};
 }
 
 OptionLine pullOption(FitSettings &s) {
-  return {'b',
-          "how strongly the surface is kept close to the shapes learnt in TraningResults.3D, in "
-          "the model's folder, 0 to 1",
-          &s.Statistical_factor};
+  return fractionLine(
+      'b',
+      "how strongly the surface is kept close to the shapes learnt in TraningResults.3D, in the "
+      "model's folder, 0 to 1",
+      &s.Statistical_factor);
 }
 
 OptionLine smoothingOption(FitSettings &s) {
-  return {'c', "how strongly a vertex is pulled towards its neighbours, 0 to 1", &s.smoothFactor};
+  return fractionLine('c', "how strongly a vertex is pulled towards its neighbours, 0 to 1",
+                      &s.smoothFactor);
 }
 
 OptionLines ignoredOptions(const std::string &letters) {

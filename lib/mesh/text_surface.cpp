@@ -1,6 +1,7 @@
 #include "lib/mesh/text_surface.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 
 #include "lib/program/files.h"
@@ -16,6 +17,10 @@ class TextReader {
     if (number < 0)
       fail("%s: contains %d, but counts and corners cannot be negative", file_.path().c_str(),
            number);
+    const int next = fgetc(file_.stream());
+    if (next != EOF && !isspace(next))
+      fail("%s: counts and corners must be whole numbers without decimal points",
+           file_.path().c_str());
     return number;
   }
   Fvector3d point() {

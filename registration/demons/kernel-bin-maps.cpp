@@ -43,8 +43,8 @@ arguments parseOpts(int argc, char **argv) {
        {"InputImageList", "i", "input-list", "Filename containing list of input images", "filename",
         &args.inputImageList, "", true},
        {"HistogramWindowWidth", "w", "gauss-window-width",
-        "Width w of the Gaussian window: a bin whose centre differs from the intensity by d has "
-        "the weight exp(-(d/w)^2)",
+        "Width w of the Gaussian window, at least the width of a bin: a bin whose centre differs "
+        "from the intensity by d has the weight exp(-(d/w)^2)",
         "floatval", &args.histogram.windowWidth, "4.0"},
        {"NumberOfBins", "b", "bin-number", "Number of bins in the histogram", "intval",
         &args.histogram.nBins, "128"},

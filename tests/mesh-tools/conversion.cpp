@@ -217,6 +217,7 @@ TEST(Conversion, ErrorsNameTheirCause) {
   writeText("outside", "3\n0 0 0 1 0 0 0 1 0\n1\n1 2 4\n");
   writeText("point", "1\n0 0 0\n1\n1 1 1\n");
   writeText("counts", "3 1\n0 0 0 1 0 0 0 1 2\n1 2 3\n");
+  writeText("points", "3.5 0 0\n1 0 0\n0 1 0\n2 2 2\n");
   writeText("none", "0\n0\n");
   writeText("empty", "");
   writeText("far", "3\n0 0 0 1e10 0 0 0 1 0\n1\n1 2 3\n");
@@ -239,6 +240,7 @@ TEST(Conversion, ErrorsNameTheirCause) {
       {"contour-vertex-export", {"text"}, true},
       {"contour-vertex-export", {"none", "out"}},
       {"contour-vertex-export", {"counts", "out"}},
+      {"contour-vertex-export", {"points", "out"}},
       {"mesh-text-export", {"ver", "faces", "out", "-h", "5"}},
       {"mesh-text-export", {"ver", "faces", "out", "-h", "-1"}},
       {"mesh-text-export", {"ver", "faces", "out", "-h", "6", "-A"}},

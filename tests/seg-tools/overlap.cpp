@@ -54,9 +54,18 @@ TEST(LabelOverlapScore, MeasuresTwoShiftedBlocks) {
        "point numbers in hipp2 is 0\noverlap difference percent 1.000000\n"
        "volume difference percent 2.000000\n"},
   };
-  for (const auto &c : cases)
-    expectEnd(run("label-overlap-score", with(c.arguments, {"-s", "10"})), c.printed);
+  for (const auto &c : cases) {
+    const Outcome outcome = run("label-overlap-score", with(c.arguments, {"-s", "10"}));
+    expectEnd(outcome, c.printed);
+    EXPECT_EQ(outcome.err, "");
+  }
   EXPECT_EQ(run("label-overlap-score", {"low", "low", "-s", "10"}).err.find("nothing to compare"),
+            0u);
+  writeFile("close labels", makeVolume<unsigned char>(10, 10, 10, [](int, int i, int) {
+              return i < 3 ? 1 : i < 5 ? 2 : 0;
+            }));
+  EXPECT_EQ(run("label-overlap-score", {"close labels", "close labels", "-s", "10", "-L", "2"})
+                .err.find("option -L: most of the voxels counted have other labels than 2"),
             0u);
   // Files shorter than one slice are accepted.
   EXPECT_NE(run("label-overlap-score", {"a", "b"}).out.find("z_size1=0"), std::string::npos);
@@ -123,6 +132,8 @@ TEST(SharedSupportCount, LogsWhetherVolumesOverlap) {
   expectEnd(run("shared-support-count", {"a", "none", "log", "-s", "2"}),
             "z_size=2\nNumOfNonzeroVoxels=0    0\n");
   EXPECT_EQ(readText("log"), "a     1\na     0\n");
+  expectRefusal("shared-support-count", {"a", "b", "none", "-s", "2"});
+  EXPECT_EQ(readFile<unsigned char>("none"), Bytes(8));
 }
 
 TEST(LabelVolumeSurvey, ComparesRatersAndProgram) {

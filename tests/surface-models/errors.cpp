@@ -48,6 +48,9 @@ TEST(SurfaceFits, RejectInvalidInput) {
       {"mesh-fit-gated", "image", "image", "-h", "9", "-r", "-5"},
       {"kolt3D", "image", "none", "-h", "9"},
       {"kolt3D", "image", "image", "-h", "9", "-R", "5"},
+      {"kolt3D", "image", "image", "-h", "9", "-b", "2"},
+      {"mesial-shape-fit", "image", "image", "-b", "2"},
+      {"mesial-shape-fit", "image", "image", "-c", "5"},
       {"kolt3D", "black", "image", "-h", "9"},  // no edges
       {"mesh-fit-gated", "black", "image", "-h", "9"},
       {"landmark-mesh-fit", "image", "none"},
@@ -91,6 +94,7 @@ TEST(SurfaceFits, WarnAboutUnsuitableInput) {
                {{"cavity-surface-fit", "image"}, {"append empty slices", "smaller -k"}},
                {{"landmark-mesh-fit", "empty", "image"}, {"value 150"}},
                {{"mesial-shape-fit", "empty", "image"}, {"value 150"}},
+               {{"kolt3D", "image", "empty"}, {"name the edge volume first"}},
                {{"gland-surface-fit", "image"}, {"value 204", "value 255"}}};
   for (const auto &[command, warnings] : cases) {
     const Outcome outcome =
