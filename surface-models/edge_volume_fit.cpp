@@ -1,7 +1,6 @@
 #include "surface-models/edge_volume_fit.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
@@ -57,12 +56,6 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
   if (*std::max_element(edges.begin(), edges.end()) < least)
     fail("%s: no voxel reaches %g, so nothing attracts the surface", argv[1], least);
   const auto data = ReadImg<unsigned char>(argv[2], side, side, edges.slices());
-  const auto sum = [](const auto &volume) {
-    return std::accumulate(volume.begin(), volume.end(), 0LL);
-  };
-  if (sum(edges) > sum(data))
-    fprintf(stderr, "%s is brighter than %s, so it may be the scan; name the edge volume first\n",
-            argv[1], argv[2]);
   surface = readModel("", fit.max_nbr);
   const Fvector3d center = contentCentroid(data, 10).mean();
   printf("center.x=%f center.y=%f center.z=%f\n", center.x, center.y, center.z);

@@ -94,7 +94,6 @@ TEST(SurfaceFits, WarnAboutUnsuitableInput) {
                {{"cavity-surface-fit", "image"}, {"append empty slices", "smaller -k"}},
                {{"landmark-mesh-fit", "empty", "image"}, {"value 150"}},
                {{"mesial-shape-fit", "empty", "image"}, {"value 150"}},
-               {{"kolt3D", "image", "empty"}, {"name the edge volume first"}},
                {{"gland-surface-fit", "image"}, {"value 204", "value 255"}}};
   for (const auto &[command, warnings] : cases) {
     const Outcome outcome =
