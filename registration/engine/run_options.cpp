@@ -11,7 +11,7 @@ OptionLines searchOptions(RunSettings &s) {
       {'R',
        "step size: how much of each displacement found is applied, 0 to 1; above about 0.1, the "
        "field overshoots",
-       &s.Deform_RATE},
+       &s.Deform_RATE, [&] { requireFraction('R', s.Deform_RATE); }},
       {'r', "initial search range, in subsampled voxels: half on each side; shrinks during the run",
        &s.search_resolution,
        [&] {
@@ -126,9 +126,11 @@ OptionLines smoothingOptions(SeriesSmoothing &s) {
   return {
       {'E', "extra smoothing passes per iteration", &s.SmoothingTimes},
       {'S', "strength of the smoothing within each frame, 0 (none) to 1",
-       &s.Laplacian_SmoothCoeff_Spatial},
+       &s.Laplacian_SmoothCoeff_Spatial,
+       [&s] { requireFraction('S', s.Laplacian_SmoothCoeff_Spatial); }},
       {'L', "strength of the smoothing over time, 0 (none) to 1; higher values flatten the motion",
-       &s.Laplacian_SmoothCoeff_Temporal}};
+       &s.Laplacian_SmoothCoeff_Temporal,
+       [&s] { requireFraction('L', s.Laplacian_SmoothCoeff_Temporal); }}};
 }
 
 OptionLine adaptiveOption(char letter, SeriesSmoothing &s) {

@@ -383,6 +383,8 @@ TEST(Sequence, ErrorsNameTheirCauseAndNothingIsWritten) {
       {"", {"-C", "-d"}, "./MDL.ver.norm.nbr: No such file or directory\n"},
       {"", {"-T", "0"}, "option -T: '0' is not a valid value\n"},
       {"", {"-s", "0"}, "option -s: must be greater than 0, not 0\n"},
+      {"", {"-R", "5"}, "option -R: must be 0 to 1, not 5\n"},
+      {"", {"-S", "3"}, "option -S: must be 0 to 1, not 3\n"},
       {"",
        {"-s", "40"},
        "option -s: subsampling 64 x 64 x 32 voxels by 40 leaves none. Is this size right?\n"},
