@@ -107,8 +107,12 @@ std::vector<std::string> readCountedArguments(int argc, char **argv, const char 
                                               const std::vector<Argument> &arguments,
                                               const char *moreName) {
   const int fixed = int(arguments.size()), more = argc - 1 - fixed;
-  if (more < 1 || toInteger(argv[fixed]) != more)
+  if (more < 1 || toInteger(argv[fixed]) != more) {
+    if (more > 0)
+      fprintf(stderr, "%smust be %d, the number of values after it, not %s\n",
+              arguments.back().name, more, argv[fixed]);
     showLabelledUsage(argv[0], complaint, joined(arguments, {{moreName}}));
+  }
   assign(argv, arguments);
   return {argv + 1 + fixed, argv + argc};
 }

@@ -262,6 +262,7 @@ TEST_F(GrowthCommands, AreNotStartedIfTheInputIsInvalid) {
   const Outcome usage =
       run("growth-template-driver", {"1", "6", "3", "2", "1.5", "2", "0", "2", "70"});
   EXPECT_EQ(usage.status, 1);
+  EXPECT_EQ(usage.err, "Number of Years: must be 1, the number of values after it, not 2\n");
   EXPECT_EQ(usage.out,
             "Parameter Error!\nUsage: \nNumber of Subjects: \nSize in X and Y Dimension: \n"
             "Number of Slices in Z Dimension: \nKernel Bandwidth: \n"
