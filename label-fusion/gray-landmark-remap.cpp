@@ -19,7 +19,9 @@ struct Model {
 };
 
 [[noreturn]] void PrintUsage(const std::string &program) {
-  printForHelp("Option -v must be given: the number of rows, columns and slices");
+  printForHelp(
+      "Option -v must be given: the number of rows, columns and slices. TrainResult.txt is "
+      "described in PROGRAMS.md");
   fprintf(stderr,
           "Usage: %s InputImage(unsigned short) OutputImage (float) TrainResult.txt [options]\n"
           "\n[Options]\n"

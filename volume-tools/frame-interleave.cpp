@@ -6,7 +6,9 @@ int main(int argc, char **argv) {
   int rows = 256, columns = 256, slices = 124;
   readOptionLines(
       argc, argv, 2, "<input> <output>",
-      {{'d', "number of rows, columns and slices in each frame", &rows, &columns, &slices}});
+      {{'d',
+        "number of rows, columns and slices in each frame; for 16-bit voxels, double the columns",
+        &rows, &columns, &slices}});
   requirePositive('d', slices);
   const char *input = argv[1], *output = argv[2];
   printf("Stack on Z\nInput image size: (%d,%d,%d);    ", rows, columns, slices);

@@ -9,7 +9,9 @@ struct HeartCycle : SequenceProgram {
     expectedInput =
         expectedVolumes("the labels must be 50 (blood), 150 or 250 (muscle) and 0 (background)");
     names = 1;
-    files = "<CardiacImagesOfSameIndividual>";
+    files =
+        "<CardiacImagesOfSameIndividual>\n\tThe frames must be segmented, with label 50 for blood "
+        "and 150 or 250 for muscle.";
     settings.ConfidenceUpdates = true;
     subjectHasOwnSlices = false;
     settings.statistics.MdlDirtory = "";  // -d reads the shape model from the current folder
