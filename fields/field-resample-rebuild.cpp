@@ -2,5 +2,8 @@
 #include "fields/field_resample.h"
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "Warps an image onto the grid of the field, with cubic splines. For labels, use "
+      "field-resample-nearest");
   return resampleOntoField(argc, argv, 3);
 }

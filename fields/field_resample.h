@@ -24,8 +24,10 @@ inline int resampleOntoField(int argc, char **argv, int splineOrder) {
   guarded({"Exception thrown ", stderr, /*status*/ 1, /*withPlace*/ true}, [&] {
     const Field::Pointer field = readImage<Field>(argv[2]);
     const Image::Pointer image = readImage<Image>(argv[1]);
-    writeImage(argv[3],
-               warpImage(*image, *field, splineInterpolator<Image>(splineOrder).GetPointer()));
+    const Image::Pointer warped =
+        warpImage(*image, *field, splineInterpolator<Image>(splineOrder).GetPointer());
+    writeImage(argv[3], warped);
+    warnIfEmpty(argv[3], *warped, argv[1], argv[2]);
   });
   return 0;
 }

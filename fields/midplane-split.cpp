@@ -6,6 +6,7 @@
 #include "fields/sides.h"
 #include "lib/program/option_lines.h"
 #include "lib/program/result_log.h"
+#include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 
@@ -124,8 +125,9 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<segmented image> <prefix of the halves' names>\n\tThe midplane is the column of the centre "
-      "of mass, in which each voxel counts by its value. Left means smaller column "
-      "numbers.\n\tAppends the measurements to SubjVol_Results.txt." +
+      "of mass of all voxels above 9, weighted by their values. Left means smaller column "
+      "numbers.\n\tAppends the measurements to SubjVol_Results.txt; they are 0 without -T and -s. "
+      "A ratio is (right - left) / (right + left); the overlay is 1 - Dice (0 = perfect overlap)." +
           slicesOf256,
       {{Option('T', &settings.TissueType), "use only the voxels with this label", {"<int>", ""}},
        {'s',
@@ -155,6 +157,8 @@ int main(int argc, char **argv) {
     estimated = ReadImg<unsigned char>(settings.EstimImgFile, side, side, image.slices());
   }
 
+  if (settings.TissueType >= 0)
+    warnWithoutLabel(argv[1], image, settings.TissueType, "the tissue (-T)");
   const float midplane = findMidplane(image, argv[1]);
   const float tissueVolume =
       settings.VoxelSize() * std::count(image.begin(), image.end(), settings.TissueType);
@@ -164,6 +168,9 @@ int main(int argc, char **argv) {
   Image left(side, side, image.slices()), right(side, side, image.slices());
   const Measures measures =
       SeparateSymetricParts(image, estimated, midplane, settings, left, right);
+  if (measures.segmented.total() > 0 && measures.estimated.total() == 0)
+    fprintf(stderr, "%s: no voxel is above %d, so the estimate contains no tissue\n",
+            settings.EstimImgFile.c_str(), settings.Threshold4EstimImg);
   const std::string results = measures.text();
   fputs(results.c_str(), stdout);
 

@@ -30,8 +30,8 @@ Settings readSettings(int argc, char **argv) {
       argc, argv, 2,
       "<segmented_img> <manual_mark_img>" + slicesOf256 +
           " The structure must have the label 150; all non-zero voxels of the second volume are "
-          "landmarks.\n\tThe fitted surface is shifted by about +0.3 voxels along each axis; "
-          "correct it with mesh-shift-rescale.",
+          "landmarks.\n\tThe model must lie in the space of the scan. The fitted surface is "
+          "shifted by about +0.3 voxels along each axis; correct it with mesh-shift-rescale.",
       joined(
           {without("r", searchOptions(s.fit)),
            {

@@ -10,7 +10,7 @@ int main(int argc, char **argv) {
       "not left-right, front-back, up-down in this order, the result is also moved or rotated");
   requireArguments(argc, argv, 5,
                    "Usage: \n%s  inputImageFile   outputImageFile   flipAxisX   flipAxisY  "
-                   "flipAxisZ\n 1 flips, 0 does not\n");
+                   "flipAxisZ\n 0 keeps an axis, any other number flips it\n");
   guarded({}, [&] {
     using Flip = itk::FlipImageFilter<itk::Image<float, 3>>;
     const auto flip = Flip::New();

@@ -22,7 +22,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2, "<input> <output>",
       {{'d', "number of rows and columns in each slice of the input", &rows, &columns},
-       {'D', "number of rows, columns and slices of the box", &size.x, &size.y, &size.z},
+       {'D', "number of rows, columns and slices of the box; voxels outside the input become 0",
+        &size.x, &size.y, &size.z},
        {'c', "first row, column and slice of the box, counted from 0", &corner.x, &corner.y,
         &corner.z},
        {followedBy({'a', &threshold}, [&] { automatic = true; }),

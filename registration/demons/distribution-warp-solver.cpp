@@ -5,7 +5,6 @@
 #include <itkTransformToDisplacementFieldFilter.h>
 #include <itkTxtTransformIOFactory.h>
 
-#include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <functional>
@@ -349,12 +348,7 @@ void DemonsRegistrationFunction(const arguments &args) {
     if (!args.outputFieldFile.empty()) writeImage(args.outputFieldFile, field, Voxels::compressed);
     const auto warpedImage = warpImage(*movingImage, *field);
     writeImage(args.outputImageFile, warpedImage, Voxels::compressed);
-    const float *const voxels = warpedImage->GetBufferPointer();
-    if (std::all_of(voxels, voxels + warpedImage->GetLargestPossibleRegion().GetNumberOfPixels(),
-                    [](float voxel) { return voxel == 0; }))
-      std::cerr << args.outputImageFile << ": contains only zeros; do the headers of "
-                << args.fixedImageFile << " and " << args.movingImageFile
-                << " place them at the same position?" << std::endl;
+    warnIfEmpty(args.outputImageFile, *warpedImage, args.fixedImageFile, args.movingImageFile);
     if (args.verbosity > 0) writeDiagnostics<D>(*fixedImage, *movingImage, *warpedImage, *field);
   });
 }

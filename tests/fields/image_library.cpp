@@ -130,6 +130,10 @@ TEST(FieldResample, FixedInterpolatorsKeepTheFieldsGeometry) {
       EXPECT_NEAR(out->GetBufferPointer()[v], image[v] + shift, 0.2) << program;
     });
   }
+
+  writeFile("field", std::vector<Fvector3d>(side * side * slices, {100, 0, 0}));
+  const Outcome outside = run("field-resample-rebuild", {"image.mhd", "field.mhd", "out.mha"});
+  EXPECT_EQ(outside.err.find("out.mha: contains only zeros; do the headers of image.mhd"), 0u);
 }
 
 TEST(VectorComponentExchange, SwapsTheFirstTwoComponents) {

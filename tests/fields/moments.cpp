@@ -172,6 +172,22 @@ TEST(MidplaneSplit, MeasuresTheSidesAndLogsThem) {
             std::string::npos);
 }
 
+TEST(MidplaneSplit, WarnsIfThereIsNothingToMeasure) {
+  WorkingFolder folder;
+  writeVentricles();
+  writeFile("mask", std::vector<unsigned char>(side * side * 4, 1));
+  const struct {
+    const char *label, *estimate, *warning;
+  } cases[] = {
+      {"50", "estimate", ""},
+      {"306", "estimate", "image: no voxel has the value 306, the label of the tissue (-T)\n"},
+      {"50", "mask", "mask: no voxel is above 210, so the estimate contains no tissue\n"},
+  };
+  for (const auto &c : cases)
+    EXPECT_EQ(run("midplane-split", {"image", "half", "-T", c.label, "-s", c.estimate}).err,
+              c.warning);
+}
+
 // Added up in single precision, the total would be 86430.9.
 TEST(MidplaneSplit, MeasuresLargeTissuesExactly) {
   WorkingFolder folder;
