@@ -5,6 +5,10 @@
 #include "lib/program/files.h"
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "Reads Atlas1.img, with its labels Atlas1_Pro.img, and so on. Writes Aligned_Atlas1.img and "
+      "Aligned_Atlas1_Pro.img. TransformationFile is a parameter file for elastix, which must "
+      "contain (ResultImageFormat \"img\")");
   requireArguments(argc, argv, 3,
                    "Missing parameters. \nUsage: \n%s TestImageFile TransformationFile "
                    "NumberofAtlas\n",

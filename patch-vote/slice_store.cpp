@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "lib/program/fail.h"
+#include "lib/program/files.h"
+
 static Slice withBorder(const FloatImage<2> &image, int border) {
   Slice slice{image, border, {}};
   const long width = image.size[0], height = image.size[1];
@@ -18,6 +21,9 @@ static Slice withBorder(const FloatImage<2> &image, int border) {
 const Slice &SliceStore::load(const std::string &name) {
   const auto known = slices_.find(name);
   if (known != slices_.end()) return known->second;
+  if (!canOpen(name))
+    fail("%s: this slice file is missing; set ConverstionSemaphore to 1 to create it",
+         name.c_str());
   if (slices_.empty()) first_ = name;
   const FloatImage<2> image = slices_.empty()
                                   ? readFloatImage<2>(name)

@@ -3,6 +3,7 @@
 #include <omp.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "lib/image/guard.h"
@@ -73,10 +74,6 @@ void check(const VoteSettings &vote, int sliceCount) {
   if (!vote.comparesChannels && vote.patchSide % 2 == 0)
     fail("PatchSize: %d is not odd", vote.patchSide);
   if (!(vote.weightScale > 0)) fail("WeightPara: must be greater than 0, not %g", vote.weightScale);
-  if (!vote.comparesChannels && std::max(vote.threshold, vote.varianceThreshold) > 1)
-    fprintf(stderr, "%s: no patch will vote, because the largest similarity is 1\n",
-            vote.preselection == VoteSettings::byMoments ? "PreSelectionMean and PreSelectionVar"
-                                                         : "PreSelectionPara");
   requireRange("Atlases", vote.firstAtlas, vote.lastAtlas, "NumberofAtlas allows", vote.atlasCount);
   requireRange("Slices", vote.firstSlice, vote.lastSlice, vote.target + " has", sliceCount);
 }
@@ -194,6 +191,7 @@ class Run {
 
   void loadAll();
   void labelSlice(int number);
+  void warnWithoutVotes() const;
 
  private:
   // Loads the images that are compared for a slice: the slice itself, or its feature maps.
@@ -209,11 +207,14 @@ class Run {
   // Pixels of the box, or of this run's part of it, that lie within the slice.
   std::vector<Span> spansToLabel(const ImageGrid<2> &grid) const;
   std::string mapFile(const std::string &map, int slice) const;
+  void lookForVotes(const Slice &target, const std::vector<Span> &spans, const FloatImage<2> &map);
 
   const VoteSettings &vote_;
   const int sliceCount_;
   const Box box_;
   SliceStore slices_;
+  // Whether the pixels labelled so far differ in intensity, and whether any patch has voted.
+  bool hasContent_ = false, hasVotes_ = false;
 };
 
 std::vector<const Slice *> Run::load(const std::string &image, const std::string &features,
@@ -252,6 +253,25 @@ std::string Run::mapFile(const std::string &map, int slice) const {
   if (vote_.parts == 0) return sliceFile(map, slice);
   return map + "_S" + std::to_string(slice) + "_T" + std::to_string(vote_.parts) + "_Part" +
          std::to_string(vote_.part) + ".img";
+}
+
+void Run::lookForVotes(const Slice &target, const std::vector<Span> &spans,
+                       const FloatImage<2> &map) {
+  for (const Span &span : spans)
+    for (int x = span.from; x < span.to; x++) {
+      hasContent_ |= target.row(span.y)[x] != target.row(spans[0].y)[spans[0].from];
+      hasVotes_ |= !std::isnan(map.voxels[size_t(span.y) * map.size[0] + x]);
+    }
+}
+
+// Patches of constant intensity, such as empty air, never vote, so a part of the box may have no
+// votes for a good reason.
+void Run::warnWithoutVotes() const {
+  if (!hasContent_ || hasVotes_) return;
+  fprintf(stderr,
+          "%s: no pixel was labelled, because no atlas has a similar patch. Check the atlas "
+          "numbers and the PreSelection arguments\n",
+          vote_.target.c_str());
 }
 
 // Copies mask values of 0 and 1 to the map, and returns the remaining pixels.
@@ -306,6 +326,7 @@ void Run::labelSlice(int number) {
     for (const auto &[atlas, labels] : voters) slice.ask(atlas, *labels);
     slice.writeShares(maps);
   }
+  lookForVotes(*target[0], spans, maps[0]);
   for (size_t m = 0; m < maps.size(); m++) writeFloatImage(mapFile(vote_.maps[m], number), maps[m]);
 }
 
@@ -326,6 +347,7 @@ int runVote(const VoteSettings &vote) {
       announce("------------------------ Fast Process Part " + std::to_string(vote.part) +
                "---------------------------");
     for (int i = vote.firstSlice; i <= vote.lastSlice; i++) run.labelSlice(i);
+    run.warnWithoutVotes();
   });
   return 0;
 }

@@ -96,8 +96,8 @@ void CountLabels(const Arguments &arguments) {
             arguments.imageList.c_str());
   if (hasMixedLabels)
     fprintf(stderr,
-            "%s: the maps are wrong, because labels in the images differ by only 1. Multiply the "
-            "labels by 2, for example\n",
+            "%s: the maps are wrong, because they include voxels that differ from the label by 1. "
+            "Multiply all labels by 2, for example\n",
             arguments.imageList.c_str());
 
   if (IS_PLAIN) {

@@ -48,7 +48,9 @@ int main(int argc, char **argv) {
        partialLine('r', "distance between the rows, columns and slices of the input, in mm",
                    &voxel.x, &voxel.y, &voxel.z),
        partialLine('R', "the same for the output", &newVoxel.x, &newVoxel.y, &newVoxel.z),
-       {'N', "nearest-neighbour interpolation, for labels; the default is linear",
+       {'N',
+        "nearest-neighbour interpolation, for labels; the default is linear, but rounds positions "
+        "down in the last row, column and slice, and so in a single slice",
         &NearestInterpolation},
        {'O', "also resample this volume in the same way, and write it as NAME.iso", &other},
        {'c',

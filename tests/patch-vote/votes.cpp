@@ -368,12 +368,16 @@ TEST_F(Votes, HaveExactThresholds) {
     vote.threshold = c.threshold;
     const Outcome outcome = run(c.program, vote.arguments(program));
     ASSERT_EQ(outcome.status, 0);
-    EXPECT_EQ(outcome.err.find("no patch will vote") != std::string::npos,
-              stof(vote.threshold) > 1);
+    EXPECT_EQ(outcome.err.find("no pixel was labelled") == std::string::npos, c.passes)
+        << c.program << " " << c.threshold << ": " << outcome.err;
     const float share = readFile<float>(vote.result(program, 1))[6 * width + 6];
     EXPECT_TRUE(c.passes ? share == 1 : std::isnan(share))
         << c.program << " " << c.threshold << ": " << share;
   }
+  // Constant patches never vote, but this is normal in air.
+  writeTarget(1, [](int, int, int) { return 1; });
+  const Program &split = find("patch-vote-split");
+  EXPECT_EQ(run(split.name, vote.arguments(split)).err, "");
 }
 
 // Ten rows are divided into three parts, the last of which has four rows.
@@ -506,6 +510,11 @@ TEST_F(Votes, NeverUseSlicesOfAnotherPatient) {
   EXPECT_NE(outcome.err.find("did not create AtlasPro2_S1.img"), std::string::npos) << outcome.err;
   EXPECT_FALSE(exists(vote.result(split, 1)));
   vote.cuts = 0;
+  std::filesystem::remove("AtlasPro2_S1.img");
+  outcome = run(split.name, vote.arguments(split));
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err.find("AtlasPro2_S1.img: this slice file is missing; set Conv"), 0u)
+      << outcome.err;
   writeFloatImage("AtlasPro2_S1.img", FloatImage<2>([] {
                     ImageGrid<2> grid;
                     grid.size = {4, 4};
