@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 
-void warnWithoutLabel(const std::string &path, const Volume<unsigned char> &labels,
-                      unsigned char label, const char *structure) {
+void warnWithoutLabel(const std::string &path, const Volume<unsigned char> &labels, int label,
+                      const char *structure) {
   if (std::find(labels.begin(), labels.end(), label) == labels.end())
     fprintf(stderr, "%s: no voxel has the value %d, the label of %s\n", path.c_str(), label,
             structure);

@@ -26,8 +26,8 @@ enum Edge : unsigned char {
 }  // namespace tissue
 
 // Prints a warning if no voxel has the label of this structure.
-void warnWithoutLabel(const std::string &path, const Volume<unsigned char> &labels,
-                      unsigned char label, const char *structure);
+void warnWithoutLabel(const std::string &path, const Volume<unsigned char> &labels, int label,
+                      const char *structure);
 
 // Returns the code of the tissue boundary at a voxel, or 0.
 struct BoundaryCode {
