@@ -18,7 +18,7 @@ int main(int argc, char **argv) {
   Carrying carrying;
   bool normalize = false;
   readOptionLines(
-      argc, argv, 3, "<VectorField_subj2Mdl> <subject, floats> <output img>",
+      argc, argv, 3, "<VectorField_subj2Mdl> <subject, floats> <output img>" + fieldDirection,
       joined(
           {carryOptions(carrying),
            {{'n',

@@ -5,6 +5,7 @@
 #include "fields/sides.h"
 #include "lib/field/field_files.h"
 #include "lib/program/result_log.h"
+#include "lib/volume/tissue_edges.h"
 
 namespace {
 
@@ -67,27 +68,32 @@ void TESSALmap_CleverWay(const Volume<unsigned char> &subject, const Volume<Fvec
 int main(int argc, char **argv) {
   Settings settings;
   readOptionLines(
-      argc, argv, 3, "<VectorField_subj2Mdl> <segmented subject> <output img>",
-      joined({{{Option('v', &settings.label),
-                "label of the tissue, required: for example 250 for white matter, 150 for grey "
-                "matter, 50 for ventricles, 10 for CSF",
-                {"<int>", ""}}},
-              carryOptions(settings.carrying),
-              {{'F',
-                "value of a voxel that consists entirely of the tissue; results are limited to "
-                "255, or to 32767 with -S",
-                &settings.Factor4Scaling},
-               {'S', "write 16-bit integers instead of bytes", &settings.OutputShortImg},
-               {Option('c', &settings.CompareAxis),
-                "column of the midline, above 0: also append the tissue's volume on each side of "
-                "it to TessalMap_Results.txt, in cubic mm if voxels are 0.9375 x 0.9375 x 1 mm",
-                {"<float>", ""}}}}));
+      argc, argv, 3, "<VectorField_subj2Mdl> <segmented subject> <output img>" + fieldDirection,
+      joined(
+          {{{Option('v', &settings.label),
+             "label of the tissue, required: for example 250 for white matter, 150 for grey "
+             "matter, 50 for ventricles, 10 for CSF",
+             {"<int>", ""}}},
+           carryOptions(settings.carrying),
+           {{'F',
+             "value of a voxel that consists entirely of the tissue; results are limited to "
+             "255, or to 32767 with -S",
+             &settings.Factor4Scaling},
+            {'S', "write 16-bit integers instead of bytes", &settings.OutputShortImg},
+            {Option('c', &settings.CompareAxis),
+             "column of the model's midline, above 0: also append the tissue's volume on each "
+             "side of it to TessalMap_Results.txt, in cubic mm if voxels are 0.9375 x 0.9375 x 1 "
+             "mm",
+             {"<float>", ""}}}}));
   if (settings.label < 0) fail("option -v is required: the label of the tissue");
+  if (settings.Factor4Scaling > 255 && !settings.OutputShortImg)
+    fprintf(stderr, "option -F: values above 255 need 16-bit integers; add -S\n");
   printf("CompareAxis=%f\nFactor4Scaling=%d\nOutputShortImg=%d\n", settings.CompareAxis,
          settings.Factor4Scaling, settings.OutputShortImg);
 
   const int side = settings.carrying.side;
   const auto subject = ReadImg<unsigned char>(argv[2], side, side);
+  warnWithoutLabel(argv[2], subject, settings.label, "the tissue");
   puts("\n\n^^^^  Segmented Subj image input!");
   printf("image size: image_size=%d  z_size=%d\n", side, subject.slices());
   if (settings.carrying.header) printSizeWords(argv[1]);

@@ -5,10 +5,15 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <string>
 
 #include "lib/field/pieces.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
+
+inline const std::string fieldDirection =
+    "\n\tThe field must lead from the subject to the model. Registrations write the opposite one: "
+    "convert it with warp-inverter.";
 
 struct Carrying {
   bool header = false, soft = true;

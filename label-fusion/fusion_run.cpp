@@ -173,6 +173,19 @@ Atlas readAtlas(const FusionSettings &s, int number, const std::string &imageTit
   return atlas;
 }
 
+// Warns if an atlas has a label that the target's file lacks. Only majority voting keeps it.
+void warnAboutLostLabels(const FusionRun &run) {
+  for (const Atlas &atlas : run.atlases)
+    for (unsigned char label : atlas.labels)
+      if (label && !run.classes.classOf[label]) {
+        fprintf(stderr,
+                "%s: does not contain label %d. The program only looks for labels that occur in "
+                "this file: for a new image, use the label file of an atlas instead\n",
+                run.target.labelName.c_str(), label);
+        return;
+      }
+}
+
 void readInput(int atlas_id, FusionRun &run) {
   for (int i = 0; i < run.settings.AtlasNum; i++) {
     if (i == atlas_id - 1) continue;
@@ -182,12 +195,7 @@ void readInput(int atlas_id, FusionRun &run) {
   run.target = readAtlas(run.settings, atlas_id - 1, "Ref:  ", "Lab:  ");
   if (run.settings.MatchHistogram) requireHistograms(run);
   run.classes = ClassTables(run.target.labels);
-  if (run.classes.count() == 1)
-    fprintf(
-        stderr,
-        "%s: contains no labels. The program only looks for labels that occur in this file: for "
-        "a new image, use the label file of an atlas instead\n",
-        run.target.labelName.c_str());
+  if (run.settings.PBL_Method != "MV") warnAboutLostLabels(run);
 }
 
 // Ends the program if it would overwrite its input: users may name results of an earlier run as

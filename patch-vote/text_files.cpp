@@ -4,10 +4,13 @@
 
 std::vector<Point> readPoints(const std::string &name, bool countsUnfinished) {
   std::istringstream file = openText(name);
-  // Users may give the list of slice-mass-center. Its numbers would be read across line ends.
+  // Users may give the list of slice-mass-center, or number their points. Such lists would be read
+  // across line ends.
   std::string line;
-  float x, y, z;
-  if (getline(file, line) && sscanf(line.c_str(), "%f%f%f", &x, &y, &z) == 2)
+  float x, y, z, more, next;
+  getline(file, line);
+  const int numbers = sscanf(line.c_str(), "%f%f%f%f%f", &x, &y, &z, &more, &next);
+  if (numbers == 2 || numbers == 4)
     fail("%s: each point needs three numbers: column, row and slice", name.c_str());
   file = std::istringstream(file.str());
   std::vector<Point> points;

@@ -6,9 +6,9 @@
 
 int main(int argc, char **argv) {
   const std::string usage =
-      "Usage: mask-rim-extract  inp_stripped_image   out_outline\n\tVoxels with only one "
-      "background neighbour are not marked: about half of a round surface. Nothing is marked in "
-      "the first and last slice." +
+      "Usage: mask-rim-extract  inp_stripped_image   out_outline\n\tThe background must be 0; "
+      "the rim becomes 255. Voxels with only one background neighbour are not marked: about "
+      "half of a round surface. Nothing is marked in the first and last slice." +
       slicesOf256 + "\n";
   if (argc != 3) showUsage(usage.c_str());
   readCommandLine(argc, argv, 2, usage.c_str(), {});

@@ -25,8 +25,8 @@ Settings readSettings(int argc, char **argv) {
            {{'r', "upper limit for the number of rings (-v); decreases during the run",
              &s.fit.search_resolution, 0},
             {'h',
-             "maximum number of neighbours per vertex in the model, MDL.ver.norm.nbr; a negative "
-             "value reads it from Tulv.max_nbr.h",
+             "maximum number of neighbours per vertex in the model, the files MDL.ver.norm.nbr and "
+             "MDL.faces.hi; a negative value reads it from Tulv.max_nbr.h",
              &s.fit.max_nbr},
             smoothingOption(s.fit),
             {'Y',

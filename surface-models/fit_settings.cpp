@@ -18,7 +18,10 @@ OptionLines fitOptions(FitSettings &s) {
        &s.last_order},
       {'r', "initial search range, in voxels: half on each side", &s.search_resolution, 0},
       {'i', "number of iterations", &s.iterations},
-      {'h', "maximum number of neighbours per vertex in the model, MDL.ver.norm.nbr", &s.max_nbr},
+      {'h',
+       "maximum number of neighbours per vertex in the model, the files MDL.ver.norm.nbr and "
+       "MDL.faces.hi",
+       &s.max_nbr},
       {'v',
        "number of rings of neighbours that move along with a vertex at the start, in addition to "
        "its direct neighbours",
@@ -29,7 +32,8 @@ OptionLines searchOptions(FitSettings &s) {
   return joined(
       {fitOptions(s),
        {{'a',
-         "how much a movement may change the local shape; smaller values keep the surface stiffer",
+         "how much a movement may change the local shape: small values keep the surface stiff; "
+         "with 1, it can grow and shrink",
          &s.Affine_Degree},
         {'m', "how well a position must match before a vertex moves there, 0 to 1",
          &s.MatchingDegreeOfMdlOnImgEdge},

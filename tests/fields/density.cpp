@@ -107,12 +107,21 @@ TEST(Density, TheMapIsScaledAndLimited) {
     const auto expected = [](int value) {
       return [=](int k, int i, int j) { return inBlock(k, i, j) ? value : 0; };
     };
-    ASSERT_EQ(runMap({"-s", "0", "-F", c.factor}).status, 0);
+    EXPECT_EQ(runMap({"-s", "0", "-F", c.factor}).err,
+              c.word > 255 ? "option -F: values above 255 need 16-bit integers; add -S\n" : "");
     EXPECT_EQ(readFile<unsigned char>("map"),
               makeVolume<unsigned char>(side, side, slices, expected(c.byte)));
-    ASSERT_EQ(runMap({"-s", "0", "-F", c.factor, "-S"}).status, 0);
+    EXPECT_EQ(runMap({"-s", "0", "-F", c.factor, "-S"}).err, "");
     EXPECT_EQ(readFile<short>("map"), makeVolume<short>(side, side, slices, expected(c.word)));
   }
+}
+
+TEST(Density, MissingLabelsAreReported) {
+  WorkingFolder folder;
+  writeInputs({0, 0, 0});
+  // 406 is 150 in a byte.
+  EXPECT_EQ(runMap({"-v", "406"}).err,
+            "labels: no voxel has the value 406, the label of the tissue\n");
 }
 
 TEST(Density, PiecesCanBeAddedToTheNearestVoxel) {

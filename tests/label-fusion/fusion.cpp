@@ -305,12 +305,15 @@ TEST(Fusion, UsesTheLabelsOfTheTargetsFile) {
   const auto none = volume([](int, int, int) { return 0; });
   bench.add(volume(texture), none);
   for (int i = 0; i < 2; i++) bench.add(volume(texture), volume(nestedLabels));
-  const std::string message = "./labels1.img: contains no labels.";
+  const std::string message = "./labels1.img: does not contain label 10.";
   EXPECT_NE(bench.fuse("LWV").err.find(message), std::string::npos);
   EXPECT_EQ(readFile<unsigned char>("result"), none);
+  // Majority voting keeps all labels.
+  EXPECT_EQ(bench.fuse("MV").err.find("does not contain"), std::string::npos);
+  EXPECT_EQ(readFile<unsigned char>("result"), volume(nestedLabels));
   // For a target without labels of its own, users can name the label file of an atlas.
   const Outcome outcome =
       bench.fuse("LWV", {{"LabelFiles", "labels2.img,labels2.img,labels3.img"}});
-  EXPECT_EQ(outcome.err.find("contains no labels."), std::string::npos) << outcome.err;
+  EXPECT_EQ(outcome.err.find("does not contain"), std::string::npos) << outcome.err;
   EXPECT_EQ(readFile<unsigned char>("result"), volume(nestedLabels));
 }

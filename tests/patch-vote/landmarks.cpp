@@ -204,6 +204,7 @@ TEST(Alignment, ErrorsAreReported) {
   writeText("words", "1 1 1\n5 one 2\n1 5 3\n");
   writeText("incomplete", "1 1 1\n5 1\n");
   writeText("centres", "1 1\n5 1\n1 5\n6 3\n2 4\n3 3\n1 4\n5 5\n3 1\n");
+  writeText("numbered", "1 1 1 1\n2 5 1 2\n3 1 5 3\n");
   const struct {
     const char *fixed, *moving;
     int status;
@@ -214,6 +215,7 @@ TEST(Alignment, ErrorsAreReported) {
       {"points", "two", 1, "because no line end follows it\ntwo: at least 3 points"},
       {"points", "incomplete", 1, "incomplete: the last point is ignored, because a number"},
       {"centres", "points", 1, "centres: each point needs three numbers"},
+      {"numbered", "points", 1, "numbered: each point needs three numbers"},
       {"none", "points", 1, "none: contains no points"},
       {"points", "words", 1, "words: point 2"}};
   for (const auto &c : cases) {
