@@ -23,7 +23,7 @@ bool Open_Transformation(const std::string &path, AffineFile &affine, const char
   if (canOpen(path)) {
     InputFile file(path);
     refuseText(file, "an affine file; convert matrices of flirt with external-affine-convert");
-    isWhole = file.read(&stored, sizeof stored) == sizeof stored;
+    isWhole = file.length() == sizeof stored && file.read(&stored, sizeof stored) == sizeof stored;
   }
   if (!isWhole) {
     puts(message);

@@ -23,8 +23,8 @@ struct AffineFile {
 void Write_Transformation(const std::string &path, const AffineFile &affine,
                           const char *message = "cannot open file");
 
-// Prints `message` and returns false if the file cannot be opened or is too short. Ends the program
-// if it is a text file.
+// Prints `message` and returns false if the file cannot be opened or has another length. Ends the
+// program if it is a text file.
 bool Open_Transformation(const std::string &path, AffineFile &affine,
                          const char *message = "cannot open file");
 

@@ -87,7 +87,8 @@ TEST(Affine, FilesAreComposedAndPrinted) {
             "center2=(4.000000, 5.000000, 6.000000)\nmatrix magnitude=24.000000\n");
 
   writeText("short", std::string(95, '\0'));
-  for (const char *path : {"missing", "short"}) {
+  writeText("long", std::string(97, '\0'));
+  for (const char *path : {"missing", "short", "long"}) {
     const Outcome unreadable = run("affine-file-dump", {path});
     EXPECT_EQ(unreadable.status, 1);
     EXPECT_EQ(unreadable.out.substr(0, 17), "cannot open file\n");
