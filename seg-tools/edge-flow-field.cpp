@@ -116,8 +116,8 @@ int main(int argc, char **argv) {
       "<volume> <prefix of the results>\n\tThe forces are written to PREFIX.vector.result, three "
       "floats per voxel: the second derivatives along rows, columns and slices. They are positive "
       "on the dark side of every edge, so they point towards the edge on one side of an object, "
-      "and away from it on the opposite side.\n\tIf tissue reaches the first or last slice, repeat "
-      "that slice ten times first. Otherwise there are strong false edges." +
+      "and away from it on the opposite side.\n\tRepeat the first and the last slice ten times "
+      "first. Otherwise edges near them are missed, and tissue in them causes strong false edges." +
           slicesOf256,
       {{'t', "forces above this magnitude are kept, and spread into regions with weaker forces",
         &threshold},
@@ -125,12 +125,18 @@ int main(int argc, char **argv) {
         "number of iterations; use 10, since weak forces grow by 11% per iteration and reach "
         "useless values with the default",
         &iterations},
-       {'s', "sigma of the Gaussian for edge detection, in voxels", &sigma},
+       {'s',
+        "sigma of the Gaussian for edge detection, in voxels; with 2, repeat the first and the "
+        "last slice 20 times",
+        &sigma},
        {'r',
         "1: start with the forces in the file force.vector.result instead of computing them from "
         "the edges",
         &readsForces},
-       {'l', "how strongly the neighbours change a weak force in each iteration, 0 to 1", &rate}});
+       {'l',
+        "how strongly the neighbours change a weak force in each iteration; larger values make "
+        "weak forces grow faster",
+        &rate}});
   if (!readsForces) requirePositive('s', sigma);
   printf("threshold=%d\niter=%d\nlearning=%f\nSigma=%f\nreead=%d\n\n", threshold, iterations, rate,
          sigma, readsForces);
@@ -143,6 +149,12 @@ int main(int argc, char **argv) {
     puts("file read!!!");
   } else {
     forces = Calculte_EdgeForace(volume, sigma);
+    if (std::all_of(forces.begin(), forces.end(),
+                    [](auto &force) { return magnitude(force) == 0; }))
+      fprintf(stderr,
+              "%s: no edges were found, so all forces are 0; if there are few slices, repeat the "
+              "first and the last one ten times\n",
+              argv[1]);
     write(output + ".vector.initial.mag", magnitudes(forces));
     write(output + ".vector.initial", forces);
     puts("result written!!!");

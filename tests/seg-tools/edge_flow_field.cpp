@@ -115,6 +115,8 @@ TEST(EdgeFlowField, StartsFromAnEarlierField) {
 TEST(EdgeFlowField, AcceptsASingleSlice) {
   WorkingFolder folder;
   writeFile("in", std::vector<unsigned char>(side * side, 9));
-  EXPECT_EQ(run("edge-flow-field", {"in", "out", "-i", "1"}).status, 0);
+  const Outcome outcome = run("edge-flow-field", {"in", "out", "-i", "1"});
+  EXPECT_EQ(outcome.status, 0);
+  EXPECT_NE(outcome.err.find("in: no edges were found"), std::string::npos);
   EXPECT_EQ(readFile<Fvector3d>("out.vector.result").size(), size_t(side) * side);
 }
