@@ -9,7 +9,10 @@ int main(int argc, char **argv) {
       argc, argv, 2, "<input.ver.norm.nbr> <output.ver.norm.nbr>",
       {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
        {'c', "centre of the scaling: row, column, slice", &center.x, &center.y, &center.z},
-       {'V', "scale factors for rows, columns, slices", &ratio.x, &ratio.y, &ratio.z},
+       {'V',
+        "scale factors for rows, columns, slices; the normals don't change, so they are only right "
+        "if the factors are equal and positive",
+        &ratio.x, &ratio.y, &ratio.z},
        {'s',
         "row, column, slice to which the centre moves; with the default centre, this is added to "
         "all positions",

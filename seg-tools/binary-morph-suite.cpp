@@ -16,7 +16,9 @@ void readCommandLine(int argc, char **argv, Settings &s) {
   s.tools.nbrSize = 3;
   s.tools.GrowingOnPlan = ALLPLN;
   const std::string usage = readOptionLines(
-      argc, argv, 2, "<input_file> <output_file>",
+      argc, argv, 2,
+      "<input_file> <output_file>\n\tAll voxels above 0 belong to the mask. In the result, the "
+      "mask is 255.",
       {{Option('t', &s.operation, 0),
         "operation, required: 0 dilate, 1 erode, 2 remove small regions, 3 fill holes and "
         "indentations, 4 like 3, but plane by plane along each axis, 5 remove noise",

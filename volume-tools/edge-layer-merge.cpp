@@ -9,8 +9,7 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3, "<edges> <further edges> <output>",
       pair.options(
-          {{'f',
-            "new value for the edges of the first volume; those of the second keep their values",
+          {{'f', "new value for the edges of the first volume; elsewhere the second volume is kept",
             &SetFirstEdgeMapValueByThis}}));
   tellWrapped<unsigned char>('f', SetFirstEdgeMapValueByThis);
   pair.printSettings();
