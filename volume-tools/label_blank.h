@@ -21,7 +21,8 @@ struct LabelBlanking {
     };
     return {{'s', "width and height of the slices, in voxels", &image_size},
             {Option('v', readLabels),
-             "clear all voxels with one of these three labels",
+             "clear all voxels with one of these three labels; to clear only one, repeat "
+             "it (50,50,50), as 0 clears all voxels without a label",
              {"<int,int,int>", "0,0,0"}}};
   }
 

@@ -13,7 +13,7 @@ int main(int argc, char **argv) {
   Extent box;
   bool given = false;
   readOptionLines(
-      argc, argv, 2, "<input> <mask>",
+      argc, argv, 2, "<input> <mask>\n\tThe mask is 255 inside the box and 0 outside.",
       {{'v', "width and height of the slices, in voxels", &side},
        {'t', "mark the smallest box that contains all voxels above this value", &threshold},
        {followedBy({'I', &box.min.x, &box.min.y, &box.min.z, &box.max.x, &box.max.y, &box.max.z},
@@ -21,7 +21,8 @@ int main(int argc, char **argv) {
                      given = true;
                      printExtent("input: ", box);
                    }),
-        "mark this box instead: first row, column and slice, then last row, column and slice",
+        "mark this box instead: first row, column and slice, then last row, column and slice, "
+        "counted from 0",
         {"<int,int,int,int,int,int>", ""}}});
   const char *input = argv[1], *output = argv[2];
   printf("image_size=%d\nthresold=%d\n", side, threshold);

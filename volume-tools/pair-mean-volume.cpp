@@ -4,7 +4,8 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "The mean is taken voxel by voxel: both images must have the same size and orientation");
+      "The mean is taken voxel by voxel: both images must have the same size and orientation. The "
+      "result has float voxels");
   requireArguments(argc, argv, 3, "Usage: \n%s FirstImageName  SecondImageName OutputImageName \n");
   guarded({}, [&] {
     FloatImage<3> mean = readFloatImage<3>(argv[2]);

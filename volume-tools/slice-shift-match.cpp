@@ -90,9 +90,12 @@ Bytes applyShifts(const Bytes &volume, const std::vector<Shift> &shifts, Axis ax
 }
 
 int main(int argc, char **argv) {
-  readOptionLines(
-      argc, argv, 5,
-      "<required_seg> <input_seg> <input_Orig> <output_seg> <output_Orig>" + slicesOf256, {});
+  readOptionLines(argc, argv, 5,
+                  "<required_seg> <input_seg> <input_Orig> <output_seg> <output_Orig>\n\tShifts "
+                  "parts of <input_seg> by up to three voxels along each axis, to match "
+                  "<required_seg>, and <input_Orig> in the same way." +
+                      slicesOf256,
+                  {});
   printf(" image_size=%d\n", image_size);
   const auto required = ReadImg<unsigned char>(argv[1], image_size, image_size);
   printf("z_size=%d\n", required.slices());

@@ -12,9 +12,10 @@ int main(int argc, char **argv) {
   int side = 256, start = 0;
   readOptionLines(
       argc, argv, 2,
-      "<front> <rear>\n\tReads the files <front>0<rear>, <front>1<rear> and so on. Writes volumes "
-      "of 28 slices: Left.byte.1, Right.byte.1, Left.byte.2 and so on; Left.byte.all and "
-      "Right.byte.all contain all volumes of a side, sorted by slice.",
+      "<front> <rear>\n\tReads slices of unsigned 16-bit voxels from the files <front>0<rear>, "
+      "<front>1<rear> and so on. Writes byte volumes of 28 slices: Left.byte.1, Right.byte.1, "
+      "Left.byte.2 and so on; Left.byte.all and Right.byte.all contain all volumes of a side, "
+      "sorted by slice.",
       {{'v', "width and height of the slices, in voxels", &side, 1},
        {'s', "number of the first file", &start}});
   const std::string front = argv[1], rear = argv[2];

@@ -1,4 +1,5 @@
 // Computes the mean of consecutive byte volumes in one file.
+#include <algorithm>
 #include <vector>
 
 #include "lib/program/option_lines.h"
@@ -8,14 +9,16 @@
 int main(int argc, char **argv) {
   float scale = 3;
   int slices = 57, rows = 256, columns = 256;
-  readOptionLines(
-      argc, argv, 2, "<file with all volumes> <mean>",
-      {{'s', "factor by which the mean is multiplied; results above 255 wrap around", &scale},
-       {'z', "number of slices in each volume", &slices, 1},
-       {'x', "number of rows in each slice", &rows},
-       {'y', "number of columns in each slice", &columns},
-       ignoredOption('Z', false)},
-      UnknownOption::showsUsage);
+  readOptionLines(argc, argv, 2, "<file with all volumes> <mean>",
+                  {{'s',
+                    "factor by which the mean is multiplied, 1 for the plain mean; results above "
+                    "255 wrap around",
+                    &scale},
+                   {'z', "number of slices in each volume", &slices, 1},
+                   {'x', "number of rows in each slice", &rows},
+                   {'y', "number of columns in each slice", &columns},
+                   ignoredOption('Z', false)},
+                  UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];
   printf("Scale=%f\n", scale);
 
@@ -27,6 +30,8 @@ int main(int argc, char **argv) {
     stack.readAll(mean.data(), mean.size());
     for (size_t i = 0; i < sum.size(); i++) sum[i] += mean.data()[i] * scale;
   }
+  if (*std::max_element(sum.begin(), sum.end()) / volumes >= 256)
+    fprintf(stderr, "%s: results above 255 wrap around; use -s 1\n", input);
   for (size_t i = 0; i < sum.size(); i++)
     mean.data()[i] = truncateToVoxel<unsigned char>(sum[i] / volumes);
   WriteImg(output, mean);

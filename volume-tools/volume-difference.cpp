@@ -42,7 +42,7 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3, "<input1> <input2> <output>",
       {{'S', "factor by which the difference is multiplied", &settings.scale},
-       {'d', "write absolute differences; by default they are signed, and 128 means no difference",
+       {'d', "write absolute differences; the default is 128 plus the first voxel minus the second",
         &settings.absolute},
        {'R',
         "write signed differences as a percentage of the mean of the two voxels, without the "

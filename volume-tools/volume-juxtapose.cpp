@@ -25,7 +25,9 @@ int main(int argc, char **argv) {
   VolumePair pair;
   int Width = 0;
   readOptionLines(
-      argc, argv, 3, "<left> <right> <output>",
+      argc, argv, 3,
+      "<left> <right> <output>\n\tCrops the slices of both volumes to the content of the left one. "
+      "Prints the size of the result: rows, columns, slices.",
       pair.options({{'w',
                      "margin around the content of the left volume, in voxels; 0 cuts off the last "
                      "row of the content, and in the right volume also its first and last column",

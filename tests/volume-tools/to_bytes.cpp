@@ -139,11 +139,16 @@ TEST(ToBytes, ComputesTheMeanOfAStack) {
   const struct {
     const char *scale;
     Bytes expected;
-  } cases[] = {{"1", {11, 100}}, {"3", {34, 44}}};
+    const char *warning;
+  } cases[] = {{"1", {11, 100}, ""},
+               {"3", {34, 44}, "in: results above 255 wrap around; use -s 1\n"}};
   for (const auto &c : cases) {
     const Outcome outcome =
         run("stack-mean-rescale", {"in", "out", "-x", "1", "-y", "2", "-z", "1", "-s", c.scale});
     EXPECT_EQ(outcome.out, std::string("Scale=") + c.scale + ".000000\n");
+    EXPECT_EQ(outcome.err,
+              std::string("in: the last 1 bytes are ignored: not a whole slice of 1 x 2 voxels\n") +
+                  c.warning);
     expectBytes("out", c.expected);
   }
   EXPECT_EQ(run("stack-mean-rescale", {"in", "out2", "-x", "2", "-y", "3", "-z", "1"}).status, 1);

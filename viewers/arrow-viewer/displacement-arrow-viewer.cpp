@@ -36,7 +36,7 @@ constexpr char usage[] = "USAGE: " PROGRAM R"(
 	 -I <string>            : field file; default: )" DEFAULT_FIELD R"(
 	 -D <int,int>           : number of columns and rows in each slice; default: 256,256
 	 -R <float,float,float> : voxel width, voxel height and slice spacing, in mm; default: 0.9766,0.9766,1.5
-	 -T                     : the vectors are displacements, not positions
+	 -T                     : the vectors are displacements, as in the fields of this collection, not positions
 	 -S                     : the vectors are (row, column, slice), as in the fields of this collection, not (column, row, slice)
 	 -U <float,float,float> : vector that marks voxels without a value; default: -5000,-5000,-5000
 	 -G <int>               : grid spacing, in voxels; default: 5

@@ -139,7 +139,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       {'h', "the second input where it is above 0 and the first is 0, otherwise the first",
        choose(Operation::fillZeros)},
       {chooseWith(Operation::mask, lenientOption('m', &s.maskMode)),
-       "the first input where both inputs are above 0, otherwise 0; -1 swaps the two cases",
+       "1 keeps the first input where both inputs are above 0, -1 keeps it everywhere else; all "
+       "other voxels become 0",
        integer},
       {chooseWith(Operation::maskValue, lenientOption('M', &s.valueToMask, &s.maskedValue)),
        "replace a value of the first input where the second is above 0: old value, new value",

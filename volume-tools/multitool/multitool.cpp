@@ -154,8 +154,8 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
            "6 sigma to a border, all voxels become 0",
            CannyLikedEdgeDetectionWithGuassianSmoothing),
       real('c',
-           "mark edges by thin lines, slice by slice, after Gaussian smoothing with this sigma, in "
-           "voxels",
+           "mark edges by thin lines of value 255, slice by slice, after Gaussian smoothing with "
+           "this sigma, in voxels",
            findEdgesInSlices),
       real('k', "the same, but in the planes perpendicular to each of the three axes",
            findEdgesAlongAllAxes),
@@ -253,7 +253,8 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
   }
   readOptionLines(argc, argv, 2,
                   "<input_file> <output_file>\n\tOptions are not chained: each one reads the input "
-                  "file, and only the last result is kept.",
+                  "file, and only the last result is kept. <output_file> must be given even if an "
+                  "option only prints.",
                   options);
   if (tool.scalesAtEnd) Dig3DpartANDscaleIt(tool);
   return 0;
