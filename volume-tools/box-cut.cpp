@@ -27,7 +27,8 @@ int main(int argc, char **argv) {
        {'c', "first row, column and slice of the box, counted from 0", &corner.x, &corner.y,
         &corner.z},
        {followedBy({'a', &threshold}, [&] { automatic = true; }),
-        "ignore -c and centre the box on the voxels above this value, as far as the volume allows",
+        "ignore -c and centre the box on the voxels above this value, as far as the volume allows; "
+        "prints the corner, with which -c cuts the same box out of other volumes",
         {"<int>", ""}}});
   requirePositive('D', size.x, size.y, size.z);
   const char *input = argv[1], *output = argv[2];

@@ -54,8 +54,8 @@ int main(int argc, char **argv) {
         &NearestInterpolation},
        {'O', "also resample this volume in the same way, and write it as NAME.iso", &other},
        {'c',
-        "centre the output on the middle of the input; the default is the centroid of its voxels "
-        "above 10",
+        "centre the output on the middle of the input, so that volumes resampled one by one still "
+        "match; the default is the centroid of its voxels above 10",
         &UseSpaceCenterOfInputImage}});
   requirePositive('D', size.x, size.y, size.z);
   requirePositive('r', voxel.x, voxel.y, voxel.z);

@@ -34,7 +34,9 @@ int main(int argc, char **argv) {
   float MaximalAllowedScale = 2.5;
   std::string OtherImgFileNam;
   readOptionLines(
-      argc, argv, 3, "<input> <reference> <output>",
+      argc, argv, 3,
+      "<input> <reference> <output>\n\tRescales the intensities of the input linearly, so that its "
+      "histogram matches that of the reference.",
       {{'a', "number of rows and columns in each slice of the input", &rowsA, &columnsA},
        {'b', "the same for the reference", &rowsB, &columnsB},
        {'t',

@@ -191,7 +191,7 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       {chooseWith(Operation::empty, lenientOption('e', &s.sliceCount)),
        "a zero-filled volume with this number of slices", integer},
       {chooseWith(Operation::pickSlices, {'P', with(readPickRange)}),
-       "keep every n-th slice: first slice, last slice, n",
+       "keep every n-th slice: first slice and last slice, counted from 0, then n",
        textOf(&s.pickLow, &s.pickHigh, &s.pickStep)},
       {chooseWith(Operation::pad, lenientOption('p', &s.padRows, &s.padColumns)),
        "add this many rows and columns of zeros, half of them on each side",
