@@ -3,8 +3,8 @@
 int main(int argc, char **argv) {
   VoteSettings vote;
   float lower, upper;
-  readArguments(
-      argc, argv,
+  readVoteArguments(
+      argc, argv, vote,
       scaledPartArguments(vote, {{"LabelLowerValue", &lower}, {"LabelUpperValue", &upper}}));
   vote.votesFor = [=](float label) { return label >= lower && label <= upper; };
   return runVote(vote);

@@ -3,6 +3,6 @@
 int main(int argc, char **argv) {
   VoteSettings vote;
   vote.useCtNames();
-  readArguments(argc, argv, scaledPartArguments(vote));
+  readVoteArguments(argc, argv, vote, scaledPartArguments(vote));
   return runVote(vote);
 }

@@ -10,13 +10,13 @@ int main(int argc, char **argv) {
   vote.comparesChannels = true;
   vote.fixedScale = true;
   vote.maps = {"FProbSlice"};
-  readArguments(argc, argv,
-                joined(featureArguments(vote), {{"PatchSize"},
-                                                {"SearchVolumeSize", &vote.searchSide, 1},
-                                                {"PreSelectionDiff", &vote.threshold},
-                                                {"ConverstionSemaphore", &vote.cutsSlices},
-                                                {"BeginSliceIndex", &vote.firstSlice},
-                                                {"EndSliceIndex", &vote.lastSlice}}));
+  readVoteArguments(argc, argv, vote,
+                    joined(featureArguments(vote), {{"PatchSize"},
+                                                    {"SearchVolumeSize", &vote.searchSide, 1},
+                                                    {"PreSelectionDiff", &vote.threshold},
+                                                    {"ConverstionSemaphore", &vote.cutsSlices},
+                                                    {"BeginSliceIndex", &vote.firstSlice},
+                                                    {"EndSliceIndex", &vote.lastSlice}}));
   vote.lastAtlas = vote.atlasCount;
   return runVote(vote);
 }

@@ -13,11 +13,11 @@ struct Band {
 int main(int argc, char **argv) {
   VoteSettings vote;
   Band first, second;
-  readArguments(argc, argv,
-                scaledPartArguments(vote, {{"FirstLabelLowerValue", &first.lower},
-                                           {"FirstLabelUpperValue", &first.upper},
-                                           {"SecondLabelLowerValue", &second.lower},
-                                           {"SecondLabelUpperValue", &second.upper}}));
+  readVoteArguments(argc, argv, vote,
+                    scaledPartArguments(vote, {{"FirstLabelLowerValue", &first.lower},
+                                               {"FirstLabelUpperValue", &first.upper},
+                                               {"SecondLabelLowerValue", &second.lower},
+                                               {"SecondLabelUpperValue", &second.upper}}));
   vote.maps = {"ProbSlice", "ProbSliceFirstLabel", "ProbSliceSecondLabel"};
   vote.votesFor = [=](float label) {
     if (!(label > 0)) return 0;

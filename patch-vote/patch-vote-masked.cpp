@@ -4,6 +4,6 @@
 int main(int argc, char **argv) {
   VoteSettings vote;
   vote.masked = true;
-  readArguments(argc, argv, scaledPartArguments(vote, {{"InitialMaskName", &vote.mask}}));
+  readVoteArguments(argc, argv, vote, scaledPartArguments(vote, {{"InitialMaskName", &vote.mask}}));
   return runVote(vote);
 }

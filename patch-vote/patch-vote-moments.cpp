@@ -9,7 +9,7 @@ int main(int argc, char **argv) {
   vote.preselection = VoteSettings::byMoments;
   vote.standardised = STANDARDISED;
   vote.fixedScale = true;
-  readArguments(argc, argv, joined(featureArguments(vote), momentArguments(vote)));
+  readVoteArguments(argc, argv, vote, joined(featureArguments(vote), momentArguments(vote)));
   vote.lastAtlas = vote.atlasCount;
   return runVote(vote);
 }

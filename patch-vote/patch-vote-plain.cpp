@@ -5,6 +5,6 @@ int main(int argc, char **argv) {
   vote.without5And7 = true;
   vote.slicesAside = 5;
   vote.fixedScale = true;
-  readArguments(argc, argv, partArguments(vote));
+  readVoteArguments(argc, argv, vote, partArguments(vote));
   return runVote(vote);
 }

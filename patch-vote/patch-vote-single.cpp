@@ -6,14 +6,14 @@ int main(int argc, char **argv) {
   vote.slicesAside = 5;
   vote.preselection = VoteSettings::byMoments;
   vote.fixedScale = true;
-  readArguments(argc, argv,
-                joined({{"TestImageName", &vote.target},
-                        {"AlignedAtalsImagePrefix", &vote.atlasPrefix},
-                        {"BeginAtlasPrefix", &vote.firstAtlas},
-                        {"EndAtlasPrefix", &vote.lastAtlas},
-                        {"NumberofAtlas", &vote.atlasCount},
-                        {"NumberofFeatureDim"},
-                        {"OutputProbMapName"}},
-                       momentArguments(vote)));
+  readVoteArguments(argc, argv, vote,
+                    joined({{"TestImageName", &vote.target},
+                            {"AlignedAtalsImagePrefix", &vote.atlasPrefix},
+                            {"BeginAtlasPrefix", &vote.firstAtlas},
+                            {"EndAtlasPrefix", &vote.lastAtlas},
+                            {"NumberofAtlas", &vote.atlasCount},
+                            {"NumberofFeatureDim"},
+                            {"OutputProbMapName"}},
+                           momentArguments(vote)));
   return runVote(vote);
 }

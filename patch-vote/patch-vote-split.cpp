@@ -3,6 +3,6 @@
 int main(int argc, char **argv) {
   VoteSettings vote;
   vote.without5And7 = true;
-  readArguments(argc, argv, scaledPartArguments(vote));
+  readVoteArguments(argc, argv, vote, scaledPartArguments(vote));
   return runVote(vote);
 }

@@ -107,7 +107,9 @@ std::vector<Step> makeSteps() {
 }  // namespace
 
 int main(int argc, char **argv) {
-  printForHelp("Overwrites all feature maps: their values are rescaled to the range 0 to 255");
+  printForHelp(
+      "Overwrites all feature maps: their values are rescaled to the range 0 to 255. Both paths "
+      "must end in /");
   requireArguments(argc, argv, 8,
                    "Missing parameters. \nUsage: \n%s TestPatientID Direction(TRA,COR,SAG) "
                    "NumOfSlicesTestImg FeatureMapTestImagePath FeatureMapAtlasImagePath ROI_X_Size "

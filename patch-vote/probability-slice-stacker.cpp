@@ -7,6 +7,9 @@
 #include "lib/program/fail.h"
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "Reads ProbMapSlicePrefix_S1.img and so on, counted from 1. All other slices of the result "
+      "are 0. NumOfSlice has no effect");
   requireArguments(argc, argv, 6,
                    "Missing Parameters \nUsage: %s ProbMapSlicePrefix ReferenceGroundTruth "
                    "NumOfSlice BeginSliceID EndSliceID OutputName\n");

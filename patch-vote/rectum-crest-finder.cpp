@@ -17,6 +17,9 @@ static std::vector<float> readColumns(const char *name, int count) {
 
 int main(int argc, char **argv) {
   printForHelp(
+      "inputCentroidTextFileName contains column and row of the rectum's centre, one line per "
+      "slice. Voxels above 200 are rectum");
+  printForHelp(
       "Row numbers must increase from posterior to anterior, or the region of interest misses the "
       "prostate");
   requireArguments(argc, argv, 4,

@@ -8,7 +8,7 @@
 int main(int argc, char **argv) {
   printForHelp(
       "All voxels of OverallSegmentMap above 0 are labelled, so apply a threshold to a probability "
-      "map first");
+      "map first. The results contain 0 and 255; ties go to the first label");
   requireArguments(argc, argv, 5,
                    "Missing Parameters \nUsage: %s OverallSegmentMap FirstLabelProbMap "
                    "SecondLabelProbMap OutputFirstLabelName OutputSecondLabelName\n");

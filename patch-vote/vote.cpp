@@ -56,6 +56,65 @@ std::vector<Argument> momentArguments(VoteSettings &vote) {
           {"EndSliceIndex", &vote.lastSlice}};
 }
 
+// Returns the file name for an atlas: '#' is replaced by the number of the atlas.
+static std::string numbered(const std::string &prefix, const std::string &name, int atlas) {
+  const size_t mark = name.find('#');
+  return prefix + name.substr(0, mark) + std::to_string(atlas) + name.substr(mark + 1);
+}
+
+// Returns the arguments that need an explanation, with their meaning.
+static std::vector<std::pair<std::string, std::string>> meanings(const VoteSettings &vote) {
+  const bool usesMaps = vote.comparesChannels;
+  return {
+      {"TestImageName",
+       "volume to label. TestingROI.txt defines a box in each slice, outside which the result is "
+       "0: "
+       "first column and first row, counted from 0, then width and height"},
+      {"AlignedAtalsImagePrefix",
+       "PREFIX for the atlases " + numbered("PREFIX", vote.atlasImage, 1) +
+           " and so on, with their labels, " + numbered("PREFIX", vote.atlasLabels, 1) +
+           (vote.without5And7 ? "; atlases 5 and 7 are ignored" : "")},
+      {"EndAtlasPrefix", "only atlases BeginAtlasPrefix to EndAtlasPrefix vote"},
+      {"NumberofFeatureDim",
+       usesMaps ? "number of feature maps, PREFIX_f1.img and so on (PREFIX1_f1.img for atlas 1)"
+                : "use 0, since feature maps have no effect"},
+      {"OutputProbMapName", "no effect; the results are " + vote.maps[0] + "_S1.img and so on"},
+      {"NumberofDivision",
+       "number of runs that share the work; part 1 of 2 of slice 3 is written to "
+       "ProbSlice_S3_T2_Part1.img"},
+      {"DivisionThisThreadMaster", "part that this run labels, counted from 1"},
+      {"PatchSize",
+       usesMaps ? "no effect" : "width of the patches that are compared, in pixels (odd)"},
+      {"SearchVolumeSize", "width of the square that is searched in each atlas slice, in pixels"},
+      {"PreSelectionPara",
+       "patches vote if their similarity is above this value, such as 0.95; 1 means equal mean and "
+       "variance"},
+      {"PreSelectionMean",
+       "patches vote if the ratio of their means is between this value, such as 0.9, and its "
+       "reciprocal"},
+      {"PreSelectionVar", "the same for the ratio of their variances"},
+      {"PreSelectionDiff",
+       "pixels vote if the sum of squared differences over all feature maps is below this value"},
+      {"ConverstionSemaphore",
+       "1 cuts all volumes into slices first, 0 uses the slices of an earlier run"},
+      {"EndSliceIndex", "slices BeginSliceIndex to EndSliceIndex, counted from 1, are labelled"},
+      {"WeightPara", "the smaller this value, such as 0.03, the more the best matches count"},
+      {"SearchOffSet", "number of neighbouring slices that are searched on each side"},
+      {"SecondLabelUpperValue",
+       "both ranges of labels also get files of their own, ProbSliceFirstLabel_S3_T2_Part1.img and "
+       "ProbSliceSecondLabel_S3_T2_Part1.img"},
+      {"InitialMaskName",
+       "pixels that are 0 or 1 in this volume keep this value; only the others are labelled"}};
+}
+
+void readVoteArguments(int argc, char **argv, const VoteSettings &vote,
+                       const std::vector<Argument> &arguments) {
+  for (const Argument &argument : arguments)
+    for (const auto &[name, meaning] : meanings(vote))
+      if (name == argument.name) printForHelp((name + ": " + meaning).c_str());
+  readArguments(argc, argv, arguments);
+}
+
 namespace {
 
 const char boxFile[] = "TestingROI.txt";
@@ -91,12 +150,6 @@ Box readBox() {
   if (!(file >> box.x >> box.y >> box.width >> box.height))
     fail("%s: must contain four integers: x y width height", boxFile);
   return box;
-}
-
-// Returns the file name for an atlas: '#' is replaced by the number of the atlas.
-std::string numbered(const std::string &prefix, const std::string &name, int atlas) {
-  const size_t mark = name.find('#');
-  return prefix + name.substr(0, mark) + std::to_string(atlas) + name.substr(mark + 1);
 }
 
 std::string sliceFile(const std::string &prefix, int number) {

@@ -73,5 +73,9 @@ std::vector<Argument> scaledPartArguments(VoteSettings &vote,
 std::vector<Argument> featureArguments(VoteSettings &vote);
 std::vector<Argument> momentArguments(VoteSettings &vote);
 
+// Reads the arguments. With --help, also explains them; set everything else in `vote` first.
+void readVoteArguments(int argc, char **argv, const VoteSettings &vote,
+                       const std::vector<Argument> &arguments);
+
 // Runs the vote with these settings and returns the program's exit status.
 int runVote(const VoteSettings &vote);
