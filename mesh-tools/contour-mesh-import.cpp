@@ -79,7 +79,8 @@ int main(int argc, char **argv) {
   bool ReverseOrder = true, Save_max_nbr = false, Brenhal_Form = false;
   readOptionLines(
       argc, argv, 1,
-      "<isosurface_file>\n\tWrites the mesh to MDL.ver.norm.nbr and MDL.faces.hi. Programs that "
+      "<isosurface_file>\n\tThe isosurface is a text file (see guide/files.md) with positions in "
+      "voxels, not in mm.\n\tWrites the mesh to MDL.ver.norm.nbr and MDL.faces.hi. Programs that "
       "read it need the value printed as max for their option -h.",
       {{'u',
         "keep the order of the vertices; by default they are reordered so that the first ones are "

@@ -70,7 +70,9 @@ int main(int argc, char **argv) {
   std::string meshPath = modelVertexFile;
   readOptionLines(
       argc, argv, 2,
-      "<input_file> <output_file>" + slicesOf256 + " White matter must have the label 250.",
+      "<input_file> <output_file>" + slicesOf256 +
+          " White matter must have the label 250.\n\tThe result is high on the crowns of folds and "
+          "low in their fundi. It is 8 for white matter inside the boundary, and 0 elsewhere.",
       {{'s', "radius of the ball around each voxel, in voxels", &scale, 0},
        {'c',
         "also write the fold degree near each vertex of MDL.ver.norm.nbr to Boundary.Strong.Color",

@@ -104,9 +104,9 @@ int main(int argc, char **argv) {
   Ivector3d s = {128, 128, 64};
   readOptionLines(
       argc, argv, 2,
-      "<model.original.image> <obj.original.image>\n\tThe result is written to SimilarityMap.N, "
-      "where N is the radius (-n). It is 200 where the neighbourhoods are identical, and has as "
-      "many slices as the model.",
+      "<model.original.image> <obj.original.image>\n\tBoth images are segmentations. The result is "
+      "written to SimilarityMap.N, where N is the radius (-n). It is 200 where the neighbourhoods "
+      "are identical, and has as many slices as the model.",
       {{'s', "subsampling factor n: use a grid that is n times coarser along each axis", &XYZres},
        {'D', "folder of the model, ending in /", &MdlDirtory},
        {'X', "width and height of the slices, in voxels", &Img_XY},

@@ -57,12 +57,12 @@ std::vector<Fvector3d> readTags(const std::string &path) {
 
 int main(int argc, char **argv) {
   TagGrid grid;
-  readOptionLines(argc, argv, 3,
-                  "<brainImag_file> <tag_file> <output_file>\n\tThe first file only determines the "
-                  "number of slices.\n\tPoints are in mm from the centre of the first voxel, "
-                  "not in scanner coordinates: x along the columns, y along the rows (its sign is "
-                  "ignored), z along the slices.",
-                  grid.options());
+  readOptionLines(
+      argc, argv, 3,
+      std::string("<brainImag_file> <tag_file> <output_file>\n\tSets the voxels at the "
+                  "points to 255. The first file only determines the number of slices.") +
+          tagAxes + " The sign of y is ignored.",
+      grid.options());
   grid.check();
   printf("\nimage_size=%d\n", grid.image_size);
   auto marks = Volume<unsigned char>::like(

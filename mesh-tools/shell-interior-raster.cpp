@@ -42,7 +42,8 @@ int main(int argc, char **argv) {
       joined({settings.options(),
               {{'R',
                 "move the point in CenterOfFirstSurface.txt to the middle of the volume; by "
-                "default the surface's centre moves there and is saved in that file",
+                "default the surface's centre moves there and is saved in that file. To keep the "
+                "surface in place, write the middle to the file: 128 128 62 for 124 slices",
                 &ReadCenterFromLastSurface},
                {'Z', "number of slices in the result", &z_size, 1}}}));
   settings.check();

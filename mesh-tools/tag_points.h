@@ -4,6 +4,10 @@
 
 #include "lib/program/option_lines.h"
 
+constexpr char tagAxes[] =
+    "\n\tPoints are in mm from the centre of the first voxel, not in scanner coordinates: x along "
+    "the columns, -y along the rows, z along the slices.";
+
 constexpr char tagHeader[] = "MNI Tag Point File\nVolumes = 1;\n\nPoints =";
 
 // The voxel size and the size of the slices, set by options -V and -X.

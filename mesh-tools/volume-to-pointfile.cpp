@@ -6,7 +6,7 @@
 int main(int argc, char **argv) {
   TagGrid grid;
   int threshold = 0, ColorV = 2;
-  readOptionLines(argc, argv, 2, "<raw_landmark_file> <output_tag_file>",
+  readOptionLines(argc, argv, 2, std::string("<raw_landmark_file> <output_tag_file>") + tagAxes,
                   joined({grid.options(),
                           {{'t', "write the voxels above this value", &threshold},
                            {'C', "colour number that is stored with each point", &ColorV}}}));

@@ -68,8 +68,7 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
   return {
       {"TestImageName",
        "volume to label. TestingROI.txt defines a box in each slice, outside which the result is "
-       "0: "
-       "first column and first row, counted from 0, then width and height"},
+       "0: first column and first row, counted from 0, then width and height"},
       {"AlignedAtalsImagePrefix",
        "PREFIX for the atlases " + numbered("PREFIX", vote.atlasImage, 1) +
            " and so on, with their labels, " + numbered("PREFIX", vote.atlasLabels, 1) +

@@ -24,7 +24,9 @@ int main(int argc, char **argv) {
   int NumNeddle = 6, Num_Prostates = 20, NeedleRadius = 2, OrderOfBeginning = 65;
   const std::string usage = readOptionLines(
       argc, argv, 0, "",
-      {{'K', "number of needles; the program asks for their positions: row, column, slice",
+      {{'K',
+        "number of needles; the program asks for their positions: row, column and slice, counted "
+        "from 0 and separated by commas",
         &NumNeddle, 0},
        {'M', "number of samples", &Num_Prostates, 1},
        reader.option(),

@@ -27,8 +27,8 @@ void readCommandLine(int argc, char **argv, Settings &s) {
   readOptionLines(
       argc, argv, 1,
       "<atlas image>\n\tThe needles' positions are written to PositionsOf_*.txt, in the order row, "
-      "column, slice. The atlas image does not affect the plan: the needles are only drawn into a "
-      "copy of it.",
+      "column, slice, counted from 0. The atlas image does not affect the plan: the needles are "
+      "only drawn into a copy of it.",
       without(SEARCHES ? "" : "s",
               {{'K', "number of needles; fewer are placed if these already hit all samples",
                 &s.planner.needles, 0},

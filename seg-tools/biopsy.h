@@ -23,9 +23,9 @@ struct SampleReader {
   // Only the first word of the option's value is used.
   OptionLine option() {
     return {Option('C', [this](const char *value) { prefix = firstWord(value); }),
-            "prefix of the sample files PREFIX1.img, PREFIX2.img and so on, in which 10 marks "
-            "cancer; slices must have 256 x 256 voxels (pad smaller ones with "
-            "grid-rescale-byte -N -c)",
+            "prefix of the sample files PREFIX1.img, PREFIX2.img and so on: aligned volumes of "
+            "different prostates, in which 10 marks cancer; slices must have 256 x 256 voxels (pad "
+            "smaller ones with grid-rescale-byte -N -c)",
             textOf(&prefix)};
   }
   std::string name(int number) const { return prefix + std::to_string(number) + ".img"; }

@@ -12,7 +12,10 @@ void BrainCleanup::readCommandLine(int argc, char **argv, const OptionLines &own
                                    const std::string &note) {
   letWaitingThreadsSleep(argv);
   readOptionLines(
-      argc, argv, 2, "<input_file> <output_file>" + note,
+      argc, argv, 2,
+      "<input_file> <output_file>" + note +
+          "\n\tThe input is a skull-stripped scan. The result is the same scan, but 0 outside the "
+          "brain.",
       joined({own,
               {{'n', "voxels up to this distance apart along an axis belong to the same region",
                 &tools.nbrSize, 1},

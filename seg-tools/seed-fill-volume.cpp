@@ -6,7 +6,9 @@
 int main(int argc, char **argv) {
   int nbrSize = 1, Z_nbrSize = 1, threshold = 128, minimum = 300, image_size = 256;
   readOptionLines(
-      argc, argv, 2, "<src_file> <out_file>",
+      argc, argv, 2,
+      "<src_file> <out_file>\n\tSets small regions of bright voxels to 0, and copies all other "
+      "voxels.",
       {{'n', "voxels up to this many rows and columns apart belong to the same region", &nbrSize,
         0},
        {'z', "voxels up to this many slices apart belong to the same region", &Z_nbrSize, 0},

@@ -27,7 +27,8 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 1,
       "<PaintedImg>" + slicesOf256 +
-          " The part with the smaller row numbers must have the value 204, the other one 255."
+          " The part with the smaller row numbers must have the value 204, the other one 255. "
+          "The model must also consist of two parts."
           "\n\tThe fitted surface is shifted by about +0.5 rows and +0.3 columns; correct it with "
           "mesh-shift-rescale.",
       joined({without("t", searchOptions(s.fit)),
