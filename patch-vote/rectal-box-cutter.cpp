@@ -55,7 +55,9 @@ int main(int argc, char **argv) {
   printForHelp(
       "The region of interest starts in the first slice, 15 rows before the mean row of the "
       "points, and is centred on their mean column. Row numbers must increase from posterior to "
-      "anterior, or the region misses the prostate");
+      "anterior, or the region misses the prostate. ROIInfoTxtFile receives its first column and "
+      "row, counted from 0, then its width and height, as patch votes expect them in "
+      "TestingROI.txt");
   requireArguments(argc, argv, 7,
                    "Usage: \n%s TopSurfacePointTxtFile inputImageFile outputImageFile sizeX sizeY "
                    "sizeZ ROIInfoTxtFile\n");

@@ -30,8 +30,9 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 1,
       "<data_file>" + slicesOf256 +
-          "\n\tThe fit enlarges the scan (-g, -u) and moves the centre of its bright voxels to row "
-          "128, column 128 and the middle slice. The model must lie there.\n\tIf the scan has "
+          " The scan must be skull-stripped.\n\tThe fit enlarges the scan (-g, -u) and moves the "
+          "centre of its bright voxels to row 128, column 128 and the middle slice. The model must "
+          "lie there.\n\tIf the scan has "
           "fewer than 60 slices, the model is first halved along the slices. To prevent this, "
           "append empty slices to the scan.\n\tThe fitted surface is shifted by +0.5 voxels of "
           "the enlarged volume along each axis. With the default -g, that is 0.28 voxels of the "
@@ -48,8 +49,8 @@ Settings readSettings(int argc, char **argv) {
             {'D', "folder of the model, ending in /", &s.MdlDirtory},
             {'g', "enlarge the volume by this factor for the fit", &s.enlargeRate},
             {'u',
-             "additional factor for the enlargement across slices; only slices / (g x u) slices "
-             "around the centre remain visible",
+             "additional factor for the enlargement across slices: 1 if voxels are cubes; only "
+             "slices / (g x u) slices around the centre remain visible",
              &s.Z_THICKINK},
             {'c', "sigma of the Gaussian for edge detection, in voxels of the enlarged volume",
              &s.CannyGuassianSigma},

@@ -33,7 +33,7 @@ Settings readSettings(int argc, char **argv) {
           "mesh-shift-rescale.",
       joined({without("t", searchOptions(s.fit)),
               {pullOption(s.fit),
-               {'x', "width of a voxel; only the ratio of -z to -x matters", &s.xres},
+               {'x', "width of a voxel; only -z / -x matters (5 by default)", &s.xres},
                {'z', "slice spacing", &s.zres},
                smoothingOption(s.fit),
                {'n',

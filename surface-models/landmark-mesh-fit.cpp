@@ -24,7 +24,8 @@ Settings readSettings(int argc, char **argv) {
       argc, argv, 2,
       "<segmented_img> <manual_mark_img>" + slicesOf256 +
           " The structure must have the label 150; all non-zero voxels of the second volume are "
-          "landmarks.\n\tThe fitted surface is shifted by +0.5 voxels along each axis: correct it "
+          "landmarks. Spread about 100 of them over the whole surface; a few are not "
+          "enough.\n\tThe fitted surface is shifted by +0.5 voxels along each axis: correct it "
           "with mesh-shift-rescale -s -0.5,-0.5,-0.5. With -S 1 there is no shift.",
       joined(
           {searchOptions(s.fit),
