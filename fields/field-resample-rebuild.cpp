@@ -3,7 +3,7 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Warps an image onto the grid of the field, with cubic splines. For labels, use "
-      "field-resample-nearest");
+      "field-resample-rebuild warps an image onto the grid of the field, with cubic splines. For "
+      "labels, use field-resample-nearest");
   return resampleOntoField(argc, argv, 3);
 }
