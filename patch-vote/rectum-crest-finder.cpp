@@ -3,7 +3,8 @@
 #include "lib/program/file_list.h"
 #include "patch-vote/rectum.h"
 
-// Reads the first number of every line. Missing numbers are 0, and a warning is printed.
+// Reads the first number of every line. Missing numbers are 0. Warns if the number of lines is not
+// `count`.
 static std::vector<float> readColumns(const char *name, int count) {
   std::istringstream list = openText(name);
   std::vector<float> columns(size_t(std::max(0, count)));
@@ -11,7 +12,13 @@ static std::vector<float> readColumns(const char *name, int count) {
     float y;
     list >> x >> y;
   }
-  if (!list) fprintf(stderr, "%s: contains fewer than %d points\n", name, count);
+  if (!list)
+    fprintf(stderr, "%s: contains fewer than %d points\n", name, count);
+  else if (float x; list >> x)
+    fprintf(stderr,
+            "%s: contains more than %d points; use the list that slice-mass-center wrote for the "
+            "same slices\n",
+            name, count);
   return columns;
 }
 

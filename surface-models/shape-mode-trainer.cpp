@@ -11,7 +11,7 @@ namespace {
 const char usage[] =
     R"(USAGE: shape-mode-trainer
 	 -h <int>               : maximum number of neighbours per vertex in the mesh files; default: 9
-	 -n <int>               : align this many samples with MDL.ver.norm.nbr and overwrite their files; also write their mean to average.sample
+	 -n <int>               : align this many samples with MDL.ver.norm.nbr by affine maps and overwrite their files; also write their mean to average.sample
 	 -t <int,float>         : learn the shapes of this many samples and write them to TraningResults.3D; the second number is the weight of every part other than the one with 2399 vertices, default: 1
 	 -c                     : correct a surface with the shapes learnt; the program asks for the file name and writes NAME.Corrected
 	 -p <int>               : test: correct this many samples without writing them
@@ -85,6 +85,11 @@ void train(const Settings &settings) {
   puts("Statistical information saved!");
 }
 
+// Ends the program if the shape model could not be read.
+void requireShapes(bool found) {
+  if (!found) fail("%s: train a shape model first, with option -t", shapeModelFile);
+}
+
 void CorrectInputSurfaceByStatistics(const Settings &settings) {
   puts("Input file name like *.ver.norm.nbr*:");
   std::string name;
@@ -92,8 +97,7 @@ void CorrectInputSurfaceByStatistics(const Settings &settings) {
   printf("file name: %s\n", name.c_str());
   MeshVertices mesh = readMeshVertices(name, settings.max_nbr);
   printf("current_ver=%d\n", mesh.count());
-  if (!StatisticalMapping(mesh.positions, {settings.max_nbr, 1}))
-    fail("%s: train a shape model first, with option -t", shapeModelFile);
+  requireShapes(StatisticalMapping(mesh.positions, {settings.max_nbr, 1}));
   name += ".Corrected";
   puts(name.c_str());
   writeMeshVertices(name, mesh);
@@ -105,7 +109,7 @@ void TestingStatisticsPerformace(const Settings &settings) {
   for (int i = 0; i < settings.SampleNum; i++) {
     printf(" the %dth file name: %s\n", i, sampleFile(i).c_str());
     std::vector<Fvector3d> positions = readMeshVertices(sampleFile(i), settings.max_nbr).positions;
-    StatisticalMapping(positions, {settings.max_nbr, 1});
+    requireShapes(StatisticalMapping(positions, {settings.max_nbr, 1}));
   }
 }
 
@@ -116,7 +120,7 @@ void TestingOnIncreasingParametersForSelectedEigenvectorsBYT1andT2andT3(const Se
   const int n = int(positions.size());
   printf("current_ver=%d\n", n);
   ShapeModel model(n);
-  Open_TrainingResults(shapeModelFile, model);
+  requireShapes(Open_TrainingResults(shapeModelFile, model));
   puts("Beginning...");
   for (int q = 0; q < model.B.rows; q++) {
     printf("num=%d\n", q);

@@ -20,6 +20,11 @@ int main(int argc, char **argv) {
 
   ValueRange<float> range;
   range.include(volume);
+  // Integers read as floats are almost always huge or tiny.
+  const float extent = range.max - range.min;
+  if (extent > 1e30f || (extent > 0 && extent < 1e-20f))
+    fprintf(stderr, "%s: has voxels from %g to %g; check that all voxels are floats and finite\n",
+            input, range.min, range.max);
   const auto bytes = stretchToBytes(volume, [=](float voxel) {
     const float share = (voxel - range.min) / (range.max - range.min);
     return truncateToVoxel<unsigned char>(share * 255.0);

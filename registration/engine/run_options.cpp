@@ -23,7 +23,11 @@ OptionLines searchOptions(RunSettings &s) {
        [&] { requirePositive('s', s.XYZres); }},
       {'m',
        "how well two neighbourhoods must match before a voxel moves, 0 to 1; higher is stricter",
-       &s.MatchingDegreeOfMdlOnImgEdge},
+       &s.MatchingDegreeOfMdlOnImgEdge,
+       [&] {
+         if (s.MatchingDegreeOfMdlOnImgEdge > 1)  // nothing matches better than 1
+           fail("option -m: must be 0 to 1, not %g", s.MatchingDegreeOfMdlOnImgEdge);
+       }},
       {'c',
        "how strongly a moving voxel is pulled towards the mean displacement of its neighbours, "
        "0 to 1",

@@ -42,6 +42,7 @@ TEST(Landmarks, ErrorsAreReported) {
   writeFloatImage("image.img", makeImage(20, 20, 3, [](int, int, int) { return 255; }));
   writeText("list", "10 16 1\n10 7 2\n");  // the second point is also used for the third slice
   writeText("high", "10 16 1\n");
+  writeText("crest", "10 19 1\n10 19 2\n10 19 3\n");
   writeText("no point", "10 17\n");
   writeText("words", "10 17 one\n");
   writeText("box", "of an earlier image");
@@ -71,6 +72,11 @@ TEST(Landmarks, ErrorsAreReported) {
        0,
        "high: contains fewer than 3 points",
        "10 19 1\n1 19 2\n0 19 3\n"},
+      {"rectum-crest-finder",
+       {"image.img", "crest", "3", "out"},
+       0,
+       "crest: contains more than 3 points",
+       "10 19 1\n1 19 2\n19 19 3\n"},
       {"rectum-crest-finder", {"image.img", ".", "3", "out"}, 1, ".: Is a directory"},
       {"rectal-box-cutter", {"none", "image.img", "out", "5", "5", "3", "box"}, 1, "none"},
       {"rectal-box-cutter", {"no point", "image.img", "out", "5", "5", "3", "box"}, 1, "no point"},

@@ -100,7 +100,8 @@ TEST(ShapeModeTrainer, RejectsInvalidInput) {
   } cases[] = {{{"-n", "4"}, ""},       {{"-n", "0"}, ""}, {{"-t", "2"}, ""},
                {{"-t", "3,0"}, ""},     {{"-t", "4"}, ""}, {{"-c"}, sampleFile(0)},
                {{"-c"}, sampleFile(3)}, {{"-c"}, ""},      {{"-n", "5"}, ""},
-               {{"-h", "7"}, ""}};  // no mode
+               {{"-p", "3"}, ""},       {{"-e", "1"}, ""},  // no shape model
+               {{"-h", "7"}, ""}};                          // no mode
   for (const auto &c : cases) {
     const Outcome outcome = run("shape-mode-trainer", with({"-h", "7"}, c.options), c.input);
     EXPECT_EQ(outcome.status, 1) << c.options[0];

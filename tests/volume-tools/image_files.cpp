@@ -42,6 +42,8 @@ TEST(ImageFiles, FailuresAreReportedAndNothingIsWritten) {
       {"metaio-analyze-saver", {"none.img", "out.img"}, "ExceptionObject caught !\n"},
       {"mask-recode-150", {"3.img", "out.unknown"}, "out.unknown"},
       {"plane-range-dumper", {"3.img", "out", "1", "1"}, "/plane-range-dumper "},
+      {"plane-range-dumper", {"3.img", "out", "0", "1", "2"}, "counted from 1"},
+      {"plane-range-dumper", {"3.img", "out", "1", "1", "3"}, "direction"},
   };
   for (const auto &c : cases) {
     const Outcome outcome = run(c.program, c.arguments);

@@ -15,19 +15,24 @@ void expectBytes(const std::string &path, const Bytes &expected) {
 
 TEST(ToBytes, ScalesTheRangeOfTheVolume) {
   WorkingFolder folder;
+  const float word = std::ldexp(1.0f, -120);  // such as a pair of 16-bit voxels read as a float
   const struct {
     std::vector<float> voxels;
     Bytes expected;
+    bool warns = false;
   } floats[] = {
       {{0, 0.5, 1, 0.25}, {0, 127, 255, 63}},    // truncated
       {{2e6, 3e6, 4e6, 2e6}, {0, 127, 255, 0}},  // a range far from 0
       {{-4, -3, NAN, -2}, {0, 127, 0, 255}},     //
       {{7, 7, 7, 7}, {0, 0, 0, 0}},              // all voxels are equal
+      {{0, INFINITY, 1, 2}, {0, 0, 0, 0}, true},
+      {{0, word, 0, word}, {0, 255, 0, 255}, true},
   };
   for (const auto &c : floats) {
     writeFile("in", c.voxels);
     const Outcome outcome = run("scaled-8bit-export", {"in", "out", "-d", "1,2"});
     EXPECT_EQ(outcome.status, 0);
+    EXPECT_EQ(outcome.err != "", c.warns) << outcome.err;
     EXPECT_EQ(outcome.out,
               "Reading input image < in >\nInput image size (1, 2, 2)\nwrite image < out > \n");
     expectBytes("out", c.expected);

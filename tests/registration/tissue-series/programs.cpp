@@ -384,6 +384,7 @@ TEST(Sequence, ErrorsNameTheirCauseAndNothingIsWritten) {
       {"", {"-T", "0"}, "option -T: '0' is not a valid value\n"},
       {"", {"-s", "0"}, "option -s: must be greater than 0, not 0\n"},
       {"", {"-R", "5"}, "option -R: must be 0 to 1, not 5\n"},
+      {"", {"-m", "75"}, "option -m: must be 0 to 1, not 75\n"},
       {"", {"-S", "3"}, "option -S: must be 0 to 1, not 3\n"},
       {"",
        {"-s", "40"},
