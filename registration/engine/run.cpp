@@ -48,6 +48,12 @@ std::string expectedVolumes(const std::string &voxels) {
   return "; " + voxels + ". " + expectedSize;
 }
 
+std::string usageNotes(std::string voxels, const std::string &result, const std::string &mapping) {
+  voxels[0] = std::toupper(voxels[0]);
+  return "\n\t" + voxels + ".\n\tThe final result, " + result + ", maps each voxel of " + mapping +
+         ". warp-apply-* warp volumes by it.";
+}
+
 void tellWhenRepeated(const RunSettings &settings, float confidence) {
   if (settings.readsPreviousField && !settings.InitialUpdate && settings.iterations > 0 &&
       confidence > 0.5)

@@ -19,8 +19,7 @@ OptionLines searchOptions(RunSettings &s) {
            fail("option -r: a search range of %d voxels is too large", s.search_resolution);
        }},
       {'i', "number of iterations", &s.iterations},
-      {'s', "subsampling factor n: use a grid that is n times coarser along each axis", &s.XYZres,
-       [&] { requirePositive('s', s.XYZres); }},
+      {'s', subsampling, &s.XYZres, [&] { requirePositive('s', s.XYZres); }},
       {'m',
        "how well two neighbourhoods must match before a voxel moves, 0 to 1; higher is stricter",
        &s.MatchingDegreeOfMdlOnImgEdge,

@@ -5,6 +5,11 @@
 #include "lib/program/option_lines.h"
 #include "registration/engine/settings.h"
 
+// The help text of -s.
+constexpr char subsampling[] =
+    "subsampling factor n: use a grid that is n times coarser along each axis. Run with -s 4 "
+    "first, then with -s 2 -F, then with -s 1 -F";
+
 // The options point into the settings, which must outlive them.
 
 // Options of all programs that use RunSettings.

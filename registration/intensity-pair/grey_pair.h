@@ -25,8 +25,10 @@ struct GreyVoxels : PlainSmoothing {
 
 struct GreyPair : EdgeDrivenPair<IntensityAttribute, IntensityThresholds> {
   GreyPair() {
-    files = "<model.original.image> <obj.original.image>";
-    expectedInput = expectedVolumes("the volumes must have one byte per voxel");
+    const std::string voxels = "the volumes must have one byte per voxel";
+    files = "<model.original.image> <obj.original.image>" +
+            usageNotes(voxels, fieldFile, modelToSubject);
+    expectedInput = expectedVolumes(voxels);
     settings.edges.StartPercent = 0.26f;
   }
 

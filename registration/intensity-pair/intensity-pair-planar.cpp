@@ -45,8 +45,11 @@ struct PlanarPair final : GreyPair {
   PlanarPair() {
     settings.search_resolution = 2;
     settings.edges.leastStartPercent = 0.05f;
-    expectedInput =
-        "; the images must have one byte per pixel, and 256 x 256 pixels or the size given by -X";
+    const std::string pixels =
+        "the images must have one byte per pixel, and 256 x 256 pixels or the size given by -X";
+    files = "<model.original.image> <obj.original.image>" +
+            usageNotes(pixels, "DeformationField.3D.img.1", modelToSubject);
+    expectedInput = "; " + pixels;
     modelRead = "modle image";
     subjectRead = "object image";
     backgroundInShares_ = Background::counts;
@@ -59,8 +62,7 @@ struct PlanarPair final : GreyPair {
     return joined(
         {without("as", searchOptions(settings)),
          edgePairOptions(),
-         {{'s', "subsampling factor n: use a grid that is n times coarser along each axis",
-           &wholeRate_,
+         {{'s', subsampling, &wholeRate_,
            [&] {
              settings.XYZres = wholeRate_;
              requirePositive('s', wholeRate_);

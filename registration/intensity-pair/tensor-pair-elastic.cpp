@@ -49,8 +49,11 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
   float RequiredSMRonDrivingVxl = 0.6f;
 
   ElasticPair() {
-    files = "<model.DTI.image> <obj.DTI.image>";
-    expectedInput = expectedVolumes("the volumes must have six floats per voxel");
+    const std::string voxels =
+        "the volumes must have six floats per voxel: the tensor's xx, yy, zz, xy, xz and yz, in "
+        "um^2/ms";
+    files = "<model.DTI.image> <obj.DTI.image>" + usageNotes(voxels, fieldFile, modelToSubject);
+    expectedInput = expectedVolumes(voxels);
     settings.edges.StartPercent = 0.36f;
     settings.edges.PercentOfLowCannyEdge = 0.5f;
     modelName = "model DTI";

@@ -82,8 +82,7 @@ void SeriesRun::run(const std::string &prefix) {
   for (int t = 0; t < series_.frames(); t++)
     WriteImgAttribute(filePrefix(Role::model), series_.attributes[t], std::to_string(t));
   selectVoxels();
-  tellWhenFew(series_.FixedVerMdl1st.size(), (prefix + "1").c_str(),
-              expectedVolumes("the frames must have one byte per voxel"));
+  tellWhenFew(series_.FixedVerMdl1st.size(), (prefix + "1").c_str(), expectedVolumes(seriesVoxels));
   if (previous_) {
     OpenDeformationField(*previous_, s.ConfidenceOnLastDeformation, series_.allFields());
     previous_.reset();

@@ -17,6 +17,9 @@
 #include "registration/engine/run_options.h"
 #include "registration/engine/series_smoothing.h"
 
+// What the input must contain, for the usage text and a warning.
+constexpr char seriesVoxels[] = "the frames must have one byte per voxel";
+
 // The state of the run. The field of a frame maps voxels of the first frame to that frame. The
 // first frame's own field is 0.
 struct Series {
@@ -111,7 +114,9 @@ void registerSeries(int argc, char **argv, Step step) {
                 "a program must be final, so that its rules can be inlined");
   letWaitingThreadsSleep(argv);
   Program program;
-  readOptionLines(argc, argv, 1, "<seq*>", program.options());
+  readOptionLines(argc, argv, 1,
+                  "<seq*>" + usageNotes(seriesVoxels, frameFields, "the first frame to that frame"),
+                  program.options());
   SeriesRun(program, [&](Series &series, int resolution) {
     step(program, series, resolution);
   }).run(argv[1]);

@@ -57,16 +57,16 @@ struct Thresholds {
 
 struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   VentriclePair() {
-    files =
-        "<model.segmented.image> <obj.segmented.image>\n"
-        "The model's ventricles are read from the file <model.segmented.image>.VN, in which they "
-        "must be labelled 50. In the segmented images, they must be labelled 10, like CSF. Slices "
-        "must have 256 x 256 voxels.";
+    const std::string labels =
+        "the labels must be 250 (white matter), 150 (grey matter), 10 (ventricles and CSF) and 0 "
+        "(background)";
+    files +=
+        "\n\tThe model's ventricles are read from the file <model.segmented.image>.VN, in which "
+        "they must be labelled 50. Slices must have 256 x 256 voxels." +
+        usageNotes(labels, fieldFile, modelToSubject);
     focusRatio = 0.25;
     settings.besidePreviousField = "";
-    expectedInput = expectedVolumes(
-        "the labels must be 250 (white matter), 150 (grey matter), 10 (ventricles and CSF) and 0 "
-        "(background)");
+    expectedInput = expectedVolumes(labels);
   }
   OptionLines options() override { return without("XCU", basicOptions(settings)); }
   void printSettings() const override { printBasicSettings(settings); }

@@ -7,7 +7,10 @@
 #include "registration/engine/tissue_smoothing.h"
 
 struct TissuePair : PairProgram<ImgAttribute> {
-  TissuePair() { expectedInput = expectedVolumes(tissue::expectedLabels); }
+  TissuePair() {
+    files += usageNotes(tissue::expectedLabels, fieldFile, modelToSubject);
+    expectedInput = expectedVolumes(tissue::expectedLabels);
+  }
   OptionLines options() override {
     SmoothingSettings &smoothing = settings.smoothing;
     return joined({basicOptions(settings),

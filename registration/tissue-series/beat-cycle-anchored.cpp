@@ -5,7 +5,7 @@
 struct AnchoredCycle final : HeartCycle {
   static constexpr bool bestMatches = true;
 
-  AnchoredCycle() {
+  AnchoredCycle() : HeartCycle("the first frame to that frame") {
     settings.smoothFactor = 0.5f;
     settings.series.ends = Ends::cyclic;
     coarsestSeparateFields = 4;

@@ -5,7 +5,7 @@
 struct ChainedCycle final : HeartCycle {
   static constexpr bool movesAffinely = false;
 
-  ChainedCycle() {
+  ChainedCycle() : HeartCycle("that frame to the next one, or of the last frame to the first") {
     settings.series.Laplacian_SmoothCoeff_Temporal = 0.1f;
     settings.series.SmoothingTimes = 0;
   }

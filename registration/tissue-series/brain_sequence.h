@@ -9,6 +9,10 @@ struct BrainSequence : SequenceProgram {
   SequenceSmoothing smoothing;
   std::string MdlMaskRegionsFile;
 
+  BrainSequence() {
+    files +=
+        usageNotes(tissue::expectedLabels, frameFields, "the model's frame to the subject's frame");
+  }
   OptionLines options() override {
     return joined(
         {sequenceOptions(settings),

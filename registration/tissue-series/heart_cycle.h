@@ -5,13 +5,13 @@
 #include "registration/tissue-series/sequence_registration.h"
 
 struct HeartCycle : SequenceProgram {
-  HeartCycle() {
-    expectedInput =
-        expectedVolumes("the labels must be 50 (blood), 150 or 250 (muscle) and 0 (background)");
+  // `mapping`: from where to where the fields lead, for the usage text.
+  explicit HeartCycle(const char *mapping) {
+    const std::string labels =
+        "the labels must be 50 (blood), 150 or 250 (muscle) and 0 (background)";
+    expectedInput = expectedVolumes(labels);
     names = 1;
-    files =
-        "<CardiacImagesOfSameIndividual>\n\tThe frames must be segmented, with label 50 for blood "
-        "and 150 or 250 for muscle.";
+    files = "<CardiacImagesOfSameIndividual>" + usageNotes(labels, frameFields, mapping);
     settings.ConfidenceUpdates = true;
     subjectHasOwnSlices = false;
     settings.statistics.MdlDirtory = "";  // -d reads the shape model from the current folder

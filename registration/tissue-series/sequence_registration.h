@@ -66,8 +66,8 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
   std::string expectedInput = expectedVolumes(tissue::expectedLabels);  // for tellWhenFew
 
   int names = 2;  // number of names on the command line
-  const char *files =
-      "<model.segmented.image> <obj.segmented.image>";  // the names in the usage text
+  // The names in the usage text, and lines about the files.
+  std::string files = "<model.segmented.image> <obj.segmented.image>";
   bool subjectHasOwnSlices = true;  // false: the subject has as many slices as the model
   // The files of frame t, which is counted from 0.
   virtual FrameFile modelFile(const std::string &prefix, int t) const = 0;

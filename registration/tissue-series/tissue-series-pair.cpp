@@ -4,8 +4,8 @@
 
 struct SeriesPair final : BrainSequence {
   SeriesPair() {
-    files =
-        "<model.segmented.image> <obj.segmented.image>\n\tSmoothing over time is only done with -s "
+    files +=
+        "\n\tSmoothing over time is only done with -s "
         "1, and requires a field from each frame of the subject to the next: "
         "Field.1.img.RigSubj1ToNext, Field.1.img.RigSubj2ToNext and so on.";
   }

@@ -289,7 +289,7 @@ TEST(IntensitySeries, ErrorsNameTheirCause) {
   for (const std::string &program : {joint, mamma, heart}) {
     const Outcome usage = run(program, {});
     EXPECT_EQ(usage.status, 1);
-    EXPECT_EQ(usage.out.find("USAGE: " + program + " <seq*>\n\t -R <float>"), 0u);
+    EXPECT_EQ(usage.out.find("USAGE: " + program + " <seq*>\n"), 0u);
   }
 }
 
