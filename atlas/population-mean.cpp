@@ -5,6 +5,7 @@
 #include "atlas/subject_folder.h"
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
+#include "lib/program/arguments.h"
 #include "lib/program/files.h"
 
 namespace {
@@ -71,6 +72,9 @@ void makeMean(const AlignmentArguments &arguments, ImageCommands &commands) {
 }  // namespace
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "The list names one image per line. The result is CurrentMeanImage.img. Without affine "
+      "registration, the images must already be aligned");
   const AlignmentArguments arguments(argc, argv);
   ImageCommands commands;
   guarded({}, [&] { makeMean(arguments, commands); });

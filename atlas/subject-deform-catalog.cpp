@@ -4,6 +4,10 @@
 #include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "Writes three lists for every subject: S1/S1GrowthList.txt (the scans), S1/S1FieldList.txt "
+      "(the fields from the first scan to each scan) and S1/S1WarpedList.txt (the scans warped to "
+      "the first one). S1/S1NumImg.txt contains the number of scans");
   int count;
   readLabelledArguments(argc, argv, "Wrong Number of Parameters! ",
                         {{"Number of Subjects: ", &count, 1}});

@@ -35,6 +35,10 @@ Scans readScans(const SubjectFolder &subject) {
 }  // namespace
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "For an atlas of age 70, a standard deviation (SD) of 1 year and a cut-off of 1.5 SDs, "
+      "selects the scans taken between 68.5 and 71.5. S1/S1AgeList.txt contains the ages of a "
+      "subject's scans. Writes lists such as S1/70S1SelectedGrowthList.txt");
   double age, deviation, cutOff;
   int count;
   readLabelledArguments(withoutSurplus(argc, argv, 4), argv, "Wrong Number of Parameters! ",

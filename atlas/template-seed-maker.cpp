@@ -4,6 +4,9 @@
 #include "lib/program/files.h"
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "Reads 70InitialAtlas.img and so on, one for each age. Writes the series as "
+      "IniAtlas01_qmv.img.iso_y1 and so on");
   std::string side, slices, iterations, years;
   const std::vector<std::string> ages =
       readCountedArguments(argc, argv, "Parameter Error!",

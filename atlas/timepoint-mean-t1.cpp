@@ -5,7 +5,9 @@
 #include "lib/program/fail.h"
 
 int main(int argc, char **argv) {
-  printForHelp("The kernel bandwidth and the cut-off have no effect: all scans count equally");
+  printForHelp(
+      "Writes S1/S1MeanT1.img and so on. The kernel bandwidth and the cut-off have no effect: all "
+      "scans count equally");
   int count, side, slices;
   readLabelledArguments(argc, argv, "Wrong Number of Parameters! ",
                         {{"Number of Subjects: ", &count, 1},

@@ -4,6 +4,7 @@
 #include "lib/volume/volume_files.h"
 
 int main(int argc, char **argv) {
+  printForHelp("Writes S1/IdentityField and so on, without the field's size at the start");
   int count, side, slices;
   readLabelledArguments(argc, argv, "Parameter Error!",
                         {{"Number of Subjects: ", &count, 1},

@@ -15,7 +15,10 @@ float Determinant(const DenseMatrix &matrix) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  readOptionLines(argc, argv, 1, "<affine_file>", {});
+  readOptionLines(argc, argv, 1,
+                  "<affine_file>\n\tPrints a matrix M and two centres. The file maps position p to "
+                  "center2 + M^-1 (p - center1). Positions are (row, column, slice).",
+                  {});
   printMatricesInFull();
   AffineFile affine;
   const bool found = Open_Transformation(argv[1], affine);

@@ -78,6 +78,9 @@ int main(int argc, char **argv) {
   std::string OutPfilename;
   readOptionLines(argc, argv, 3,
                   "<VectorField> <point list> <point list of the targets>\n"
+                  "\tPrints the largest and the mean distance from the moved points to their "
+                  "targets, in voxels. For the field of a registration, the points are landmarks "
+                  "of the model, and the targets those of the subject.\n"
                   "\tEach point is moved by the vector of its voxel: positions are rounded down.",
                   {{Option('v', &bareSide),
                     "width and height of the slices, in voxels; required if the field file does "

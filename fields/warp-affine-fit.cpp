@@ -170,8 +170,11 @@ int main(int argc, char **argv) {
   Settings settings;
   readOptionLines(
       argc, argv, 3,
-      "<VectorField> <segmented brain> <output affine file>\n\tWithout -A, the brain must have the "
-      "labels 250 (white matter), 150 (grey matter), 50 (ventricles) and 10 (CSF).",
+      "<VectorField> <segmented brain> <output affine file>\n\tThe brain must be in the field's "
+      "space: for the field of a registration, use the model. affine-resample-volume (without -I) "
+      "then applies the result in the same direction as warp-apply-* the field.\n\tWithout -A, the "
+      "brain must have the labels 250 (white matter), 150 (grey matter), 50 (ventricles) and 10 "
+      "(CSF).",
       {{Option('v', &settings.bareSide),
         "width and height of the slices, in voxels; required if the field file does not start with "
         "its size",

@@ -43,7 +43,10 @@ int main(int argc, char **argv) {
   bool header = false;
   int n = 10, lineDistance = 10;
   readOptionLines(
-      argc, argv, 2, "<VectorField_subj2Mdl> <output DeformedGrid img, 256 x 256 x 124>",
+      argc, argv, 2,
+      "<VectorField_subj2Mdl> <output DeformedGrid img, 256 x 256 x 124>\n\tDraws the lines at "
+      "their displaced positions. With the field of a registration, this is the model's grid in "
+      "the subject's space.",
       {{switchWithValue('h', &header), "the field file starts with its size"},
        {'s', "number of points drawn on each side of a crossing, up to half-way to the next one",
         &n, 0},

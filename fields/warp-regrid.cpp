@@ -5,7 +5,9 @@
 
 int main(int argc, char **argv) {
   int oldSide = 256, side = 256;
-  readOptionLines(argc, argv, 2, "<input VectorField> <output VectorField>",
+  readOptionLines(argc, argv, 2,
+                  "<input VectorField> <output VectorField>\n\tDisplacements are converted to the "
+                  "new voxel size.",
                   {{'v', "width and height of the slices of the input, in voxels", &oldSide},
                    {'o',
                     "width and height of the slices of the output, in voxels; the number of slices "

@@ -11,6 +11,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3,
       "<VectorField.Subj2Mdl> <Segmented.Subj.img> <output VectorField.Subj2Mdl.smoothed>\n"
+      "\tThe segmented image must be in the field's space: for the field of a registration, use "
+      "the model. Displacements outside the tissue are not smoothed.\n"
       "\tThe field is also shifted, by half a voxel in rows, columns and slices.\n"
       "\tAlso writes cap.img: the segmented image with a layer of one voxel, label 1, around the "
       "tissue.",

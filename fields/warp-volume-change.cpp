@@ -11,6 +11,8 @@ int main(int argc, char **argv) {
                   "<VectorField_subj2Mdl> <output img>\n"
                   "\tIf the field makes a voxel v times as large, its value is 128 + 40 (v - 1). "
                   "Fractions are cut off, and the result is limited to 0 to 255.\n"
+                  "\tWith the field of a registration, values above 128 mark regions that are "
+                  "larger in the subject than in the model.\n"
                   "\tThe last row, column and slice are 88.",
                   {{switchWithValue('h', &header), "the field file starts with its size"},
                    {'v', "width and height of the slices, in voxels", &side}});

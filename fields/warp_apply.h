@@ -9,18 +9,18 @@ template <class T>
 int applyWarp(int argc, char **argv) {
   int fieldSide = 256, side = 256;
   bool interpolate = true;
-  readOptionLines(argc, argv, 3,
-                  "<VectorField> <input img> <output img>\n"
-                  "\tEach voxel of the output gets the value that the input has at the voxel's "
-                  "displaced position.\n"
-                  "\tIf the field has another size than the image, resample it with warp-regrid "
-                  "first.",
-                  {{'v', "width and height of the slices in the field, in voxels", &fieldSide},
-                   {'s', "width and height of the slices in the image, in voxels", &side},
-                   {'I',
-                    "use the value of the nearest voxel instead of interpolating; needed for "
-                    "labels, and for a single slice, which is never interpolated",
-                    &interpolate, false}});
+  readOptionLines(
+      argc, argv, 3,
+      "<VectorField> <input img> <output img>\n"
+      "\tEach voxel of the output gets the value that the input has at the voxel's displaced "
+      "position, or 0 outside the input.\n"
+      "\tIf the field has another size than the image, resample it with warp-regrid first.",
+      {{'v', "width and height of the slices in the field, in voxels", &fieldSide},
+       {'s', "width and height of the slices in the image, in voxels", &side},
+       {'I',
+        "use the value of the nearest voxel instead of interpolating; needed for labels, and for a "
+        "single slice, which is never interpolated",
+        &interpolate, false}});
   puts("No head in vector field file!");
 
   const Volume<T> image = ReadImg<T>(argv[2], side, side);

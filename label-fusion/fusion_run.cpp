@@ -283,6 +283,10 @@ std::vector<const Bytes *> labelsOf(const std::vector<Atlas> &atlases) {
 FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
                         const std::vector<std::string> &methods) {
   puts("parsing the command");
+  printForHelp(
+      "Labels image number atlas_id (from 1) of the AtlasFiles in parm_file, with the help of all "
+      "others. Writes the labels to labeled_image, one byte per voxel, and their overlap with the "
+      "image's own file in LabelFiles to report_file");
   const int count = argc == 5 ? 4 : 3;
   requireArguments(withoutSurplus(argc, argv, count), argv, count,
                    "Usage: %s parm_file report_file atlas_id [labeled_image]\n");
