@@ -31,9 +31,8 @@ struct EntropyPair final : GreyPair {
         "<model.original.image> <obj.original.image> -i 0\n"
         "Compares the cube of 7 x 7 x 7 voxels around each voxel of the subject with its point "
         "reflection about that voxel. Writes the correlation to Img_fea0, one byte per voxel: 254 "
-        "= "
-        "symmetric, 127 = no correlation, 0 = opposite, or all voxels are 0. Img_fea1 is the same "
-        "for every second voxel of a cube of 13 x 13 x 13.\n"
+        "= symmetric, 127 = no correlation, 0 = opposite, or all voxels are 0. Img_fea1 is the "
+        "same for every second voxel of a cube of 13 x 13 x 13.\n"
         "Always use -i 0: the registration that would follow finds no voxels to match.\n"
         "Use a separate folder: the field of an earlier registration, DeformationField.float.img, "
         "would be replaced by zeros.";

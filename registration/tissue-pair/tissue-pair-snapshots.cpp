@@ -6,8 +6,7 @@ struct Snapshots final : RasterSearch<TissuePair> {
   Snapshots() {
     files +=
         "\n\tAlso writes the field after every iteration: with -s 2, "
-        "DeformationField.float.img2.0, "
-        "DeformationField.float.img2.1 and so on.";
+        "DeformationField.float.img2.0, DeformationField.float.img2.1 and so on.";
   }
   void afterResults(const Run &run, int iteration) const override {
     WriteDeformationField(

@@ -6,8 +6,7 @@ struct Trial final : RasterSearch<TissuePair> {
   Trial() {
     files +=
         "\n\tAlso writes histograms of the tissues around the subject's boundary voxels, as "
-        "volumes "
-        "of 64 x 64 x 64 bytes: hist_GMCSFBG.img, hist_WMVN.img and hist_WMGM.img.";
+        "volumes of 64 x 64 x 64 bytes: hist_GMCSFBG.img, hist_WMVN.img and hist_WMGM.img.";
   }
   Volume<ImgAttribute> describe(const Volume<unsigned char> &labels, Role role) override {
     auto attributes = computeAttributes(labels);

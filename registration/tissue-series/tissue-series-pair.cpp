@@ -5,9 +5,9 @@
 struct SeriesPair final : BrainSequence {
   SeriesPair() {
     files +=
-        "\n\tSmoothing over time is only done with -s "
-        "1, and requires a field from each frame of the subject to the next: "
-        "Field.1.img.RigSubj1ToNext, Field.1.img.RigSubj2ToNext and so on.";
+        "\n\tSmoothing over time is only done with -s 1, and requires a field from each frame of "
+        "the subject to the next: Field.1.img.RigSubj1ToNext, Field.1.img.RigSubj2ToNext and so "
+        "on.";
   }
   OptionLines options() override {
     return joined({BrainSequence::options(),
