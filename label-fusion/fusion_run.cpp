@@ -94,6 +94,10 @@ void checkSettings(const char *path, FusionSettings &s, const std::vector<std::s
   if (s.NeedDeformableReg && !s.NeedLinearReg)
     fail("%s: NeedDeformableReg also requires NeedLinearReg = yes", path);
 
+  if (atLeastOne && s.SelectPercentage > 1)
+    fprintf(stderr,
+            "%s: SelectPercentage = %g keeps all patches. It is a fraction: for 10%%, write 0.1\n",
+            path, s.SelectPercentage);
   if (methods.empty() && s.TotalIter < 1)
     fprintf(stderr, "%s: TotalIter = %d, so the result has no labels. Set it to 1 or more\n", path,
             s.TotalIter);

@@ -199,6 +199,8 @@ int main(int argc, char **argv) {
   if (s.OutputNeedlePositionsIntoProbImg)
     atlas = ReadImg<unsigned char>(s.atlasName, biopsySide, biopsySide);
   const std::vector<Sample> samples = readSamples(s);
+  if (s.OutputNeedlePositionsIntoProbImg)
+    tellOtherSlices(s.atlasName, atlas.slices(), s.reader.slices);
 
   s.planner.radius = s.NeedleRadius;
   s.planner.steps = s.planner.needles + 1;

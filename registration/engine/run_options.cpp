@@ -42,6 +42,7 @@ OptionLines searchOptions(RunSettings &s) {
            andMoves,
        &s.ConfidenceOnLastDeformation,
        [&] {
+         requireFraction('C', s.ConfidenceOnLastDeformation);
          if (s.ConfidenceUpdates) s.InitialUpdate = true;
        }},
       {'U',

@@ -245,9 +245,10 @@ TEST(Fusion, SavesTheResultOfEachIteration) {
   EXPECT_EQ(subsets, 4) << outcome.out;
 
   // With 0 iterations there is no fusion, and the result has no labels.
-  const Outcome none = bench.fuse("iterative", {{"TotalIter", "0"}});
+  const Outcome none = bench.fuse("iterative", {{"TotalIter", "0"}, {"SelectPercentage", "10"}});
   EXPECT_EQ(none.status, 0);
   EXPECT_NE(none.err.find("p: TotalIter = 0, "), std::string::npos) << none.err;
+  EXPECT_NE(none.err.find("p: SelectPercentage = 10 keeps all"), std::string::npos) << none.err;
   EXPECT_EQ(readFile<unsigned char>("result"), Bytes(rows * columns * slices));
 }
 

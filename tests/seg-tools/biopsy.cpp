@@ -52,8 +52,9 @@ TEST(BiopsyPlan, FindsTheSitesOfCancer) {
         for (int j = -3; j <= 3; j++)
           if (k != 2 && i && j) marked[at(k, row + i, 60 + j)] = 255;
   for (const auto &[program, needles] : programs) {
-    expectText(run(program, {"atlas", "-M", "6", "-B", "my"}),
-               "100 percent detection rate has been reached!\ntrue needle number 2\n");
+    const Outcome outcome = run(program, {"atlas", "-M", "6", "-B", "my"});
+    expectText(outcome, "100 percent detection rate has been reached!\ntrue needle number 2\n");
+    EXPECT_EQ(outcome.err, "atlas: has 6 slices instead of 5; check sizes and voxel types\n");
     const char *const report = "myPositionsOf_2needle_At0Size_From6Subjects.txt";
     EXPECT_EQ(readText(report),
               "Total 2 needles, 6 subjects\ntrue needle size: 0.000296\n"

@@ -278,6 +278,7 @@ TEST(IntensitySeries, ErrorsNameTheirCause) {
       {{"flat", "-X", "48", "-f", "2", "-G", "0.02"}, "option -G"},
       {{"flat", "-X", "48", "-f", "2", "-S", "3"}, "option -S: must be 0 to 1, not 3"},
       {{"flat", "-X", "48", "-f", "2", "-L", "10"}, "option -L: must be 0 to 1, not 10"},
+      {{"flat", "-X", "48", "-f", "2", "-C", "7"}, "option -C: must be 0 to 1, not 7"},
       {{"flat", "-X", "48", "-f", "0"}, "option -f"},
   };
   for (const auto &c : cases) {
