@@ -2,9 +2,6 @@
 #include "patch-vote/vote.h"
 
 int main(int argc, char **argv) {
-  printForHelp(
-      "The feature maps are called TestImageFeaturePrefix_f1.img and "
-      "AlignedAtlasFeaturePrefix1_f1.img (first atlas), _f2.img and so on");
   VoteSettings vote;
   vote.without5And7 = true;
   vote.comparesChannels = true;

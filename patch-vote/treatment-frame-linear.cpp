@@ -2,7 +2,7 @@
 #include "patch-vote/subject_images.h"
 
 int main(int argc, char **argv) {
-  printForHelp("Masks must use the values 0 and 255: a mask of zeros and ones becomes empty");
+  printForHelp("Masks must use the values 0 and 255: ones become 0, too");
   const SubjectImages images(argc, argv, "Subject ID: ", "Number of Images: ");
   const std::string aligned = "PA<id><k>to1Affine.img", matrix = "PA<id><k>to1Matrix";
   const std::string gate = "voxel-level-gate " + aligned + " " + aligned;

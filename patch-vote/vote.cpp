@@ -75,7 +75,8 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
            (vote.without5And7 ? "; atlases 5 and 7 are ignored" : "")},
       {"EndAtlasPrefix", "only atlases BeginAtlasPrefix to EndAtlasPrefix vote"},
       {"NumberofFeatureDim",
-       usesMaps ? "number of feature maps, PREFIX_f1.img and so on (PREFIX1_f1.img for atlas 1)"
+       usesMaps ? "number of feature maps, TestImageFeaturePrefix_f1.img and so on, and for atlas "
+                  "1 AlignedAtlasFeaturePrefix1_f1.img and so on"
                 : "use 0, since feature maps have no effect"},
       {"OutputProbMapName", "no effect; the results are " + vote.maps[0] + "_S1.img and so on"},
       {"NumberofDivision",

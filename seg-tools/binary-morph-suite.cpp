@@ -28,8 +28,8 @@ void readCommandLine(int argc, char **argv, Settings &s) {
         "the axes only, by one voxel less than this, or by fewer across thick slices (-v)",
         &s.radius, 0},
        {'l',
-        "a fraction of the neighbourhood, only exact with -v 1. With -t 3 and 4: fill a voxel if "
-        "more than this is foreground; below 0.5, the mask also grows. With -t 5: clear a voxel if "
+        "fraction of the neighbourhood, only exact with -v 1: -t 3 and 4 fill a voxel if more than "
+        "this is foreground, and also enlarge the mask if it is below 0.5; -t 5 clears a voxel if "
         "less than this is foreground",
         &s.level},
        {'d', "number of rows and columns in each slice", &s.rows, &s.columns},

@@ -66,7 +66,8 @@ int main(int argc, char **argv) {
       "length, and their radius. Each needle then has nine numbers: its centre, the direction of "
       "its axis, and a direction at right angles to the axis. Lengths are in voxels, coordinates "
       "in the order row, column, slice.\n\tBoth directions must have length 1. Only the half of "
-      "the needle that faces the second direction is drawn. Slanted needles have small gaps.",
+      "the needle that faces the second direction is drawn. Slanted needles have small gaps. The "
+      "first needle gets the value 10, the next one 20, and so on.",
       {{'d', "number of rows, columns and slices of the image", &X, &Y, &Z}});
   requirePositive('d', X, Y, Z);
   printf("\nInput biopsy TXT file = %s, will generate a biopsy image %s of size (%d, %d, %d)\n",

@@ -94,7 +94,7 @@ std::vector<Fvector3d> GreedyPlanner::plan(const std::vector<Sample> &samples,
   const NeedleBox box(radius);
   int Left_Prostates = std::count(left.begin(), left.end(), true);
   std::vector<Fvector3d> found;
-  static bool isWasteTold = false;  // one warning is enough for many plans
+  static bool hasWarned = false;  // one warning is enough for many plans
   for (int r = 0; r < steps; r++) {
     for (size_t s = 0; s < samples.size(); s++) {
       if (!left[s]) continue;
@@ -113,12 +113,12 @@ std::vector<Fvector3d> GreedyPlanner::plan(const std::vector<Sample> &samples,
     }
     map.include(left);
     Fvector3d position = {0, 0, 0};
-    if (map.findMaximum(position) == 0 && r < needles && !isWasteTold) {
+    if (map.findMaximum(position) == 0 && r < needles && !hasWarned) {
       fprintf(stderr,
               "from needle %d on, positions are (0,0,0) and useless: no more cancer is found; with "
               "-S, lesions must be at least three voxels thick\n",
               r + 1);
-      isWasteTold = true;
+      hasWarned = true;
     }
     printf("%dth needle position: (%f,%f,%f)\n", r, position.x, position.y, position.z);
     found.push_back(position);

@@ -124,17 +124,17 @@ void CountLabels(const Arguments &arguments) {
 int main(int argc, char **argv) {
   if (argc < 4) {
     printForHelp(
-        "The images must have a header: MetaImage, NIfTI or Analyze. The label file contains the "
-        "number of labels, then the value and name of each label; by default, the labels are 10, "
-        "150 and 250. Names must be single words. Labels in the images must differ by more than 1, "
-        "even those that are not mapped");
-    printForHelp(
         IS_PLAIN ? "The maps, label010.hdr and so on, contain the number of images with this "
                    "label at each voxel. They don't keep the images' voxel size, position and "
                    "orientation"
                  : "The maps, label_010.hdr and so on, contain the number of images with this "
                    "label at each voxel, and label_background.hdr the number with none of them. "
                    "They keep the images' voxel size, but not their position and orientation");
+    printForHelp(
+        "The images must have a header: MetaImage, NIfTI or Analyze. Their labels must differ by "
+        "more than 1, even those that are not mapped. The label file contains the number of "
+        "labels, then the value of each and its name, a single word; by default, the labels are "
+        "10, 150 and 250");
     fprintf(stderr, "Usage: %s imageDimension inputList outputFolder [inputLabelFile]\n", argv[0]);
     return 1;
   }

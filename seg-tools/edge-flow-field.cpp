@@ -116,8 +116,9 @@ int main(int argc, char **argv) {
       "<volume> <prefix of the results>\n\tThe forces are written to PREFIX.vector.result, three "
       "floats per voxel: the second derivatives along rows, columns and slices. They are positive "
       "on the dark side of every edge, so they point towards the edge on one side of an object, "
-      "and away from it on the opposite side.\n\tRepeat the first and the last slice ten times "
-      "first. Otherwise edges near them are missed, and tissue in them causes strong false edges." +
+      "and away from it on the opposite side.\n\tFirst add ten copies of the first slice "
+      "before it, and of the last slice after it (20 with -s 2). Otherwise edges near them are "
+      "missed, and tissue in them causes strong false edges." +
           slicesOf256,
       {{'t', "forces above this magnitude are kept, and spread into regions with weaker forces",
         &threshold},
@@ -125,10 +126,7 @@ int main(int argc, char **argv) {
         "number of iterations; use 10, since weak forces grow by 11% per iteration and reach "
         "useless values with the default",
         &iterations},
-       {'s',
-        "sigma of the Gaussian for edge detection, in voxels; with 2, repeat the first and the "
-        "last slice 20 times",
-        &sigma},
+       {'s', "sigma of the Gaussian for edge detection, in voxels", &sigma},
        {'r',
         "1: start with the forces in the file force.vector.result instead of computing them from "
         "the edges",
@@ -151,10 +149,11 @@ int main(int argc, char **argv) {
     forces = Calculte_EdgeForace(volume, sigma);
     if (std::all_of(forces.begin(), forces.end(),
                     [](auto &force) { return magnitude(force) == 0; }))
-      fprintf(stderr,
-              "%s: no edges were found, so all forces are 0; if there are few slices, repeat the "
-              "first and the last one ten times\n",
-              argv[1]);
+      fprintf(
+          stderr,
+          "%s: no edges were found, so all forces are 0; if there are few slices, add copies of "
+          "the first and the last one\n",
+          argv[1]);
     write(output + ".vector.initial.mag", magnitudes(forces));
     write(output + ".vector.initial", forces);
     puts("result written!!!");

@@ -16,9 +16,9 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<input_file> <output_file>\n\tClears the dark background around a head. Dark areas of fewer "
-      "than 10000 voxels in a slice are kept as holes. So is a strip between the head and an edge "
-      "of the slices if its width times the number of slices is below 1000: pad such volumes "
-      "first. Objects of fewer than 9000 voxels are always removed.",
+      "than 10000 voxels in a slice are kept as holes. Dark strips between the head and an "
+      "edge of the slices are also kept if their width times the number of slices is below 1000: "
+      "pad such volumes first. Objects of fewer than 9000 voxels are always removed.",
       {{'t', "initial threshold: voxels above this intensity are foreground", &threshold},
        {'n', "voxels up to this distance apart along an axis belong to the same region",
         &tools.nbrSize, 1},

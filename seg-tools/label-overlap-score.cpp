@@ -121,7 +121,9 @@ int main(int argc, char **argv) {
       argc, argv, 2,
       "<inputed_data1> <inputed_data2>\n\tPrints 1 - Dice as \"overlap difference percent\", and "
       "the volume difference relative to the mean volume. Both are fractions: 0.15 means 15%.",
-      {{'s', "width and height of the slices, in voxels; if they differ, use 1 and leave out -e",
+      {{'s',
+        "width and height of the slices, in voxels; for slices that are not square, use 1, without "
+        "-e",
         &settings.image_size},
        {'h', "size of the first file's header, in bytes", &settings.head_data1, 0},
        {'t', "size of the second file's header, in bytes", &settings.head_data2, 0},

@@ -31,12 +31,11 @@ Settings readSettings(int argc, char **argv) {
       argc, argv, 1,
       "<data_file>" + slicesOf256 +
           " The scan must be skull-stripped.\n\tThe fit enlarges the scan (-g, -u) and moves the "
-          "centre of its bright voxels to row 128, column 128 and the middle slice. The model must "
-          "lie there.\n\tIf the scan has "
-          "fewer than 60 slices, the model is first halved along the slices. To prevent this, "
-          "append empty slices to the scan.\n\tThe fitted surface is shifted by +0.5 voxels of "
-          "the enlarged volume along each axis. With the default -g, that is 0.28 voxels of the "
-          "scan within slices. Correct it with mesh-shift-rescale.",
+          "centre of its bright voxels to row 128, column 128 and the middle slice. Place the "
+          "model in this enlarged scan.\n\tIf the scan has fewer than 60 slices, append "
+          "zero-filled ones, or the model is halved along the slices.\n\tThe fitted surface is "
+          "shifted by +0.5 / g rows and columns, and by +0.5 / (g x u) slices: with the defaults, "
+          "correct it with mesh-shift-rescale -s -0.28,-0.28,-0.14.",
       joined(
           {without("e", searchOptions(s.fit)),
            shapeOptions(s.fit, s.StatisticsEmployedOrNot),
@@ -49,8 +48,8 @@ Settings readSettings(int argc, char **argv) {
             {'D', "folder of the model, ending in /", &s.MdlDirtory},
             {'g', "enlarge the volume by this factor for the fit", &s.enlargeRate},
             {'u',
-             "additional factor for the enlargement across slices: 1 if voxels are cubes; only "
-             "slices / (g x u) slices around the centre remain visible",
+             "additional factor for the enlargement across slices: 1 if voxels are cubes; the "
+             "fit only sees 1 / (g x u) of the slices, those around the centre",
              &s.Z_THICKINK},
             {'c', "sigma of the Gaussian for edge detection, in voxels of the enlarged volume",
              &s.CannyGuassianSigma},
@@ -81,7 +80,7 @@ void halveModel(std::vector<Fvector3d> &positions, const char *path, int slices)
                   [&](const Fvector3d &p) { return p.z < slices; }))
     fprintf(stderr,
             "%s: the model would fit, but is halved along the slices, since there are fewer than "
-            "60; append empty slices to prevent this\n",
+            "60; append zero-filled slices to prevent this\n",
             path);
   BackProject3Dver(positions, positions, {side, 124, {128, 128, float(slices / 2.0 - 2)}, 1, 2});
   puts("model halved in z direction!");

@@ -52,6 +52,7 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
   printf("\n");
 
   edges = ReadImg<unsigned char>(argv[1], side, side);
+  // With any threshold, edges from 250 on attract the main part of the ventricles.
   const float least = std::min(fit.Edge_threshold, 250.0f);
   if (*std::max_element(edges.begin(), edges.end()) < least)
     fail("%s: no voxel reaches %g, so nothing attracts the surface", argv[1], least);

@@ -6,7 +6,9 @@ int main(int argc, char **argv) {
   SurfaceOptions options;
   Fvector3d &colour = options.colour;
   readOptionLines(
-      argc, argv, 2, "Tulv.ver.norm.nbr Tulv.faces.hi" + sceneKeys,
+      argc, argv, 2,
+      "Tulv.ver.norm.nbr Tulv.faces.hi" + sceneKeys +
+          "\n\tThe limits of -C apply after -s, -z and -V.",
       joined({surfaceOptions(options),
               {{'O',
                 "colour of the surface: red, green, blue, 0 to 1; replaces the colours of "

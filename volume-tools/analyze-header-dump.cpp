@@ -69,8 +69,7 @@ void ShowHdr(const char *path, const dsr &header) {
 
 int main(int argc, char **argv) {
   readOptionLines(argc, argv, 1,
-                  "<header file>\n\tUse grep -a to search the output: an empty hkey_un0 is printed "
-                  "as a NUL byte.",
+                  "<header file>\n\tUse grep -a to search the output: it can contain a NUL byte.",
                   {});
   const char *path = argv[1];
 

@@ -6,8 +6,8 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Voxels keep their positions in space: only their order in the file changes. Viewers that "
-      "use the orientation of an image show it as before. The result has float voxels");
+      "Only changes the order of the voxels in the file, not their positions in space: viewers "
+      "that use the orientation show the image as before. The result has float voxels");
   requireArguments(argc, argv, 5,
                    "Usage: \n%s input3DImageFile  OutputFileName \n X_Order Y_Order Z_Order\n the "
                    "input axes that become x, y and z: 0 for x, 1 for y, 2 for z\n");

@@ -28,7 +28,7 @@ int main(int argc, char **argv) {
         &corner.z},
        {followedBy({'a', &threshold}, [&] { automatic = true; }),
         "ignore -c and centre the box on the voxels above this value, as far as the volume allows; "
-        "prints the corner, with which -c cuts the same box out of other volumes",
+        "to cut the same box out of other volumes, give the printed corner to -c",
         {"<int>", ""}}});
   requirePositive('D', size.x, size.y, size.z);
   const char *input = argv[1], *output = argv[2];

@@ -23,9 +23,9 @@ UCvector3d color(unsigned char voxel) {
 int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
-      "<error map> <output>\n\tWrites <output>.red, <output>.green and <output>.blue. White is 255 "
-      "(no error), black is 0 (the largest error).\n\tInvert maps in which 0 means no error, such "
-      "as those of volume-difference -d, with volume-calc-byte -i." +
+      "<error map> <output>\n\tWrites <output>.red, <output>.green and <output>.blue.\n\tIn the "
+      "error map, 255 means no error (white), and 0 the largest error (black). First invert the "
+      "maps of volume-difference -d, with volume-calc-byte -i." +
           slicesOf256,
       {ignoredOption('n', true)});
   const std::string input = argv[1], output = argv[2];

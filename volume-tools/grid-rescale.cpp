@@ -49,8 +49,8 @@ int main(int argc, char **argv) {
                    &voxel.x, &voxel.y, &voxel.z),
        partialLine('R', "the same for the output", &newVoxel.x, &newVoxel.y, &newVoxel.z),
        {'N',
-        "nearest-neighbour interpolation, for labels; the default is linear, but rounds positions "
-        "down in the last row, column and slice, and so in a single slice",
+        "nearest-neighbour interpolation, for labels; the default is linear, except that positions "
+        "in the last row, column or slice, and thus in a single slice, are rounded down",
         &NearestInterpolation},
        {'O', "also resample this volume in the same way, and write it as NAME.iso", &other},
        {'c',

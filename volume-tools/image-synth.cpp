@@ -142,11 +142,7 @@ OptionLines optionsFor(Settings &s) {
        {{'w', "intensity of white matter", &s.white},
         {'g', "intensity of grey matter", &s.gray},
         {'c', "intensity of CSF", &s.csf},
-        {'r',
-         LESION ? "half the width of the central box in which white matter, grey matter and "
-                  "lesions have less contrast, in voxels"
-                : "half the width of the central box in which white and grey matter have less "
-                  "contrast, in voxels",
+        {'r', "half the width of the central box in which tissues have less contrast, in voxels",
          &s.r},
         {'A', "shading: increase in intensity from each row to the next", &s.A},
         {'B', "the same for columns", &s.B},

@@ -40,8 +40,8 @@ int main(int argc, char **argv) {
       {{'a', "number of rows and columns in each slice of the input", &rowsA, &columnsA},
        {'b', "the same for the reference", &rowsB, &columnsB},
        {'t',
-        "first set intensities below this value to 0, in both volumes; choose a value above the "
-        "noise of the air, or the noise is matched like tissue",
+        "first set intensities below this value to 0, in both volumes; it should be above the "
+        "noise in the air, which is otherwise matched like tissue",
         &threshold},
        {'s', "try scale factors from 0.4 up to this value", &MaximalAllowedScale},
        {'o', "also rescale this volume in the same way, and write it as NAME.HistMatched",

@@ -168,9 +168,8 @@ int main(int argc, char **argv) {
                    }),
         "size of the voxels for -l, in mm", textOf(&s.spacing.x, &s.spacing.y, &s.spacing.z)},
        {followedBy(partialOption('h', &s.percentage, &s.threshold), mode(Settings::histogram)),
-        "show the histogram of the values below a percentile (100 leaves out only the largest "
-        "value): the percentile, then a threshold that voxels must exceed to be counted; the plot "
-        "needs the package gnuplot-x11",
+        "show the histogram of the values below a percentile: the percentile, then a threshold "
+        "that voxels must exceed to be counted; the plot needs the package gnuplot-x11",
         {"<float,int>", ""}},
        {Option('o',
                [&](const char *value) {

@@ -32,16 +32,18 @@ const char *const separatorHint = "Separate two numbers with a space, not a comm
                   *const echoHint = "With -e 2, give the file of the second echo after the first";
 
 [[noreturn]] void showUsage() {
-  printForHelp(separatorHint);
-  printForHelp(echoHint);
   printForHelp(
       "Strip the skull first, as only voxels of intensity 0 are background. The classes are "
-      "written to Adpml_NAME, their mean intensities to Adpmean.img. Three classes have the labels "
-      "83, 166 and 249, not in the order of their intensities. Slices are "
-      "counted from 1. Image types are 1 (bytes), 2 (unsigned 16-bit), -2 (signed 16-bit), 4 "
-      "(32-bit integers) and -4 (floats). Voxel dimensions are the width and the slice spacing, in "
-      "mm. Five regions are merged into three classes at the end. If fluid is very dark, grey and "
-      "white matter can end up in one class: see guide/tissues.md");
+      "written to Adpml_NAME, their mean intensities to Adpmean.img. Five regions are merged into "
+      "three classes at the end. Three classes have the labels 83, 166 and 249, not in the order "
+      "of their intensities. If fluid is very dark, grey and white matter can end up in one class: "
+      "see guide/tissues.md");
+  printForHelp(
+      "Slices are counted from 1. Image types are 1 (bytes), 2 (unsigned 16-bit), -2 (signed "
+      "16-bit), 4 (32-bit integers) and -4 (floats). Voxel dimensions are the width and the slice "
+      "spacing, in mm");
+  printForHelp(separatorHint);
+  printForHelp(echoHint);
   for (const char *line : usage) fprintf(stderr, "%s\n", line);
   exit(255);
 }

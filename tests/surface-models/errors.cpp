@@ -91,7 +91,7 @@ TEST(SurfaceFits, WarnAboutUnsuitableInput) {
   const struct {
     std::vector<std::string> command, warnings;
   } cases[] = {{{"cavity-surface-fit", "image", "-S"}, {"value 50"}},
-               {{"cavity-surface-fit", "image"}, {"append empty slices", "smaller -k"}},
+               {{"cavity-surface-fit", "image"}, {"append zero-filled slices", "smaller -k"}},
                {{"landmark-mesh-fit", "empty", "image"}, {"value 150"}},
                {{"mesial-shape-fit", "empty", "image"}, {"value 150"}},
                {{"gland-surface-fit", "image"}, {"value 204", "value 255"}}};

@@ -38,8 +38,7 @@ OptionLines surfaceOptions(SurfaceOptions &o) {
           {followedBy(partialOption('C', &o.cutMax.x, &o.cutMax.y, &o.cutMax.z, &o.cutMin.x,
                                     &o.cutMin.y, &o.cutMin.z),
                       [&o] { o.cut = true; }),
-           "hide all faces beyond this row, column or slice; three more numbers set lower limits; "
-           "in mesh-shade-viewer, the limits apply after -s, -z and -V",
+           "hide all faces beyond this row, column or slice; three more numbers set lower limits",
            {"<float,float,float>", ""}}};
 }
 
