@@ -20,7 +20,7 @@ header must contain the size and the voxel size of the image.
 The result has the image's type if that is unsigned char, short, int or float; otherwise double.
 For integer types, fractions are cut off, not rounded.
 
-  -H, --vormex                 Raw field file with a header: in voxels, row first
+  -H, --vormex                 The field's vectors are in voxels, row first, as in raw field files
   -I, --interpolator=<uint>    Interpolator
                                  1: Linear (default)
                                  2: Nearest Neighbor

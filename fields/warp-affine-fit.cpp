@@ -208,8 +208,9 @@ int main(int argc, char **argv) {
     classify = false;
     if (std::none_of(brain.begin(), brain.end(), isUsed))
       fail(
-          "the brain volume has no voxels for the fit: no boundaries between the labels 250, 150, "
-          "50 and 10 or, with -A, no values above 20");
+          "%s: no voxels for the fit: there must be boundaries between the labels 250, 150, 50 and "
+          "10 or, with -A, values above 20",
+          argv[2]);
     Write_Transformation(argv[3], compute({field, brain}));
   };
   if (settings.RotationOnly)

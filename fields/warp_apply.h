@@ -18,8 +18,8 @@ int applyWarp(int argc, char **argv) {
       {{'v', "width and height of the slices in the field, in voxels", &fieldSide},
        {'s', "width and height of the slices in the image, in voxels", &side},
        {'I',
-        "use the value of the nearest voxel instead of interpolating; needed for labels, and for a "
-        "single slice, which is never interpolated",
+        "use the value of the nearest voxel instead of interpolating; needed for labels and for "
+        "volumes of a single slice",
         &interpolate, false}});
   puts("No head in vector field file!");
 

@@ -2,8 +2,6 @@
 
 #include <omp.h>
 
-#include <algorithm>
-
 #include "lib/volume/tissue_edges.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
@@ -99,22 +97,18 @@ void mapCounts(const Settings &s, const Volume<unsigned char> &input,
 
 void mapTissues(const Settings &s, const Volume<unsigned char> &input,
                 const Volume<Fvector3d> &displacement) {
-  const auto mapOf = [](unsigned char label) {
-    return label == tissue::greyMatter    ? 0
-           : label == tissue::whiteMatter ? 1
-           : label == tissue::ventricle   ? 2
-                                          : -1;
-  };
-  if (std::all_of(input.begin(), input.end(),
-                  [&](unsigned char label) { return mapOf(label) < 0; }))
-    fprintf(stderr, "%s: no voxel has the value of a tissue (150, 250 or 50)\n", s.input.c_str());
+  warnWithoutTissue(s.input, input);
   puts("Invoking the module that preserves the tissue volumes during normalization");
   fputs("ALLOCATING MEMORY FOR THE OUTPUT FILE....", stdout);
   mapCounts<unsigned char>(
       s, input, displacement,
       {{".gm", "OUTPUTING GM"}, {".wm", "OUTPUTING WM"}, {".vn", "OUTPUTING CSF"}},
       [&](unsigned char label) {
-        return Deposit{mapOf(label), s.roundOffScale, 1, 0.51};
+        const int map = label == tissue::greyMatter    ? 0
+                        : label == tissue::whiteMatter ? 1
+                        : label == tissue::ventricle   ? 2
+                                                       : -1;
+        return Deposit{map, s.roundOffScale, 1, 0.51};
       });
 }
 

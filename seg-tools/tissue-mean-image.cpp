@@ -2,6 +2,7 @@
 // centres and enlarges the head.
 #include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
+#include "lib/volume/tissue_edges.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/zoom.h"
 
@@ -21,8 +22,9 @@ int main(int argc, char **argv) {
   const auto grey = ReadImg<unsigned char>(argv[1], 256, 256);
   const auto tissues = ReadImg<unsigned char>(argv[2], 256, 256, grey.slices());
 
+  warnWithoutTissue(argv[2], tissues);
+
   auto means = Volume<unsigned char>::like(grey);
-  bool hasTissue = false;
   for (int tissue : {150, 250, 50}) {
     long long sum = 0, count = 0;
     for (size_t i = 0; i < grey.size(); i++)
@@ -32,10 +34,7 @@ int main(int argc, char **argv) {
       }
     for (size_t i = 0; i < grey.size(); i++)
       if (tissues.data()[i] == tissue) means.data()[i] = sum / count;
-    hasTissue |= count > 0;
   }
-  if (!hasTissue)
-    fprintf(stderr, "%s: no voxel has the value of a tissue (150, 250 or 50)\n", argv[2]);
 
   const Centroid head = contentCentroid(grey, 10);
   const Fvector3d center =

@@ -10,6 +10,14 @@ void warnWithoutLabel(const std::string &path, const Volume<unsigned char> &labe
             structure);
 }
 
+void warnWithoutTissue(const std::string &path, const Volume<unsigned char> &labels) {
+  if (std::none_of(labels.begin(), labels.end(), [](unsigned char label) {
+        return label == tissue::whiteMatter || label == tissue::greyMatter ||
+               label == tissue::ventricle;
+      }))
+    fprintf(stderr, "%s: no voxel has the value of a tissue (150, 250 or 50)\n", path.c_str());
+}
+
 unsigned char BoundaryCode::operator()(unsigned char label,
                                        const FaceNeighbours &neighbours) const {
   const int ventricles = neighbours.count(tissue::ventricle);

@@ -14,7 +14,7 @@ inline const std::string slicesOf256 = "\n\tSlices must have 256 x 256 voxels.";
 int sliceCount(const InputFile &file, int rows, int columns, size_t voxelBytes, long long skip = 0,
                bool warns = true);
 
-// Returns how many whole volumes of this many slices a file contains that has `held` slices. Ends
+// Returns the number of whole volumes, each of `slices` slices, in a file with `held` slices. Ends
 // the program if there is none. Left-over slices cause a warning.
 int volumeCount(const std::string &path, int held, int slices);
 
@@ -29,8 +29,8 @@ inline std::string modelPath(const std::string &folder, const std::string &name)
   return folder == "./" && name[0] == '/' ? name : folder + name;
 }
 
-// Reads a raw volume, after the first `skip` bytes. If the file is too short, missing voxels are 0.
-// A warning tells if it is shorter or longer than `slices`.
+// Reads a raw volume, after the first `skip` bytes. Missing voxels are 0. Prints a warning if the
+// file is shorter or longer than `slices`.
 template <class T>
 Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices = slicesByLength,
                   long long skip = 0);

@@ -58,9 +58,9 @@ OptionLines volumeOptions(RunSettings &s) {
   return joined(
       {searchOptions(s),
        {{'d',
-         "correct the positions of the driving voxels with a statistical shape model: "
-         "TraningResults.3D and MDL.ver.norm.nbr in the model's folder, by default the current "
-         "folder; not recommended, because these voxels do not correspond to the model's vertices",
+         "not recommended: correct the positions of the driving voxels with a statistical shape "
+         "model, whose vertices do not correspond to them. Needs TraningResults.3D and "
+         "MDL.ver.norm.nbr in the model's folder, by default the current folder",
          &s.StatisticsEmployedOrNot},
         {'b', "with -d: strength of the correction, 0 to 1", &s.statistics.Statistical_factor},
         {'O', "also warp this grey-level volume of the subject, as Warped.OriginalImg.*",

@@ -230,7 +230,7 @@ TEST(WarpAffineFit, RefusesABrainWithoutTissue) {
   for (const char *option : {"-R", "-r", "-A"}) {
     const Outcome outcome = run("warp-affine-fit", {"field", "brain", "out", "-v", "24", option});
     EXPECT_EQ(outcome.status, 1);
-    EXPECT_EQ(outcome.err.rfind("the brain volume has no voxels for the fit", 0), 0u);
+    EXPECT_EQ(outcome.err.rfind("brain: no voxels for the fit", 0), 0u);
     EXPECT_FALSE(exists("out"));
   }
 }

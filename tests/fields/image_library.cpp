@@ -62,19 +62,19 @@ TEST(FieldResample, TakesRawFields) {
         run("warp-apply-byte", {"raw field", "image", "expected", "-v", "16", "-s", "16"}).status,
         0);
     const auto expected = readFile<unsigned char>("expected");
+    // The displacements are measured in the field's own voxels.
+    const std::string gridWarning =
+        factor == 1 ? ""
+                    : "image.mhd: not on the same grid as field.mhd, so voxels end up in the wrong "
+                      "place; correct the size and the voxel size in the field's header\n";
     for (const std::string options : {"-H", "-HI1", "-HI=2", "-HI4"}) {
       const Outcome outcome = runTyped({options});
       ASSERT_EQ(outcome.status, 0) << outcome.err;
-      // The displacements are measured in the field's own voxels.
-      EXPECT_EQ(
-          outcome.err,
-          std::string(options == "-HI=2"
-                          ? "option -I: '=2' is not a number from 1 to 4, so 1 (linear) is used\n"
-                          : "") +
-              (factor == 1 ? ""
-                           : "image.mhd: not on the same grid as field.mhd, so voxels end up in "
-                             "the wrong place; correct the size and the voxel size in the field's "
-                             "header\n"));
+      const std::string optionWarning =
+          options == "-HI=2"
+              ? "option -I: '=2' is not a number from 1 to 4, so 1 (linear) is used\n"
+              : "";
+      EXPECT_EQ(outcome.err, optionWarning + gridWarning);
       EXPECT_EQ(outcome.out,
                 "Reading input: image.mhd\nNumber of Components Per Pixel: 1\n"
                 "Reading deformation field: field.mhd\nWriting output file: warped.img\n");
