@@ -91,19 +91,21 @@ void turnOntoGrid(Field &field) {
   changeVectors(field, [&](Vector &v) { v = toGrid * v; });
 }
 
-// Whether voxels with the same index have the same position, apart from rounding in the headers.
-// With `sizesOnly`, only the slice size and the voxel size are compared: the subject may have more
-// or fewer slices than the model.
-bool haveOneGrid(const Image &image, const Field &field, bool sizesOnly) {
-  const double voxel = image.GetSpacing()[0];
+// Whether the slices have the same size, and the voxels as well, apart from rounding in the
+// headers.
+bool haveOneSize(const Image &image, const Field &field) {
   const auto size = image.GetLargestPossibleRegion().GetSize(),
              fieldSize = field.GetLargestPossibleRegion().GetSize();
-  const bool haveOneSize = size[0] == fieldSize[0] && size[1] == fieldSize[1] &&
-                           (image.GetSpacing() - field.GetSpacing()).GetNorm() < 0.001 * voxel;
-  if (sizesOnly || !haveOneSize) return haveOneSize;
+  return size[0] == fieldSize[0] && size[1] == fieldSize[1] &&
+         (image.GetSpacing() - field.GetSpacing()).GetNorm() < 0.001 * image.GetSpacing()[0];
+}
+
+// The same for the number of slices, the orientation and the position.
+bool haveOnePlace(const Image &image, const Field &field) {
   const auto turn = image.GetDirection() - field.GetDirection();
-  return size[2] == fieldSize[2] && turn.GetVnlMatrix().absolute_value_max() < 0.001 &&
-         image.GetOrigin().EuclideanDistanceTo(field.GetOrigin()) < 0.1 * voxel;
+  return image.GetLargestPossibleRegion() == field.GetLargestPossibleRegion() &&
+         turn.GetVnlMatrix().absolute_value_max() < 0.001 &&
+         image.GetOrigin().EuclideanDistanceTo(field.GetOrigin()) < 0.1 * image.GetSpacing()[0];
 }
 
 void run(const char *input, const char *output, const char *fieldName, const Settings &settings) {
@@ -112,7 +114,8 @@ void run(const char *input, const char *output, const char *fieldName, const Set
   std::cout << "Number of Components Per Pixel: " << image->GetNumberOfComponentsPerPixel()
             << "\nReading deformation field: " << fieldName << std::endl;
   const Field::Pointer field = readImage<Field>(fieldName);
-  if (!haveOneGrid(*image, *field, settings.vormex))
+  // With -H, the subject may have more or fewer slices than the model.
+  if (!haveOneSize(*image, *field) || !(settings.vormex || haveOnePlace(*image, *field)))
     std::cerr << input << ": not on the same grid as " << fieldName
               << ", so voxels end up in the wrong place; "
               << (settings.vormex ? "correct the size and the voxel size in the field's header\n"
