@@ -8,8 +8,8 @@
 
 GrowthSettings readGrowthSettings(int argc, char **argv) {
   printForHelp(
-      "The time step is in years, divided by 100. The kernel bandwidth and the cut-off have no "
-      "effect, because the scans have already been selected");
+      "The time step is the number of years between two atlases, divided by 100: 0.02 for 2 years. "
+      "The kernel bandwidth and the cut-off have no effect");
   GrowthSettings s;
   s.ageTexts = readCountedArguments(argc, argv, "Parameter Error!",
                                     {{"Number of Subjects: ", &s.subjects, 1},

@@ -41,8 +41,8 @@ static void makeAtlas(ImageCommands &commands, const std::string &age,
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Writes 70Atlas.img and so on, one for each age. The number of iterations must be the one "
-      "given to growth-template-*, which has made the input: it is part of the file names");
+      "Writes 70Atlas.img and so on, one for each age. Give the same number of iterations as to "
+      "growth-template-*, which made the input");
   std::string iterations;
   int years;
   const std::vector<std::string> ages = readCountedArguments(

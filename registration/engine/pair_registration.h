@@ -17,9 +17,6 @@
 #include "registration/engine/scale_estimate.h"
 #include "registration/engine/shape_correction.h"
 
-// From where to where the field of a pair leads, for the usage text.
-constexpr char modelToSubject[] = "the model to the subject";
-
 // `Attribute` is the type of a voxel's attributes, `Voxel` the type of a voxel in the input files.
 template <class Attribute, class Voxel = unsigned char>
 struct PairProgram : MatchingRules<Attribute> {
@@ -38,10 +35,15 @@ struct PairProgram : MatchingRules<Attribute> {
   // Names of the input volumes in the log.
   const char *modelName = "model image", *modelRead = "Segmented modle image",
              *subjectRead = "Segmented object image";
-  std::string expectedInput;  // appended to the warning about too few driving voxels
 
   // The input files as named in the usage text, and lines about them and the result.
   std::string files = "<model.segmented.image> <obj.segmented.image>";
+  std::string expectedInput;  // appended to the warning about too few driving voxels
+  // Adds to both texts what the voxels must contain.
+  void describeInput(const std::string &voxels) {
+    files += usageNotes(voxels, fieldFile, "the model to the subject");
+    expectedInput = expectedVolumes(voxels);
+  }
   virtual OptionLines options() = 0;
   virtual void printSettings() const = 0;
 

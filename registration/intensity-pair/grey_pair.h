@@ -25,10 +25,8 @@ struct GreyVoxels : PlainSmoothing {
 
 struct GreyPair : EdgeDrivenPair<IntensityAttribute, IntensityThresholds> {
   GreyPair() {
-    const std::string voxels = "the volumes must have one byte per voxel";
-    files = "<model.original.image> <obj.original.image>" +
-            usageNotes(voxels, fieldFile, modelToSubject);
-    expectedInput = expectedVolumes(voxels);
+    files = "<model.original.image> <obj.original.image>";
+    describeInput("the volumes must have one byte per voxel");
     settings.edges.StartPercent = 0.26f;
   }
 

@@ -48,7 +48,7 @@ struct PlanarPair final : GreyPair {
     const std::string pixels =
         "the images must have one byte per pixel, and 256 x 256 pixels or the size given by -X";
     files = "<model.original.image> <obj.original.image>" +
-            usageNotes(pixels, "DeformationField.3D.img.1", modelToSubject);
+            usageNotes(pixels, "DeformationField.3D.img.1", "the model to the subject");
     expectedInput = "; " + pixels;
     modelRead = "modle image";
     subjectRead = "object image";

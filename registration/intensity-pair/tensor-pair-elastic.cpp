@@ -49,11 +49,10 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
   float RequiredSMRonDrivingVxl = 0.6f;
 
   ElasticPair() {
-    const std::string voxels =
+    files = "<model.DTI.image> <obj.DTI.image>";
+    describeInput(
         "the volumes must have six floats per voxel: the tensor's xx, yy, zz, xy, xz and yz, in "
-        "um^2/ms";
-    files = "<model.DTI.image> <obj.DTI.image>" + usageNotes(voxels, fieldFile, modelToSubject);
-    expectedInput = expectedVolumes(voxels);
+        "um^2/ms");
     settings.edges.StartPercent = 0.36f;
     settings.edges.PercentOfLowCannyEdge = 0.5f;
     modelName = "model DTI";

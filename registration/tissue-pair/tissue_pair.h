@@ -7,10 +7,7 @@
 #include "registration/engine/tissue_smoothing.h"
 
 struct TissuePair : PairProgram<ImgAttribute> {
-  TissuePair() {
-    files += usageNotes(tissue::expectedLabels, fieldFile, modelToSubject);
-    expectedInput = expectedVolumes(tissue::expectedLabels);
-  }
+  TissuePair() { describeInput(tissue::expectedLabels); }
   OptionLines options() override {
     SmoothingSettings &smoothing = settings.smoothing;
     return joined({basicOptions(settings),
