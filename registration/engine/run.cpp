@@ -48,10 +48,10 @@ std::string expectedVolumes(const std::string &voxels) {
   return "; " + voxels + ". " + expectedSize;
 }
 
-std::string usageNotes(std::string voxels, const std::string &result, const std::string &mapping) {
+std::string usageNotes(std::string voxels, const std::string &field, const std::string &mapping) {
   voxels[0] = std::toupper(voxels[0]);
-  return "\n\t" + voxels + ".\n\tThe final result, " + result + ", maps each voxel of " + mapping +
-         ". warp-apply-* warp volumes by it.";
+  return "\n\t" + voxels + ".\n\tThe final field " + field + " maps each voxel of " + mapping +
+         ". Warp volumes by it with warp-apply-*.";
 }
 
 void tellWhenRepeated(const RunSettings &settings, float confidence) {

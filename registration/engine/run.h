@@ -43,9 +43,9 @@ int ballRadiusAt(float rate, double atFullResolution);
 void tellWhenFew(int drivingVoxels, const char *path, const std::string &expectedInput);
 // Returns the last part of this warning. `voxels` says what the voxels must contain.
 std::string expectedVolumes(const std::string &voxels);
-// Returns the lines that follow the names of the input files in the usage text. `result` names the
-// field files, and `mapping` says from where to where the fields lead.
-std::string usageNotes(std::string voxels, const std::string &result, const std::string &mapping);
+// Returns the lines that follow the names of the input files in the usage text. `field` names the
+// resulting file, and `mapping` says from where to where it leads.
+std::string usageNotes(std::string voxels, const std::string &field, const std::string &mapping);
 // The size that volumes must have so that they have enough driving voxels.
 constexpr char expectedSize[] =
     "Slices must have 256 x 256 voxels, or the size given by -X if the program has this option. "
@@ -73,8 +73,8 @@ double edgeFloorAt(float ratio);
 
 // The field file that a run writes and the next one starts from.
 constexpr char fieldFile[] = "DeformationField.float.img";
-// The names of the fields of a sequence, for the usage text.
-constexpr char frameFields[] = "DeformationField.float.img.t0 for the first frame and so on";
+// Names the fields of all frames in the usage text.
+constexpr char frameFields[] = "of each frame, DeformationField.float.img.t0 and so on,";
 // Writes the fields of all frames: to one file if the subsampling factor `rate` is at least 1, and
 // to one file per frame if it is at most `coarsestSeparate`.
 void writeFields(const FieldFrames &fields, float rate, float coarsestSeparate);
