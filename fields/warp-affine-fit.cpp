@@ -171,8 +171,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3,
       "<VectorField> <segmented brain> <output affine file>\n\tThe brain must be in the field's "
-      "space: for the field of a registration, use the model. affine-resample-volume (without -I) "
-      "then applies the result in the same direction as warp-apply-* the field.\n\tWithout -A, the "
+      "space: for the field of a registration, use the model. affine-resample-volume without -I "
+      "then moves volumes in the same direction as warp-apply-* with the field.\n\tWithout -A, the "
       "brain must have the labels 250 (white matter), 150 (grey matter), 50 (ventricles) and 10 "
       "(CSF).",
       {{Option('v', &settings.bareSide),
