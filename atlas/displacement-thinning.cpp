@@ -20,7 +20,7 @@ int main(int argc, char **argv) {
   InputFile file(input);
   const long long start = findFirstVector(file, side, side).start;
   file.readAll(field.data(), field.size());
-  tellLongFile(file, start + field.size() * sizeof(Fvector3d));
+  warnIfLonger(file, start + field.size() * sizeof(Fvector3d));
   // growth-template-* passes fractions, which are cut off.
   const double factor = 0.01 * std::trunc(percentage);
   for (size_t i = 0; i < field.size(); i++) {

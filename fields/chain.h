@@ -24,7 +24,7 @@ inline Option sizeOption(char letter, FieldSize *size, const char *usage) {
   });
 }
 
-inline void tellUnknownOption() {
+inline void warnAboutUnknownOption() {
   puts("option error");
 }
 

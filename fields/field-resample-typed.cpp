@@ -52,7 +52,7 @@ Settings readOptions(int argc, char **argv) {
       fprintf(stderr, "option -I: '%s' is not a number from 1 to 4, so 1 (linear) is used\n",
               optarg);
   }
-  tellSurplus(argc, argv, optind);
+  warnAboutSurplus(argc, argv, optind);
   return settings;
 }
 

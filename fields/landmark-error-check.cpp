@@ -33,7 +33,7 @@ Volume<float> measureErrors(const char *path, const Volume<Fvector3d> &field,
     const int row = truncatedIndex(p.x, field.rows()),
               column = truncatedIndex(p.y, field.columns()),
               slice = truncatedIndex(p.z, field.slices());
-    tellPointAtOrigin(n, p, {row, column, slice});
+    printPointAtOrigin(n, p, {row, column, slice});
     if (row < 0 || column < 0 || slice < 0) {
       outside++;
       continue;

@@ -35,7 +35,7 @@ class FrameReader {
     firstVector_ = findFirstVector(file, s.side, s.side).start;
     const int stored = sliceCount(file, s.side, s.side, sizeof(Fvector3d), firstVector_);
     printf("my_z_size=%d ", stored);
-    tellOtherSlices(path, stored, s.slices);
+    warnIfSlicesDiffer(path, stored, s.slices);
     if (s.slices / 2 < stored) {
       seek(file, s.slices / 2, 0, 0);
       file.readAll(middle_.data(), middle_.size());

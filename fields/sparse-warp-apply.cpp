@@ -31,7 +31,7 @@ int main(int argc, char **argv) {
     const Fvector3d &p = points[n], &q = deformed[n];
     const int row = truncatedIndex(p.x, side), column = truncatedIndex(p.y, side),
               slice = truncatedIndex(p.z, image.slices());
-    tellPointAtOrigin(n, p, {row, column, slice});
+    printPointAtOrigin(n, p, {row, column, slice});
     if (row < 0 || column < 0 || slice < 0) continue;
     const int toRow = nearestIndex(q.x, side), toColumn = nearestIndex(q.y, side),
               toSlice = nearestIndex(q.z, image.slices());

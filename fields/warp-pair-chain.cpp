@@ -18,7 +18,7 @@ const char usage[] =
 
 int main(int argc, char **argv) {
   FieldSize size;
-  readCommandLine(argc, argv, 3, usage, {sizeOption('d', &size, usage)}, tellUnknownOption);
+  readCommandLine(argc, argv, 3, usage, {sizeOption('d', &size, usage)}, warnAboutUnknownOption);
   if (size.x != size.y)
     fprintf(stderr, "option -d: slices must be square, not %d x %d\n", size.x, size.y);
   if (size.x < 1 || size.x != size.y) showUsage(usage);

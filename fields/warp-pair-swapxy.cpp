@@ -63,7 +63,7 @@ int main(int argc, char **argv) {
   readCommandLine(
       argc, argv, 3, usage,
       {sizeOption('d', &firstSize, usage), sizeOption('e', &secondSize, usage), {'S', &rowsFirst}},
-      tellUnknownOption);
+      warnAboutUnknownOption);
   // If only one size is given, it applies to both fields.
   if (firstSize.x == 0) firstSize = secondSize.x ? secondSize : FieldSize{256, 256, 124};
   if (secondSize.x == 0) secondSize = firstSize;

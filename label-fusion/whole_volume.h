@@ -13,6 +13,6 @@ Volume<T> readWholeVolume(const std::string &path, int rows, int columns, int sl
   const size_t bytes = volume.size() * sizeof(T);
   if (file.read(volume.data(), bytes) < bytes)
     fail("%s: the file is shorter than %d x %d x %d voxels", path.c_str(), rows, columns, slices);
-  tellLongFile(file, bytes);
+  warnIfLonger(file, bytes);
   return volume;
 }

@@ -106,7 +106,7 @@ int main(int argc, char **argv) {
         "voxels",
         &s.removeJumps},
        {'x', "width and height of the slices, in voxels", &s.image_size}});
-  tellWrapped<unsigned char>('v', s.CarveValue);
+  warnIfWrapped<unsigned char>('v', s.CarveValue);
   requirePositive('r', s.reduce);
   requirePositive('z', s.XY_Enlarge, s.Z_THICKINK);
   printf("SorV=%d\nmax_nbr=%d\nreduce=%f\nCarveValue=%d\nXY_Enlarge=%f\nZ_THICKINK=%f\n", s.SorV,

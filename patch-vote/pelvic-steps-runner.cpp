@@ -82,8 +82,7 @@ std::vector<Step> makeSteps() {
        {shift("surface-shift-intensity", "<AP>Atlas<i>_f<d>.img", "Aligned_Atlas<i>_f<d>.img")}},
 
       {"-------------------------- Step 15: Similar to Step 14, but for Segmentation Groundtruth "
-       "of "
-       "Atlases ----------------------------",
+       "of Atlases ----------------------------",
        {atlases},
        {shift("surface-shift-labels", "Atlas<i>_Pro_P<id>.img", "Aligned_Atlas<i>_Pro.img")}},
 

@@ -43,8 +43,7 @@ void requireNoPairs(int count) {
     if (std::filesystem::exists(std::filesystem::symlink_status(name)))
       fail(
           "%s exists already, but this program needs the name for a temporary file. Remove it if "
-          "it "
-          "is left over from a killed run",
+          "it is left over from a killed run",
           name.c_str());
   for (const std::string &name : names) removeAtEnd(name);
 }

@@ -224,7 +224,8 @@ void cutSlices(const VoteSettings &vote, int sliceCount) {
     if (!canOpen(newSlice(cut)))
       fail("%s did not create %s from %s", vote.extractor.c_str(), cut.slice.c_str(),
            cut.volume.c_str());
-    if (cut.index == 0) tellOtherSlices(cut.volume, lengthAlong(cut.volume, vote.axis), sliceCount);
+    if (cut.index == 0)
+      warnIfSlicesDiffer(cut.volume, lengthAlong(cut.volume, vote.axis), sliceCount);
   }
   folder.handOver();
 }

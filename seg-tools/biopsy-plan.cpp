@@ -200,7 +200,7 @@ int main(int argc, char **argv) {
     atlas = ReadImg<unsigned char>(s.atlasName, biopsySide, biopsySide);
   const std::vector<Sample> samples = readSamples(s);
   if (s.OutputNeedlePositionsIntoProbImg)
-    tellOtherSlices(s.atlasName, atlas.slices(), s.reader.slices);
+    warnIfSlicesDiffer(s.atlasName, atlas.slices(), s.reader.slices);
 
   s.planner.radius = s.NeedleRadius;
   s.planner.steps = s.planner.needles + 1;

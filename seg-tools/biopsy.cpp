@@ -17,7 +17,7 @@ std::string SampleReader::firstWord(const char *value) {
 Sample SampleReader::read(int number) {
   const auto volume = ReadImg<unsigned char>(name(number), biopsySide, biopsySide);
   if (slices == 0) slices = volume.slices();
-  tellOtherSlices(name(number), volume.slices(), slices);
+  warnIfSlicesDiffer(name(number), volume.slices(), slices);
   Sample sample;
   for (int k = 0; k < std::min(slices, volume.slices()); k++)
     for (int i = 0; i < biopsySide; i++)

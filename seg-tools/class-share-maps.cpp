@@ -138,7 +138,7 @@ int main(int argc, char **argv) {
     fprintf(stderr, "Usage: %s imageDimension inputList outputFolder [inputLabelFile]\n", argv[0]);
     return 1;
   }
-  tellSurplus(argc, argv, 5);
+  warnAboutSurplus(argc, argv, 5);
   Arguments arguments = {argv[2], argv[3], {}};
   if (arguments.outputFolder.empty()) fail("the output folder has no name");
   if (argc > 4) {

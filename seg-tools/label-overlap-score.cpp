@@ -70,7 +70,7 @@ std::string NumberoFDifferentPoints(const Settings &settings, char **names) {
   const int side = settings.image_size;
   const Labels first = readLabels("z_size1", names[1], side, settings.head_data1),
                second = readLabels("z_size2", names[2], side, settings.head_data2);
-  tellOtherSlices(names[2], second.slices(), first.slices());
+  warnIfSlicesDiffer(names[2], second.slices(), first.slices());
   const int label = settings.LableValue;
   long long exact = 0;
   const Counts counts =
@@ -102,8 +102,8 @@ std::string NumberoFDifferentPoints_WithSegImgAsFilter(const Settings &settings,
   printf("brain volume:  %lld\n", brain);
   const Labels first = readLabels("z_size1", names[1], side, settings.head_data1),
                second = readLabels("z_size2", names[2], side, settings.head_data2);
-  tellOtherSlices(names[2], second.slices(), first.slices());
-  tellOtherSlices(settings.SubjSegImgFile, tissues.slices(), first.slices());
+  warnIfSlicesDiffer(names[2], second.slices(), first.slices());
+  warnIfSlicesDiffer(settings.SubjSegImgFile, tissues.slices(), first.slices());
   const Counts counts =
       countVoxels(first, second, std::min({tissues.slices(), first.slices(), second.slices()}),
                   settings.end_bias, [&](const Labels &labels, int k, int i, int j) {

@@ -82,7 +82,7 @@ int main(int argc, char **argv) {
   printf("z_sizeLabel=%d\n", labels.slices());
   const auto tissues = ReadImg<unsigned char>(argv[2], image_size, image_size);
   printf("z_sizeSeg=%d\n", tissues.slices());
-  tellOtherSlices(argv[2], tissues.slices(), labels.slices());
+  warnIfSlicesDiffer(argv[2], tissues.slices(), labels.slices());
 
   MappingLabels(labels, tissues, SmoothAll);
   printf("completed!\n%s\n", argv[3]);

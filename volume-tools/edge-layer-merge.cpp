@@ -11,7 +11,7 @@ int main(int argc, char **argv) {
       pair.options(
           {{'f', "new value for the edges of the first volume; elsewhere the second volume is kept",
             &SetFirstEdgeMapValueByThis}}));
-  tellWrapped<unsigned char>('f', SetFirstEdgeMapValueByThis);
+  warnIfWrapped<unsigned char>('f', SetFirstEdgeMapValueByThis);
   pair.printSettings();
   printf(" SetFirstEdgeMapValueByThis=%d\n", SetFirstEdgeMapValueByThis);
   pair.read(argv[1], argv[2]);

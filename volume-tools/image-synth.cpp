@@ -170,7 +170,7 @@ int main(int argc, char **argv) {
   const std::pair<char, int *> intensities[] = {
       {'g', &s.gray}, {'w', &s.white}, {'c', &s.csf}, {'l', &s.lesion}};
   for (const auto &[option, intensity] : intensities) {
-    tellWrapped<unsigned char>(option, *intensity);
+    warnIfWrapped<unsigned char>(option, *intensity);
     *intensity &= 255;
   }
   const char *input = argv[1], *output = argv[2];

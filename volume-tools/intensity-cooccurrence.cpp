@@ -21,7 +21,7 @@ int main(int argc, char **argv) {
   puts(argv[2]);
   const auto B = ReadImg<unsigned char>(argv[2], imageSz, imageSz);
   printf("z_sizeB=%d\n", B.slices());
-  tellOtherSlices(argv[2], B.slices(), A.slices());
+  warnIfSlicesDiffer(argv[2], B.slices(), A.slices());
 
   Volume<unsigned char> major(imageSz, imageSz, std::min(A.slices(), B.slices()));
   Volume<long long> counts(256, 256, 1);

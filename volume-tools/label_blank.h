@@ -17,7 +17,7 @@ struct LabelBlanking {
       int labels[3];
       if (readNumbers(value, &labels[0], &labels[1], &labels[2]) != 3) failForOption('v', value);
       std::copy(labels, labels + 3, MaskValue);
-      for (int label : labels) tellWrapped<unsigned char>('v', label);
+      for (int label : labels) warnIfWrapped<unsigned char>('v', label);
     };
     return {{'s', "width and height of the slices, in voxels", &image_size},
             {Option('v', readLabels),

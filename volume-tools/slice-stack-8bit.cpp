@@ -33,7 +33,7 @@ int main(int argc, char **argv) {
   for (int k = 0; k < total; k++) {
     InputFile file(fileName(k));
     readVoxels(file, stack[k][0], size_t(side) * side * sizeof(unsigned short));
-    tellLongFile(file, 2LL * side * side);
+    warnIfLonger(file, 2LL * side * side);
   }
   ValueRange<unsigned short> range;
   range.include(stack);

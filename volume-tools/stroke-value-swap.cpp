@@ -26,7 +26,7 @@ int main(int argc, char **argv) {
     puts("No operation on file!");
     return 0;
   }
-  tellWrapped<unsigned char>('c', newValue);
+  warnIfWrapped<unsigned char>('c', newValue);
   std::replace(volume.begin(), volume.end(), (unsigned char)oldValue, (unsigned char)newValue);
   puts("Write file!");
   WriteImg(output, volume);

@@ -19,7 +19,7 @@ std::vector<unsigned char> voxelsOf(const std::string &path, size_t count) {
   InputFile file(path);
   std::vector<unsigned char> voxels(count);
   readVoxels(file, voxels.data(), count);
-  tellLongFile(file, count);
+  warnIfLonger(file, count);
   return voxels;
 }
 

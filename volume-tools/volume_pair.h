@@ -27,7 +27,7 @@ struct VolumePair {
     printf("z_size1=%d\n", first.slices());
     second = ReadImg<unsigned char>(path2, image_size, image_size, slicesByLength, head_data2);
     printf("z_size2=%d\n", second.slices());
-    tellOtherSlices(path2, second.slices(), first.slices());
+    warnIfSlicesDiffer(path2, second.slices(), first.slices());
   }
 
   // Writes combine(a, b) for each pair of voxels. Slices that only one volume has are left out.

@@ -13,7 +13,7 @@ static void refuseSurplus(int argc, char **argv, int count) {
 }
 
 int withoutSurplus(int argc, char **argv, int count) {
-  tellSurplus(argc, argv, count + 1);
+  warnAboutSurplus(argc, argv, count + 1);
   return std::min(argc, count + 1);
 }
 

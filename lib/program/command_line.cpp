@@ -47,7 +47,7 @@ void failForOption(char letter, const char *value) {
   fail("option -%c: '%s' is not a valid value", letter, value);
 }
 
-void tellSurplus(int argc, char **argv, int first) {
+void warnAboutSurplus(int argc, char **argv, int first) {
   for (int i = first; i < argc; i++)
     if (*argv[i]) fprintf(stderr, "surplus argument '%s' is ignored\n", argv[i]);
 }
@@ -86,5 +86,5 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
     }
   }
   argv[names] = lastName;
-  tellSurplus(argc, argv, names + optind);
+  warnAboutSurplus(argc, argv, names + optind);
 }

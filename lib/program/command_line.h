@@ -142,7 +142,7 @@ Option lenientOption(char letter, Number *...targets) {
 Option followedBy(Option option, std::function<void()> action);
 
 // Warns about each argument from argv[first] on. Empty ones, such as "$unset", are skipped.
-void tellSurplus(int argc, char **argv, int first);
+void warnAboutSurplus(int argc, char **argv, int first);
 
 // Prints the usage text on standard output and ends the program with status 1.
 [[noreturn]] void showUsage(const char *usage);

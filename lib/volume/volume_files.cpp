@@ -27,18 +27,18 @@ int volumeCount(const std::string &path, int held, int slices) {
   return held / slices;
 }
 
-void tellShortFile(const InputFile &file, size_t bytes, size_t wanted) {
+void warnAboutShortFile(const InputFile &file, size_t bytes, size_t wanted) {
   fprintf(stderr, "%s: the file ends after %zu of %zu bytes; the missing voxels are set to 0\n",
           file.path().c_str(), bytes, wanted);
 }
 
-void tellLongFile(const InputFile &file, long long used) {
+void warnIfLonger(const InputFile &file, long long used) {
   if (file.length() > used)
     fprintf(stderr, "%s: only the first %lld of %lld bytes are used; check sizes and voxel types\n",
             file.path().c_str(), used, file.length());
 }
 
-void tellOtherSlices(const std::string &path, int slices, int expected) {
+void warnIfSlicesDiffer(const std::string &path, int slices, int expected) {
   if (slices != expected)
     fprintf(stderr, "%s: has %d slices instead of %d; check sizes and voxel types\n", path.c_str(),
             slices, expected);
@@ -46,11 +46,11 @@ void tellOtherSlices(const std::string &path, int slices, int expected) {
 
 size_t readVoxels(InputFile &file, void *voxels, size_t bytes) {
   const size_t held = file.read(voxels, bytes);
-  if (held < bytes) tellShortFile(file, held, bytes);
+  if (held < bytes) warnAboutShortFile(file, held, bytes);
   return held;
 }
 
-void tellWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {
+void warnWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {
   const std::string header = skip ? " after the " + std::to_string(skip) + "-byte header" : "";
   fprintf(stderr, "%s: has only %lld bytes%s, less than one slice of %d x %d voxels\n",
           file.path().c_str(), std::max(0LL, file.length() - skip), header.c_str(), rows, columns);
@@ -58,6 +58,6 @@ void tellWithoutSlice(const InputFile &file, int rows, int columns, long long sk
 
 void failWithoutSlice(const InputFile &file, int rows, int columns, long long skip) {
   fflush(stdout);
-  tellWithoutSlice(file, rows, columns, skip);
+  warnWithoutSlice(file, rows, columns, skip);
   exit(1);
 }

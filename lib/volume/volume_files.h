@@ -45,15 +45,15 @@ void WriteImg(const std::string &path, const Volume<T> &volume,
   file.close();
 }
 
-void tellShortFile(const InputFile &file, size_t bytes, size_t wanted);
+void warnAboutShortFile(const InputFile &file, size_t bytes, size_t wanted);
 // Prints a warning if the file has more than this many bytes.
-void tellLongFile(const InputFile &file, long long used);
+void warnIfLonger(const InputFile &file, long long used);
 // Prints a warning if a volume does not have as many slices as the one that it is used with.
-void tellOtherSlices(const std::string &path, int slices, int expected);
+void warnIfSlicesDiffer(const std::string &path, int slices, int expected);
 // Reads this many bytes, and returns how many of them the file contained. Prints a warning if there
 // were fewer.
 size_t readVoxels(InputFile &file, void *voxels, size_t bytes);
-void tellWithoutSlice(const InputFile &file, int rows, int columns, long long skip);
+void warnWithoutSlice(const InputFile &file, int rows, int columns, long long skip);
 [[noreturn]] void failWithoutSlice(const InputFile &file, int rows, int columns,
                                    long long skip = 0);
 
@@ -62,10 +62,10 @@ Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices, lo
   InputFile file(path);
   const int held = sliceCount(file, rows, columns, sizeof(T), skip, slices < 0);
   if (slices == slicesByLength && held == 0) failWithoutSlice(file, rows, columns, skip);
-  if (slices == slicesIfAny && held == 0) tellWithoutSlice(file, rows, columns, skip);
+  if (slices == slicesIfAny && held == 0) warnWithoutSlice(file, rows, columns, skip);
   Volume<T> volume(rows, columns, slices < 0 ? held : slices);
   file.seek(skip);
   readVoxels(file, volume.data(), volume.size() * sizeof(T));
-  if (slices >= 0) tellLongFile(file, skip + volume.size() * sizeof(T));
+  if (slices >= 0) warnIfLonger(file, skip + volume.size() * sizeof(T));
   return volume;
 }

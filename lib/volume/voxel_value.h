@@ -36,7 +36,7 @@ T limitToVoxel(double value) {
 // For options that set voxels: warns if the voxel type cannot hold the number. Only its low bits
 // are then used.
 template <class T>
-void tellWrapped(char option, int number) {
+void warnIfWrapped(char option, int number) {
   if (T(number) != number)
     fprintf(stderr, "option -%c: %d does not fit into a voxel, so %d is used instead\n", option,
             number, int(T(number)));

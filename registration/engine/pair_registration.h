@@ -117,7 +117,7 @@ class PairRegistration {
     letWaitingThreadsSleep(argv);
     readOptionLines(argc, argv, 2, program_.files, program_.options());
     program_.printSettings();
-    tellWhenRepeated(settings_, program_.confidence());
+    warnIfRepeated(settings_, program_.confidence());
     readInput(modelPath(settings_.statistics.MdlDirtory, argv[1]), argv[2]);
     run_.model = program_.describe(model_, Role::model);
     model_ = {};
@@ -139,7 +139,7 @@ class PairRegistration {
  private:
   // A run without iterations needs no driving voxels.
   void checkSelected(int drivingVoxels, const char *path) const {
-    if (settings_.iterations > 0) tellWhenFew(drivingVoxels, path, program_.expectedInput);
+    if (settings_.iterations > 0) warnIfFew(drivingVoxels, path, program_.expectedInput);
   }
 
   // Reads all input files except the surface, before anything is written. findStart() reads the
@@ -159,12 +159,12 @@ class PairRegistration {
     model_ = program_.sample(model, grid.side, grid.slices);
     {
       const auto subject = program_.read(subjectPath);
-      tellOtherSlices(subjectPath, subject.slices(), model.slices());
+      warnIfSlicesDiffer(subjectPath, subject.slices(), model.slices());
       subject_ = program_.sample(subject, grid.side, grid.slices);
     }
     if (const std::string &path = settings_.originalObject; !path.empty()) {
       const auto original = ReadImg<unsigned char>(path, settings_.Img_XY, settings_.Img_XY);
-      tellOtherSlices(path, original.slices(), model.slices());
+      warnIfSlicesDiffer(path, original.slices(), model.slices());
       original_ = sampleVolume(original, settings_.XYZres, grid.side, grid.slices);
     }
     if (settings_.readsPreviousField) previousField_ = program_.readField();

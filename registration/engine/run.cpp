@@ -38,7 +38,7 @@ int ballRadiusAt(float rate, double atFullResolution) {
   return std::max(3, int(1.0 / rate * atFullResolution));
 }
 
-void tellWhenFew(int drivingVoxels, const char *path, const std::string &expectedInput) {
+void warnIfFew(int drivingVoxels, const char *path, const std::string &expectedInput) {
   if (drivingVoxels < 4)
     fprintf(stderr, "%s: only %d driving voxels (distinctive voxels to match)%s\n", path,
             drivingVoxels, expectedInput.c_str());
@@ -54,7 +54,7 @@ std::string usageNotes(std::string voxels, const std::string &field, const std::
          ". Warp volumes by it with warp-apply-*.";
 }
 
-void tellWhenRepeated(const RunSettings &settings, float confidence) {
+void warnIfRepeated(const RunSettings &settings, float confidence) {
   if (settings.readsPreviousField && !settings.InitialUpdate && settings.iterations > 0 &&
       confidence > 0.5)
     fputs("option -C: add -U; without it, displacements of the earlier run are applied twice\n",

@@ -40,7 +40,7 @@ int ballRadiusAt(float rate, double atFullResolution);
 // Warns if a volume has fewer than four driving voxels, and names the file and what it should
 // contain. If the volume is the model, most programs fail later when they fit an affine map, with a
 // message that does not name the file.
-void tellWhenFew(int drivingVoxels, const char *path, const std::string &expectedInput);
+void warnIfFew(int drivingVoxels, const char *path, const std::string &expectedInput);
 // Returns the last part of this warning. `voxels` says what the voxels must contain.
 std::string expectedVolumes(const std::string &voxels);
 // Returns the lines that follow the names of the input files in the usage text. `field` names the
@@ -55,7 +55,7 @@ constexpr char expectedSize[] =
 // iteration takes the movement in the previous field for its own and repeats it. This only
 // compensates for displacements that have not been rescaled and are therefore too short on the
 // finer grid. `confidence` is the fraction of each displacement that is rescaled.
-void tellWhenRepeated(const RunSettings &settings, float confidence);
+void warnIfRepeated(const RunSettings &settings, float confidence);
 
 // The width of the search range, half on each side. It shrinks from `atStart` during a run. `ratio`
 // is the fraction of the iterations done.

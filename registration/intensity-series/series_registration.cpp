@@ -82,7 +82,7 @@ void SeriesRun::run(const std::string &prefix) {
   for (int t = 0; t < series_.frames(); t++)
     WriteImgAttribute(filePrefix(Role::model), series_.attributes[t], std::to_string(t));
   selectVoxels();
-  tellWhenFew(series_.FixedVerMdl1st.size(), (prefix + "1").c_str(), expectedVolumes(seriesVoxels));
+  warnIfFew(series_.FixedVerMdl1st.size(), (prefix + "1").c_str(), expectedVolumes(seriesVoxels));
   if (previous_) {
     OpenDeformationField(*previous_, s.ConfidenceOnLastDeformation, series_.allFields());
     previous_.reset();
@@ -113,7 +113,7 @@ void SeriesRun::readInput(const std::string &prefix) {
     if (t > 1) frame = ReadImg<unsigned char>(name, side, side);
     if (frame.slices() < slices)
       fail("%s: has %d slices, but the first frame has %d", name.c_str(), frame.slices(), slices);
-    tellOtherSlices(name, frame.slices(), slices);
+    warnIfSlicesDiffer(name, frame.slices(), slices);
     printf("\n\n^^^^ t=%d image input!\n", t);
     series_.attributes.push_back(attributesWith(
         &IntensityAttribute::grey, sampleVolume(frame, settings_.XYZres, grid.side, grid.slices)));

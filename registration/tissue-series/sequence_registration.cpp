@@ -106,19 +106,19 @@ void correctPositions(const Frames<ImgAttribute> &frames,
 
 void SequenceRun::run(char **argv) {
   program_.printSettings();
-  tellWhenRepeated(settings_, program_.confidence());
+  warnIfRepeated(settings_, program_.confidence());
   readInput(argv);
   describe(model_, Role::model);
   selectModel();
-  tellWhenFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::MdlVer), argv[1],
-              program_.expectedInput);
+  warnIfFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::MdlVer), argv[1],
+            program_.expectedInput);
   if (program_.subjectHasOwnSlices) subject_.printFirst();
   subject_.print();
   describe(subject_, Role::subject);
   described_.clear();
   selectSubject();
-  tellWhenFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::ObjVer), argv[program_.names],
-              program_.expectedInput);
+  warnIfFew(countVoxels(sequence_.all(), &Frame<ImgAttribute>::ObjVer), argv[program_.names],
+            program_.expectedInput);
   SearchArea area = makeSearchArea(settings_.search_resolution);
   printSearchArea(area.MyHood);
   area.sortByDistance();  // because a subject voxel pulls the first match that it finds
@@ -150,7 +150,7 @@ void SequenceRun::readInput(char **argv) {
     if (files->frames.empty()) continue;
     const std::string &first = files->frames[0].path;
     const int own = program_.subjectHasOwnSlices ? countSlices(first, settings_) : slices;
-    tellOtherSlices(first, own, slices);
+    warnIfSlicesDiffer(first, own, slices);
     readFrames(*files, own);
   }
   program_.readMore(grid_);

@@ -63,7 +63,7 @@ struct SequenceProgram : RasterSearch<MatchingRules<ImgAttribute>> {
   virtual OptionLines options() = 0;
   virtual void printSettings() const = 0;
 
-  std::string expectedInput = expectedVolumes(tissue::expectedLabels);  // for tellWhenFew
+  std::string expectedInput = expectedVolumes(tissue::expectedLabels);  // for warnIfFew
 
   int names = 2;  // number of names on the command line
   // The names in the usage text, and lines about the files.

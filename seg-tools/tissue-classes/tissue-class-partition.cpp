@@ -117,7 +117,7 @@ Settings readOptions(int argc, char **argv) {
   }
   if (optsind == argc - 1 && settings.echo_12 == 2) fprintf(stderr, "%s\n", echoHint);
   for (int e = 0; e < settings.echo_12; e++) settings.names[e] = nextWord();
-  tellSurplus(argc, argv, optsind);
+  warnAboutSurplus(argc, argv, optsind);
   return settings;
 }
 
@@ -131,7 +131,7 @@ Echo readEcho(std::string &name, const Settings &settings, float sigma) {
     fprintf(stderr, "%s: only the first %d of %d slices are read; use -Z %d to read them all\n",
             name.c_str(), settings.Total, slices, slices);
   const long long wanted = (long long)settings.N * settings.M * settings.Total * voxelBytes;
-  if (file.length() < wanted) tellShortFile(file, file.length(), wanted);
+  if (file.length() < wanted) warnAboutShortFile(file, file.length(), wanted);
   Echo echo = {alloc_3Dimg(settings.N, settings.M, settings.Total), 1, 0.5f / (sigma * sigma)};
   for (int k = 0; k < settings.Total; k++)
     read_matrix(file, echo.volume[k], settings.N, settings.M, settings.type);

@@ -213,7 +213,7 @@ bool setThreshold(const float *numbers) {
   return true;
 }
 
-bool tellVector(const float *position) {
+bool printVector(const float *position) {
   if (position[0] == 0 && position[1] == 0 && position[2] == 0) return true;
   const int column = limitToVoxel<int>(position[0]), row = limitToVoxel<int>(position[1]),
             slice = limitToVoxel<int>(position[2]);
@@ -228,7 +228,7 @@ constexpr Question threshold = {"\n\nInput threshold length for display vector:\
                    informationDesk = {
                        "\n-------------\n input grid location (X Y Z) : \n"
                        " (Example 2  51  33 , and 0 0 0 to finish)\n",
-                       3, tellVector, "\n\n"};
+                       3, printVector, "\n\n"};
 
 const Question *question = nullptr;  // the question that is still open, if any
 

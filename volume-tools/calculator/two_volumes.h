@@ -47,7 +47,7 @@ void maskFirst(Run<T> &run) {
 template <class T>
 void maskOneValue(Run<T> &run) {
   const int from = run.settings.valueToMask, to = run.settings.maskedValue;
-  tellWrapped<T>('M', to);
+  warnIfWrapped<T>('M', to);
   combine(run, [=](T a, T b) { return a == from && b > 0 ? T(to) : a; });
 }
 

@@ -16,7 +16,7 @@ template <class T>
 void threshold(Run<T> &run) {
   const Settings &s = run.settings;
   for (int value : {s.lowerValue, s.middleValue, s.higherValue})
-    if (value >= 0) tellWrapped<T>('T', value);
+    if (value >= 0) warnIfWrapped<T>('T', value);
   combine(run, [&](T voxel, T) {
     if (std::isnan(float(voxel))) {
       fprintf(stderr, "%s: contains NaN, which is neither below nor above a threshold\n",

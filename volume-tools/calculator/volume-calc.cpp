@@ -48,7 +48,7 @@ Volume<T> readInput(const std::string &path, long long header, const Settings &s
   const size_t held = file.read(volume.data(), bytes);
   if (held < bytes && s.swapBytes)
     failWithStatus255(" Error in dataFormatEndianTypeConversionArray data reading");
-  if (held < bytes) tellShortFile(file, held, bytes);
+  if (held < bytes) warnAboutShortFile(file, held, bytes);
   if (s.swapBytes) flipByteOrder(volume.data(), sizeof(T), volume.size());
   return volume;
 }
@@ -140,7 +140,7 @@ int main(int argc, char **argv) {
   const bool alike = InputFile(s.partner).length() == InputFile(s.original).length();
   run.second = readInput<VOXEL>(s.partner, alike ? header : 0, s);
   if (!alike && s.operation != Operation::correctBias)
-    tellLongFile(InputFile(s.partner), run.second.size() * sizeof(VOXEL));
+    warnIfLonger(InputFile(s.partner), run.second.size() * sizeof(VOXEL));
   if (s.verbose) puts("memory allocated successfully");
   if (s.verbose && s.swapBytes) puts("small endian!");
   makeOutput(run);
