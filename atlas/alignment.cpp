@@ -15,6 +15,8 @@ AlignmentArguments::AlignmentArguments(int argc, char **argv) {
                          {"Number of Iterations in High Res: ", &iterations[2]},
                          {"Number of Iterations for Refinement: ", &refinements},
                          {"With Affine Registration First? (0,1) ", &affine}});
+  if (affine != 0 && affine != 1)
+    warn("With Affine Registration First? %d counts as 0: the images are not registered", affine);
 }
 
 void alignImages(const AlignmentArguments &arguments, const AlignmentRules &rules,

@@ -4,8 +4,13 @@
 #include "atlas/subject_folder.h"
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
+#include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "Without affine registration, only the intensities are matched. The list names one Analyze "
+      "image per line. The results are Img0.img, Img1.img and so on. The numbers of iterations "
+      "have no effect");
   const AlignmentArguments arguments(argc, argv);
   ImageCommands commands;
   guarded({}, [&] { alignImages(arguments, {"../flirt_old", false, false}, commands); });

@@ -8,8 +8,10 @@
 
 GrowthSettings readGrowthSettings(int argc, char **argv) {
   printForHelp(
-      "The time step is the number of years between two atlases, divided by 100: 0.02 for 2 years. "
-      "The kernel bandwidth and the cut-off have no effect");
+      "Each time, run template-seed-maker first. The results are 70Atlas.img and so on. The time "
+      "step is the number of years between two atlases, divided by 100: 0.02 for 2 years. Give 0 "
+      "iterations: repetitions distort the growth. The kernel bandwidth and the cut-off have no "
+      "effect");
   GrowthSettings s;
   s.ageTexts = readCountedArguments(argc, argv, "Parameter Error!",
                                     {{"Number of Subjects: ", &s.subjects, 1},
@@ -31,18 +33,18 @@ GrowthSettings readGrowthSettings(int argc, char **argv) {
   for (size_t u = 1; u < s.ages.size(); u++) {
     const double expected = (s.ages[u] - s.ages[u - 1]) / 100;
     if (std::abs(s.timeStep - expected) < 0.01 * expected) continue;
-    fprintf(stderr,
-            "Time Step Between two Atlas Point: %s does not fit the ages %s and %s. Give the years "
-            "between two atlases, which must always be the same, divided by 100: %g\n",
-            argv[6], s.ageTexts[u - 1].c_str(), s.ageTexts[u].c_str(), expected);
+    warn(
+        "Time Step Between two Atlas Point: %s does not fit the ages %s and %s. Give the years "
+        "between two atlases, which must always be the same, divided by 100: %g",
+        argv[6], s.ageTexts[u - 1].c_str(), s.ageTexts[u].c_str(), expected);
     break;
   }
   s.lastPass = toInteger(s.iterations.c_str());
   if (std::to_string(s.lastPass) != s.iterations)
-    fprintf(stderr,
-            "Number of Iterations: %s must be typed as %d, or the final atlases cannot be made: "
-            "file names contain this number\n",
-            s.iterations.c_str(), s.lastPass);
+    warn(
+        "Number of Iterations: %s must be typed as %d, or the final atlases cannot be made: file "
+        "names contain this number",
+        s.iterations.c_str(), s.lastPass);
   return s;
 }
 

@@ -6,6 +6,9 @@
 #include "lib/program/files.h"
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "Run subject-kernel-selector first. For age 70, the results are S1/70S1NorWeight.txt and so "
+      "on");
   double value;
   int count;
   readLabelledArguments(

@@ -73,8 +73,13 @@ void makeMean(const AlignmentArguments &arguments, ImageCommands &commands) {
 
 int main(int argc, char **argv) {
   printForHelp(
-      "The list names one image per line. The result is CurrentMeanImage.img. Without affine "
-      "registration, the images must already be aligned");
+      "The list names one Analyze image per line. The results are the mean, CurrentMeanImage.img, "
+      "and the registered images, Aligned_Atlas1.img and so on. Without affine registration, the "
+      "images must already be aligned");
+  if (splines)
+    printForHelp(
+        "At the end, elastix registers the images to the mean, as set up in "
+        "parameters_BSpline_3D.txt, which must contain (ResultImageFormat \"img\")");
   const AlignmentArguments arguments(argc, argv);
   ImageCommands commands;
   guarded({}, [&] { makeMean(arguments, commands); });

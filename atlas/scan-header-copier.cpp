@@ -6,8 +6,8 @@
 int main(int argc, char **argv) {
   printForHelp(
       "Copies every subject's scans, such as S1/S101_qmv.img.iso_y1, to NAME.img and writes the "
-      "headers, NAME.hdr. Scans must have one byte per voxel. S1/S1NumImg.txt contains the number "
-      "of scans");
+      "headers, NAME.hdr, with a voxel size of 1 mm. Scans must have one byte per voxel. "
+      "S1/S1NumImg.txt contains the number of scans");
   int count, side, slices;
   readLabelledArguments(argc, argv, "Wrong Number of Parameters! ",
                         {{"Number of Subjects: ", &count, 1},

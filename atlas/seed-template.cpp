@@ -98,9 +98,10 @@ void makeTemplate(const Settings &settings, ImageCommands &commands) {
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Run this program in a new folder next to the subjects' folders. For age 70, the result is "
-      "../70InitialAtlas.img. The smoothing factor is the sigma by which fields are smoothed, in "
-      "voxels; it falls by 0.2 with each iteration. The choice of 2 or 3 has no effect");
+      "Run kernel-coeff-scaler first. Run this program in a new folder next to the subjects' "
+      "folders. For age 70, the result is ../70InitialAtlas.img. The smoothing factor is the sigma "
+      "by which fields are smoothed, in voxels; it falls by 0.2 with each iteration. The choice of "
+      "2 or 3 has no effect");
   Settings settings;
   readLabelledArguments(argc, argv, "Parameter Error!",
                         {{"Number of Subjects: ", &settings.subjects, 1},

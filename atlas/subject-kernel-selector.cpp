@@ -27,8 +27,8 @@ Scans readScans(const SubjectFolder &subject) {
     scans.lists[i] = readNames(subject.ownFile(listNames[i]), int(scans.ages.size()));
   const size_t listed = readWords(subject.ownFile(listNames[0])).size();
   if (listed > scans.ages.size())
-    fprintf(stderr, "%s: only %zu ages, but %zu scans. The last scans are ignored\n",
-            subject.ownFile("AgeList.txt").c_str(), scans.ages.size(), listed);
+    warn("%s: only %zu ages, but %zu scans. The last scans are ignored",
+         subject.ownFile("AgeList.txt").c_str(), scans.ages.size(), listed);
   return scans;
 }
 
@@ -36,9 +36,10 @@ Scans readScans(const SubjectFolder &subject) {
 
 int main(int argc, char **argv) {
   printForHelp(
-      "For an atlas of age 70, a standard deviation (SD) of 1 year and a cut-off of 1.5 SDs, "
-      "selects the scans taken between 68.5 and 71.5. S1/S1AgeList.txt contains the ages of a "
-      "subject's scans. Writes lists such as S1/70S1SelectedGrowthList.txt");
+      "Reads the lists of subject-deform-catalog, and S1/S1AgeList.txt with the ages of a "
+      "subject's scans. For an atlas of age 70, a standard deviation (SD) of 1 year and a cut-off "
+      "of 1.5 SDs, scans taken between 68.5 and 71.5 are selected. Writes lists such as "
+      "S1/70S1SelectedGrowthList.txt");
   double age, deviation, cutOff;
   int count;
   readLabelledArguments(withoutSurplus(argc, argv, 4), argv, "Wrong Number of Parameters! ",

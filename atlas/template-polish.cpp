@@ -41,8 +41,8 @@ static void makeAtlas(ImageCommands &commands, const std::string &age,
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Writes 70Atlas.img and so on, one for each age. Give the same number of iterations as to "
-      "growth-template-*, which made the input");
+      "growth-template-* make the input and run template-polish-* themselves. To repeat this step, "
+      "give the same number of iterations. The results are 70Atlas.img and so on");
   std::string iterations;
   int years;
   const std::vector<std::string> ages = readCountedArguments(
@@ -54,7 +54,7 @@ int main(int argc, char **argv) {
       makeAtlas(commands, age, iterations);
     } catch (const std::exception &error) {
       printError(error);
-      fprintf(stderr, "%sAtlas.img: not made because of this error\n", age.c_str());
+      warn("%sAtlas.img: not made because of this error", age.c_str());
       hasFailed = true;
     }
   }

@@ -5,7 +5,7 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Reads 70InitialAtlas.img and so on, one for each age. Writes the series as "
+      "Reads 70InitialAtlas.img and so on, one volume of floats for each age. Writes the series as "
       "IniAtlas01_qmv.img.iso_y1 and so on");
   std::string side, slices, iterations, years;
   const std::vector<std::string> ages =

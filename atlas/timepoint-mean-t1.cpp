@@ -6,8 +6,9 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Writes S1/S1MeanT1.img and so on. The kernel bandwidth and the cut-off have no effect: all "
-      "scans count equally");
+      "Reads S1/S101_qmv.img.iso_y1.img and so on; S1/S1NumImg.txt contains the number of scans. "
+      "The results are S1/S1MeanT1.img and so on. The kernel bandwidth and the cut-off have no "
+      "effect");
   int count, side, slices;
   readLabelledArguments(argc, argv, "Wrong Number of Parameters! ",
                         {{"Number of Subjects: ", &count, 1},

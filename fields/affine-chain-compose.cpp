@@ -16,7 +16,9 @@ AffineMap readMap(const char *path, char name) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  readOptionLines(argc, argv, 3, "<affine_file_B> <affine_file_A> <output_file: A, then B>", {});
+  readOptionLines(argc, argv, 3,
+                  "<affine_file_B> <affine_file_A> <output_file: maps positions by A, then by B>",
+                  {});
   const AffineMap a = readMap(argv[2], 'A'), b = readMap(argv[1], 'B');
 
   AffineFile chain;

@@ -24,8 +24,8 @@ int main(int argc, char **argv) {
   bool modelSide = false, WriteHeadInField = false;
   readOptionLines(argc, argv, 2,
                   "<VectorField> <transformed VectorField>\n"
-                  "\tConverts a field that maps the model to an aligned subject. The result maps "
-                  "the model to the subject as it was before the alignment.\n"
+                  "\tThe field must map the model to an aligned subject. The result maps the model "
+                  "to the subject as it was before the alignment.\n"
                   "\tReads the alignment from GlobalTransformation.Affine in the current folder.",
                   {{Option('v', &bareSide),
                     "width and height of the slices, in voxels; required if the field file does "

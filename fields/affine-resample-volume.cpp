@@ -8,14 +8,12 @@ int main(int argc, char **argv) {
   bool inverse = false, LinearInterpolation = false, NNmapping4SegmentedImg = false;
   readOptionLines(
       argc, argv, 2,
-      "<image> <result>\n\tGlobalTransformation.Affine, in the current folder, maps each voxel of "
-      "the result to the position in the image from which it gets its value.\n\tThe result has "
-      "as many slices as the image. If the reference has more, first append empty ones with "
-      "volume-calc-byte -C.",
+      "<image> <result>\n\tGlobalTransformation.Affine, in the current folder, must map the "
+      "result to the image. If it maps the image to the result, add -I.\n\tThe result has the size "
+      "of the image. If the reference is larger, first enlarge the image with box-cut-byte -D.",
       {{'v', "width and height of the slices, in voxels", &side},
        {'I',
-        "use the inverse map: this moves the image in the same way as the alignment that wrote the "
-        "file",
+        "use the inverse map; always needed for files of moment-pose-* and external-affine-convert",
         &inverse},
        {'L', "interpolate linearly; by default, the value of the nearest voxel is used",
         &LinearInterpolation},

@@ -19,7 +19,7 @@ inline Option sizeOption(char letter, FieldSize *size, const char *usage) {
   return Option(letter, [=](const char *value) {
     const int read = readNumbers(value, &size->x, &size->y, &size->z);
     if (read == 3 && size->x > 0 && size->y > 0 && size->z > 0) return;
-    fprintf(stderr, "option -%c: %s is not the size of a field\n", letter, value);
+    warn("option -%c: %s is not the size of a field", letter, value);
     showUsage(usage);
   });
 }

@@ -32,10 +32,8 @@ int main(int argc, char **argv) {
   puts("\n\n^^^^  Subj fMRI input!");
   printf("image size: image_size=%d  z_size=%d\n", side, subject.slices());
   if (!std::all_of(subject.begin(), subject.end(), [](float v) { return std::isfinite(v); }))
-    fprintf(
-        stderr,
-        "%s: contains NaN or infinite values, which spread to other voxels; set them to 0 first\n",
-        argv[2]);
+    warn("%s: contains NaN or infinite values, which spread to other voxels; set them to 0 first",
+         argv[2]);
   if (carrying.header) printSizeWords(argv[1]);
   const auto field = ReadField(argv[1], side, subject.slices(), carrying.header);
 

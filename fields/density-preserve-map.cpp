@@ -83,11 +83,11 @@ int main(int argc, char **argv) {
             {Option('c', &settings.CompareAxis),
              "column of the model's midline, above 0: also append the tissue's volume on each "
              "side of it to TessalMap_Results.txt, in cubic mm if voxels are 0.9375 x 0.9375 x 1 "
-             "mm",
+             "mm; left means smaller column numbers",
              {"<float>", ""}}}}));
   if (settings.label < 0) fail("option -v is required: the label of the tissue");
   if (settings.Factor4Scaling > 255 && !settings.OutputShortImg)
-    fprintf(stderr, "option -F: values above 255 need 16-bit integers; add -S\n");
+    warn("option -F: values above 255 need 16-bit integers; add -S");
   printf("CompareAxis=%f\nFactor4Scaling=%d\nOutputShortImg=%d\n", settings.CompareAxis,
          settings.Factor4Scaling, settings.OutputShortImg);
 

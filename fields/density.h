@@ -12,8 +12,9 @@
 #include "lib/volume/volume_files.h"
 
 inline const std::string fieldDirection =
-    "\n\tThe field must lead from the subject to the model. Registrations write the opposite one: "
-    "convert it with warp-inverter.";
+    "\n\tThe field must map the subject to the model: invert the field of the registration with "
+    "warp-inverter.\n\tThe result has as many slices as the subject. If the model has more, first "
+    "enlarge the subject with box-cut-* -D, or content is lost.";
 
 struct Carrying {
   bool header = false, soft = true;

@@ -19,8 +19,8 @@ OptionLine voxelSizeOption(char letter, const char *image, VoxelSize *size) {
                    if (given < 1 || s[0] == 0 || s[1] == 0 || s[2] == 0)
                      failForOption(letter, value);
                    if (given < 3)
-                     fprintf(stderr, "option -%c: %s is not three numbers; read as %g,%g,%g\n",
-                             letter, value, s[0], s[1], s[2]);
+                     warn("option -%c: %s is not three numbers; read as %g,%g,%g", letter, value,
+                          s[0], s[1], s[2]);
                  }),
           std::string("distance between the rows, columns and slices of the ") + image + ", in mm",
           textOf(s, s + 1, s + 2)};
@@ -48,9 +48,9 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<flirt matrix> <output affine file>\n\tThe result maps positions in the moving image to the "
-      "reference image.\n\tIf the matrix in a scan's header has a positive determinant, flirt "
-      "counts the columns from the other end. In this case, first reverse the columns of the raw "
-      "volume with volume-calc-byte -F 1.",
+      "reference image. Apply it with affine-resample-volume -I.\n\tIf the matrix in a scan's "
+      "header has a positive determinant, flirt counts the columns from the other end. In this "
+      "case, first reverse the columns of the raw volume with volume-calc-byte -F 1.",
       {voxelSizeOption('r', "moving image (flirt's -in)", &floating),
        voxelSizeOption('R', "reference image", &reference)});
   printMatricesInFull();

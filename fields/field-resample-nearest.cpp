@@ -2,6 +2,5 @@
 #include "fields/field_resample.h"
 
 int main(int argc, char **argv) {
-  printForHelp("Warps an image onto the grid of the field, by nearest neighbour");
   return resampleOntoField(argc, argv, 0);
 }

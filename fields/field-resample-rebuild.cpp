@@ -2,8 +2,6 @@
 #include "fields/field_resample.h"
 
 int main(int argc, char **argv) {
-  printForHelp(
-      "field-resample-rebuild warps an image onto the grid of the field, with cubic splines. For "
-      "labels, use field-resample-nearest");
+  printForHelp("For labels, use field-resample-nearest");
   return resampleOntoField(argc, argv, 3);
 }

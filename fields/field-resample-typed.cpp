@@ -15,8 +15,8 @@ namespace {
 
 const char usage[] = R"(Usage: field-resample-typed <Input> <Output> <Deformation Field>
 Warp image
-The field must be on the same grid as the image, or voxels end up in the wrong place. With -H, its
-header must contain the size and the voxel size of the image.
+The field, in mm (LPS), must be on the same grid as the image, or voxels end up in the wrong place.
+With -H, its header must contain the size and the voxel size of the image.
 The result has the image's type if that is unsigned char, short, int or float; otherwise double.
 For integer types, fractions are cut off, not rounded.
 
@@ -49,8 +49,7 @@ Settings readOptions(int argc, char **argv) {
     if (found != 'I') continue;
     settings.interpolator = numberOrZero<int>('I', optarg);
     if (settings.interpolator < 1 || settings.interpolator > 4)
-      fprintf(stderr, "option -I: '%s' is not a number from 1 to 4, so 1 (linear) is used\n",
-              optarg);
+      warn("option -I: '%s' is not a number from 1 to 4, so 1 (linear) is used", optarg);
   }
   warnAboutSurplus(argc, argv, optind);
   return settings;

@@ -20,8 +20,8 @@ inline int resampleOntoField(int argc, char **argv, int splineOrder) {
   using Image = itk::Image<float, 3>;
   using Field = itk::Image<itk::Vector<float, 3>, 3>;
   printForHelp(
-      "The field must be an image file, with displacements in mm. Each voxel gets the value at its "
-      "displaced position in the image, or 0 outside. The result contains floats");
+      "The field must be an image file, with displacements in mm (LPS). Each voxel gets the value "
+      "at its displaced position in the image, or 0 outside. The result contains floats");
   requireArguments(argc, argv, 3,
                    "Usage: \n%s  inputImageFile  inputDeformationField  outputImageFile\n");
   guarded({"Exception thrown ", stderr, /*status*/ 1, /*withPlace*/ true}, [&] {

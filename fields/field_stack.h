@@ -6,6 +6,9 @@
 
 #include "lib/field/field_files.h"
 
+// A usage line for programs that read such a file.
+inline const std::string stackOrigin = "\n\tUse cat to join several fields into one file.";
+
 // Returns the position of each field's first vector, in bytes. Ends the program if the file
 // contains no whole field, or a field of another size. Left-over slices cause a warning.
 inline std::vector<long long> fieldsInStack(InputFile &stack, int side, int slices) {

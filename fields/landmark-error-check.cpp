@@ -53,8 +53,8 @@ Volume<float> measureErrors(const char *path, const Volume<Fvector3d> &field,
   }
   printf("max=%f\naverage=%f\n", largest, mean);
   if (outside)
-    fprintf(stderr, "%s: %d of %d landmarks lie outside the field. They count as distance 0\n",
-            path, outside, int(landmarks.size()));
+    warn("%s: %d of %d landmarks lie outside the field. They count as distance 0", path, outside,
+         int(landmarks.size()));
   return errors;
 }
 
@@ -95,6 +95,8 @@ int main(int argc, char **argv) {
 
   std::vector<Fvector3d> landmarks, targets;
   const bool found = readPoints(argv[2], landmarks);
+  if (found && landmarks.empty())
+    fail("%s: contains no points; each one must be three 32-bit floats", argv[2]);
   if (found) targets = readTargets(argv[3], landmarks, argv[2]);
   const Volume<float> errors = measureErrors(argv[2], field, landmarks, targets);
   if (!found) fail("%s: the landmarks cannot be read", argv[2]);

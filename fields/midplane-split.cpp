@@ -169,8 +169,8 @@ int main(int argc, char **argv) {
   const Measures measures =
       SeparateSymetricParts(image, estimated, midplane, settings, left, right);
   if (measures.segmented.total() > 0 && measures.estimated.total() == 0)
-    fprintf(stderr, "%s: no voxel is above %d, so the estimate contains no tissue\n",
-            settings.EstimImgFile.c_str(), settings.Threshold4EstimImg);
+    warn("%s: no voxel is above %d, so the estimate contains no tissue",
+         settings.EstimImgFile.c_str(), settings.Threshold4EstimImg);
   const std::string results = measures.text();
   fputs(results.c_str(), stdout);
 

@@ -9,11 +9,11 @@
 // usage text.
 template <class Prepare>
 int repeatField(int argc, char **argv, Prepare prepare, const std::string &note = "") {
-  int frames = 5;
+  int frames = 0;
   const std::string usage =
       readOptionLines(argc, argv, 2, "<3D VectorField with sizes> <4D VectorField>" + note,
                       {{Option('t', &frames, 1), "number of frames, required", {"<int>", ""}}});
-  if (argc < 4) showUsage(usage.c_str());
+  if (frames == 0) showUsage(usage.c_str());
 
   puts("\n\nSave 3D deformation field as 4D deformation ...");
   Volume<Fvector3d> field = ReadSizedField(argv[1]);

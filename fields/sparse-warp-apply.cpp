@@ -27,8 +27,10 @@ int main(int argc, char **argv) {
 
   Volume<unsigned char> moved(side, side, image.slices());
   Volume<Fvector3d> field(side, side, CDfileName.empty() ? 0 : image.slices());
+  int dropped = 0;
   for (size_t n = 0; n < points.size(); n++) {
     const Fvector3d &p = points[n], &q = deformed[n];
+    dropped += !truncatedVoxel(image, p) || !nearestVoxel(image, q);
     const int row = truncatedIndex(p.x, side), column = truncatedIndex(p.y, side),
               slice = truncatedIndex(p.z, image.slices());
     printPointAtOrigin(n, p, {row, column, slice});
@@ -40,6 +42,9 @@ int main(int argc, char **argv) {
     if (field.size()) field[slice][row][column] = {q.x - row, q.y - column, q.z - slice};
   }
 
+  if (dropped)
+    warn("%s: %d of %d points start or end outside the volume and are dropped", argv[1], dropped,
+         int(points.size()));
   if (field.size()) WriteImg(CDfileName, field);
   puts("write deformed image ...\n");
   WriteImg(argv[4], moved);

@@ -25,8 +25,8 @@ int main(int argc, char **argv) {
   int size = 17;
   readOptionLines(
       argc, argv, 0,
-      "\n\tWrites a field to DeformationStrategy.float.256x256x124.img, 97 MB. The file starts "
-      "with the field's size. The strongest displacement is -21.3 rows and 21.3 columns.",
+      "\n\tWrites DeformationStrategy.float.256x256x124.img (97 MB), which starts with the "
+      "field's size. The strongest displacement is -21.3 rows and 21.3 columns.",
       {{'s',
         "width of the push, in voxels. In slice 64, displacements fall to half their maximum at "
         "1.8 times this distance from the centre (row 40, column 69)",

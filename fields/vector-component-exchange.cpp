@@ -3,7 +3,6 @@
 
 #include "fields/component_types.h"
 #include "lib/image/guard.h"
-#include "lib/program/arguments.h"
 #include "lib/program/command_line.h"
 #include "lib/program/fail.h"
 
@@ -56,7 +55,6 @@ void run(const char *input, const char *output, Type type) {
 }  // namespace
 
 int main(int argc, char **argv) {
-  printForHelp("Swaps the x and y components of every vector in a field image");
   if (argc < 3) {
     std::cout << usage;
     return 0;

@@ -31,8 +31,8 @@ struct Points {
     for (int k = 0; k < field.slices(); k++)
       for (int i = 0; i < field.rows(); i++)
         for (int j = 0; j < field.columns(); j++) {
-          if (!isUsed(brain[k][i][j])) continue;
           const Fvector3d &v = field[k][i][j];
+          if (!isUsed(brain[k][i][j]) || v.x == noInverse) continue;
           const float voxel[3] = {float(i), float(j), float(k)};
           const float target[3] = {i + v.x, j + v.y, k + v.z};
           use(voxel, target);
@@ -171,10 +171,9 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3,
       "<VectorField> <segmented brain> <output affine file>\n\tThe brain must be in the field's "
-      "space: for the field of a registration, use the model. affine-resample-volume without -I "
-      "then moves volumes in the same direction as warp-apply-* with the field.\n\tWithout -A, the "
-      "brain must have the labels 250 (white matter), 150 (grey matter), 50 (ventricles) and 10 "
-      "(CSF).",
+      "space: for the field of a registration, use the model. Apply the result with "
+      "affine-resample-volume, without -I.\n\tWithout -A, the brain must have the labels 250 "
+      "(white matter), 150 (grey matter), 50 (ventricles) and 10 (CSF).",
       {{Option('v', &settings.bareSide),
         "width and height of the slices, in voxels; required if the field file does not start with "
         "its size",

@@ -44,9 +44,9 @@ int main(int argc, char **argv) {
   int n = 10, lineDistance = 10;
   readOptionLines(
       argc, argv, 2,
-      "<VectorField_subj2Mdl> <output DeformedGrid img, 256 x 256 x 124>\n\tDraws the lines at "
-      "their displaced positions. With the field of a registration, this is the model's grid in "
-      "the subject's space.",
+      "<VectorField_subj2Mdl> <output DeformedGrid img, 256 x 256 x 124>\n\tWith the field of a "
+      "registration, the result is the model's grid in the subject's space." +
+          slicesOf256,
       {{switchWithValue('h', &header), "the field file starts with its size"},
        {'s', "number of points drawn on each side of a crossing, up to half-way to the next one",
         &n, 0},
@@ -59,10 +59,10 @@ int main(int argc, char **argv) {
     fail("%s: the field's slices do not have %d x %d vectors", argv[1], side, side);
   const auto field = ReadField(argv[1], side, slices, header);
   if (length < slice * slices && length % slice == 0)
-    fprintf(stderr,
-            "%s: read as %lld slices of %d x %d vectors. If its slices have another size, resample "
-            "it with warp-regrid first\n",
-            argv[1], length / slice, side, side);
+    warn(
+        "%s: read as %lld slices of %d x %d vectors. If its slices have another size, resample it "
+        "with warp-regrid first",
+        argv[1], length / slice, side, side);
   WriteImg(argv[2], CarveDeformationFieldIntoVolume(field, n, lineDistance));
   return 0;
 }

@@ -11,9 +11,6 @@
 
 namespace {
 
-// Displacement of voxels without an inverse: the field moves nothing to them.
-constexpr float noInverse = 100000;
-
 const auto everyVoxel = [](int, int) { return true; };
 
 // The field moves each voxel in pieces (see pieces.h). Stores, for each row, the range of slices
@@ -118,11 +115,11 @@ int main(int argc, char **argv) {
   int side = 256, s = 1, slices = 0;
   bool header = false;
   readOptionLines(argc, argv, 2,
-                  "<VectorField> <output-reversed-field>\n\tVoxels without an inverse get the "
-                  "displacement 100000 along each axis.",
+                  "<VectorField> <output-reversed-field>\n\tVoxels without an inverse "
+                  "get 100000 along each axis.",
                   {{switchWithValue('h', &header), "the field file starts with its size"},
                    {'s', "split each voxel into 2 s + 1 pieces along each axis", &s},
-                   {'z', "number of slices in the result; never fewer than in the field", &slices},
+                   {'z', "number of slices in the result, if more than in the field", &slices},
                    {'X', "width and height of the slices, in voxels; not used with -h", &side}});
 
   const auto field = header ? ReadSizedField(argv[1]) : ReadField(argv[1], side);

@@ -19,8 +19,7 @@ const char usage[] =
 int main(int argc, char **argv) {
   FieldSize size;
   readCommandLine(argc, argv, 3, usage, {sizeOption('d', &size, usage)}, warnAboutUnknownOption);
-  if (size.x != size.y)
-    fprintf(stderr, "option -d: slices must be square, not %d x %d\n", size.x, size.y);
+  if (size.x != size.y) warn("option -d: slices must be square, not %d x %d", size.x, size.y);
   if (size.x < 1 || size.x != size.y) showUsage(usage);
   const char *first = argv[1], *second = argv[2], *output = argv[3];
   puts("begin program");

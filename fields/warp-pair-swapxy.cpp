@@ -10,7 +10,7 @@ const char usage[] =
     "[-d X,Y,Z] [-e X,Y,Z] [-S]\n"
     "\n"
     "The first field is applied before the second. In its last row, column and slice, the second "
-    "field counts as 0.\n"
+    "field counts as 0. For fields of a single slice, use warp-pair-chain.\n"
     "\n"
     "-d X,Y,Z number of columns, rows and slices of the first deformation field, default is the "
     "size given with -e, or else 256,256,124\n"

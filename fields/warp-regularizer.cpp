@@ -12,8 +12,9 @@ int main(int argc, char **argv) {
       argc, argv, 3,
       "<VectorField.Subj2Mdl> <Segmented.Subj.img> <output VectorField.Subj2Mdl.smoothed>\n"
       "\tThe segmented image must be in the field's space: for the field of a registration, use "
-      "the model. Displacements outside the tissue are not smoothed.\n"
-      "\tThe field is also shifted, by half a voxel in rows, columns and slices.\n"
+      "the model.\n"
+      "\tThe vectors also move within the grid, by half a voxel towards higher rows, columns "
+      "and slices.\n"
       "\tAlso writes cap.img: the segmented image with a layer of one voxel, label 1, around the "
       "tissue.",
       {{'s', "width and height of the slices, in voxels", &side},

@@ -4,12 +4,13 @@
 
 int main(int argc, char **argv) {
   int slices = 124, side = 256, selected = 62;
-  readOptionLines(argc, argv, 2,
-                  "<file with several fields> <output-field>\n"
-                  "\tThe result also has a zero-filled slice at the start and one at the end.",
-                  {{'Z', "number of slices in each field", &slices, 1},
-                   {'X', "width and height of the slices, in voxels", &side, 1},
-                   {'z', "index of the slice that is extracted, from 0", &selected, 0}});
+  readOptionLines(
+      argc, argv, 2,
+      "<file with several fields> <output-field>" + stackOrigin +
+          "\n\tThe result also has a zero-filled slice at the start and one at the end.",
+      {{'Z', "number of slices in each field", &slices, 1},
+       {'X', "width and height of the slices, in voxels", &side, 1},
+       {'z', "index of the slice that is extracted, from 0", &selected, 0}});
   if (selected >= slices)
     fail("option -z: a field with %d slices has no slice %d (the first one is 0)", slices,
          selected);

@@ -4,7 +4,7 @@
 
 int main(int argc, char **argv) {
   int slices = 124, side = 256;
-  readOptionLines(argc, argv, 2, "<file with several fields> <output-average-field>",
+  readOptionLines(argc, argv, 2, "<file with several fields> <output-average-field>" + stackOrigin,
                   {{followedBy({'Z', &slices, 1}, [] { puts("pass1"); }),
                     "number of slices in each field", textOf(&slices)},
                    {followedBy({'X', &side, 1}, [] { puts("pass2"); }),

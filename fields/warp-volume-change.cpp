@@ -7,15 +7,14 @@
 int main(int argc, char **argv) {
   int side = 256;
   bool header = false;
-  readOptionLines(argc, argv, 2,
-                  "<VectorField_subj2Mdl> <output img>\n"
-                  "\tIf the field makes a voxel v times as large, its value is 128 + 40 (v - 1). "
-                  "Fractions are cut off, and the result is limited to 0 to 255.\n"
-                  "\tWith the field of a registration, values above 128 mark regions that are "
-                  "larger in the subject than in the model.\n"
-                  "\tThe last row, column and slice are 88.",
-                  {{switchWithValue('h', &header), "the field file starts with its size"},
-                   {'v', "width and height of the slices, in voxels", &side}});
+  readOptionLines(
+      argc, argv, 2,
+      "<VectorField_subj2Mdl> <output img>\n\tIf a voxel becomes v times as large, its value is "
+      "128 + 40 (v - 1), rounded down. With the field of a registration, values above 128 mark "
+      "regions that are larger in the subject than in the model.\n\tThe last row, column and slice "
+      "are 88.",
+      {{switchWithValue('h', &header), "the field file starts with its size"},
+       {'v', "width and height of the slices, in voxels", &side}});
 
   const auto field = ReadField(argv[1], side, slicesByLength, header);
   printf("given: image_size=%d z_size=%d\n", side, field.slices());

@@ -19,13 +19,14 @@ int main(int argc, char **argv) {
                   {{'s', "width and height of the slices, in voxels", &side},
                    {'t',
                     "keep the vectors where the mask has at least this value, and set all others "
-                    "to 0; -t 0 only clears slices beyond the end of the mask",
+                    "to 0; always give 1 or more",
                     &threshold}});
   printf(" image_size=%d\n threshold=%d\n", side, threshold);
   auto field = ReadField(argv[1], side);
   printf("dfm_z_size=%d ", field.slices());
   const auto mask = ReadImg<unsigned char>(argv[2], side, side);
   printf("img_z_size=%d\n", mask.slices());
+  warnIfSlicesDiffer(argv[2], mask.slices(), field.slices());
   MaskoutDeformationField(field, mask, threshold);
   printf("\n\n output deformation:%s\n", argv[3]);
   WriteImg(argv[3], field);

@@ -11,15 +11,14 @@ int applyWarp(int argc, char **argv) {
   bool interpolate = true;
   readOptionLines(
       argc, argv, 3,
-      "<VectorField> <input img> <output img>\n"
-      "\tEach voxel of the output gets the value that the input has at the voxel's displaced "
-      "position, or 0 outside the input.\n"
-      "\tIf the field has another size than the image, resample it with warp-regrid first.",
+      "<VectorField> <input img> <output img>\n\tThe field must map the output to the input. The "
+      "field of a registration moves the subject onto the model.\n\tIf the field has another size "
+      "than the image, resample it with warp-regrid first.\n\tThe last slice is not interpolated: "
+      "if "
+      "it matters, first append an empty one.",
       {{'v', "width and height of the slices in the field, in voxels", &fieldSide},
        {'s', "width and height of the slices in the image, in voxels", &side},
-       {'I',
-        "use the value of the nearest voxel instead of interpolating; needed for labels and for "
-        "volumes of a single slice",
+       {'I', "for labels and single slices: take the nearest voxel instead of interpolating",
         &interpolate, false}});
   puts("No head in vector field file!");
 

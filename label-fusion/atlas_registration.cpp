@@ -50,8 +50,8 @@ class AtlasPrograms {
   Bytes readLike(const Bytes &target, const std::string &file) const {
     const InputFile result(path(file));
     if (result.length() != (long long)target.size()) {
-      fprintf(stderr, "%s: %lld bytes instead of %d x %d x %d voxels\n", result.path().c_str(),
-              result.length(), target.rows(), target.columns(), target.slices());
+      warn("%s: %lld bytes instead of %d x %d x %d voxels", result.path().c_str(), result.length(),
+           target.rows(), target.columns(), target.slices());
       throw Failure();
     }
     return ReadImg<unsigned char>(result.path(), target.rows(), target.columns(), target.slices());

@@ -89,18 +89,19 @@ void checkSettings(const char *path, FusionSettings &s, const std::vector<std::s
     const int count = std::find(files->begin(), files->end(), "") - files->begin();
     if (count < s.AtlasNum)
       fail("%s: AtlasNum = %d, but %s lists %d files", path, s.AtlasNum, key, count);
+    if (count > s.AtlasNum)
+      warn("%s: AtlasNum = %d, but %s lists %d files; only the first %d are used", path, s.AtlasNum,
+           key, count, s.AtlasNum);
   }
   s.Demons_Iterations.resize(3);
   if (s.NeedDeformableReg && !s.NeedLinearReg)
     fail("%s: NeedDeformableReg also requires NeedLinearReg = yes", path);
 
   if (atLeastOne && s.SelectPercentage > 1)
-    fprintf(stderr,
-            "%s: SelectPercentage = %g keeps all patches. It is a fraction: for 10%%, write 0.1\n",
-            path, s.SelectPercentage);
+    warn("%s: SelectPercentage = %g keeps all patches. It is a fraction: for 10%%, write 0.1", path,
+         s.SelectPercentage);
   if (methods.empty() && s.TotalIter < 1)
-    fprintf(stderr, "%s: TotalIter = %d, so the result has no labels. Set it to 1 or more\n", path,
-            s.TotalIter);
+    warn("%s: TotalIter = %d, so the result has no labels. Set it to 1 or more", path, s.TotalIter);
   if (methods.empty() || std::count(methods.begin(), methods.end(), s.PBL_Method)) return;
   std::string list;
   for (const std::string &method : methods) list += (list.empty() ? "" : ", ") + method;
@@ -140,10 +141,10 @@ void checkEnsemble(const char *path, const FusionSettings &s) {
          s.EnsampleBaseNum);
   }
   if (s.BestAtlasNum >= s.AtlasNum)
-    fprintf(stderr,
-            "%s: BestAtlasNum = %d, but there are only %d atlases besides the image to label; the "
-            "worst one votes several times\n",
-            path, s.BestAtlasNum, s.AtlasNum - 1);
+    warn(
+        "%s: BestAtlasNum = %d, but there are only %d atlases besides the image to label; the "
+        "worst one votes several times",
+        path, s.BestAtlasNum, s.AtlasNum - 1);
 }
 
 GreyShares histogramOf(const Atlas &atlas) {
@@ -182,10 +183,10 @@ void warnAboutLostLabels(const FusionRun &run) {
   for (const Atlas &atlas : run.atlases)
     for (unsigned char label : atlas.labels)
       if (label && !run.classes.classOf[label]) {
-        fprintf(stderr,
-                "%s: does not contain label %d. The program only looks for labels that occur in "
-                "this file: for a new image, use the label file of an atlas instead\n",
-                run.target.labelName.c_str(), label);
+        warn(
+            "%s: does not contain label %d. The program only looks for labels that occur in this "
+            "file: for a new image, use the label file of an atlas instead",
+            run.target.labelName.c_str(), label);
         return;
       }
 }
@@ -288,9 +289,10 @@ FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
                         const std::vector<std::string> &methods) {
   puts("parsing the command");
   printForHelp(
-      "Labels image number atlas_id (from 1) of the AtlasFiles in parm_file, with the help of all "
-      "others. Writes the labels to labeled_image, one byte per voxel, and their overlap with the "
-      "image's own file in LabelFiles to report_file");
+      "The volume to label is number atlas_id (from 1) of the AtlasFiles in parm_file; the others "
+      "are the atlases. Writes the labels to labeled_image, one byte per voxel, and their overlap "
+      "with the volume's own file in LabelFiles to report_file. guide/fusion.md contains a "
+      "complete parm_file");
   const int count = argc == 5 ? 4 : 3;
   requireArguments(withoutSurplus(argc, argv, count), argv, count,
                    "Usage: %s parm_file report_file atlas_id [labeled_image]\n");

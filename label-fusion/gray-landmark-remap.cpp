@@ -20,8 +20,8 @@ struct Model {
 
 [[noreturn]] void PrintUsage(const std::string &program) {
   printForHelp(
-      "Option -v must be given: the number of rows, columns and slices. TrainResult.txt is "
-      "described in PROGRAMS.md");
+      "PROGRAMS.md describes the trained model, TrainResult.txt. Always give -v: the number of "
+      "rows, columns and slices");
   fprintf(stderr,
           "Usage: %s InputImage(unsigned short) OutputImage (float) TrainResult.txt [options]\n"
           "\n[Options]\n"
@@ -39,15 +39,17 @@ Size readOptions(int argc, char **argv) {
     puts("missing arguments. ");
     PrintUsage(argv[0]);
   }
+  for (int i : {1, 2, 3})
+    if (argv[i] == std::string("-v")) fail("a name is missing before -v; options follow the names");
   const std::string path = argv[0], name = path.substr(path.find_last_of("/\\") + 1);
   Size size;
   for (int i = 4; i < argc; i += 2) {
     if (std::string(argv[i]) != "-v") {
-      fprintf(stderr, "\nError: unknown option [%s].\n", argv[i]);
+      warn("\nError: unknown option [%s].", argv[i]);
       PrintUsage(name);
     }
     if (i + 1 == argc) {
-      fprintf(stderr, "\nError: missing argument for option[%s].\n", argv[i]);
+      warn("\nError: missing argument for option[%s].", argv[i]);
       PrintUsage(name);
     }
     readGivenNumbers('v', argv[i + 1], &size.X, &size.Y, &size.Z);

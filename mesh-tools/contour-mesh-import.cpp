@@ -29,10 +29,9 @@ Surface read_file(const std::string &path, TextForm form) {
            int(&face - text.faces.data()) + 1, vertices);
   }
   if (shifted && last < vertices - 1)
-    fprintf(
-        stderr,
+    warn(
         "%s: some vertices belong to no triangle; remove unused vertices first, or all triangles "
-        "may get wrong ones\n",
+        "may get wrong ones",
         path.c_str());
   checkPositions(path, text.vertices);
   puts("file read!");
@@ -99,10 +98,10 @@ int main(int argc, char **argv) {
   printf("max=%d\nmax=%d\n", neighbours.max_nbr(), neighbours.max_nbr());
   if (ReverseOrder) printf("new_number=%d\n", vertices - 1);
   if (neighbours.max_nbr() == 2 && surface.faces.size() > 1)
-    fprintf(stderr,
-            "%s: the triangles share no vertices, so they are not connected; merge the vertices "
-            "that lie at the same place first\n",
-            argv[1]);
+    warn(
+        "%s: the triangles share no vertices, so they are not connected; merge the vertices that "
+        "lie at the same place first",
+        argv[1]);
 
   writeMeshVertices(modelVertexFile, surface.positions,
                     reversed(find_norms_byFaces(surface.positions, surface.faces)), neighbours);

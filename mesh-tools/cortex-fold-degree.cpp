@@ -72,7 +72,9 @@ int main(int argc, char **argv) {
       argc, argv, 2,
       "<input_file> <output_file>" + slicesOf256 +
           " White matter must have the label 250.\n\tThe result is high on the crowns of folds and "
-          "low in their fundi. It is 8 for white matter inside the boundary, and 0 elsewhere.",
+          "low in their fundi. It is 8 for white matter inside the boundary, and 0 elsewhere. "
+          "Within -s voxels of the volume's border it is always 0, so the volume needs more than "
+          "2 * s slices.",
       {{'s', "radius of the ball around each voxel, in voxels", &scale, 0},
        {'c',
         "also write the fold degree near each vertex of MDL.ver.norm.nbr to Boundary.Strong.Color",

@@ -4,6 +4,7 @@
 #include "lib/mesh/mesh_graph.h"
 #include "lib/mesh/vertex_colours.h"
 #include "lib/program/option_lines.h"
+#include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/box_around.h"
 #include "mesh-tools/unit_range.h"
@@ -89,14 +90,18 @@ int main(int argc, char **argv) {
     if (mesh.count() != int(strengths.size()))
       fail("%s: has %d vertices, but the first sample has %d", meshPath.c_str(), mesh.count(),
            int(strengths.size()));
+    const int outside =
+        std::count_if(mesh.positions.begin(), mesh.positions.end(),
+                      [&](const Fvector3d &p) { return !truncatedVoxel(edges, p); });
+    if (outside > 0)
+      warn("%s: %d of %d vertices lie outside %s; check that both belong to the same scan",
+           meshPath.c_str(), outside, mesh.count(), edgePath.c_str());
     CalculateStatisticalBoundaryClearnessKnowlege(TrainingNum, strengths, mesh.positions, edges);
     neighbours = mesh.neighbours;
   }
   const auto [weakest, strongest] = std::minmax_element(strengths.begin(), strengths.end());
   if (*weakest == *strongest)
-    fprintf(stderr,
-            "%s0: no vertex has stronger edges than others, so the result is 1 everywhere\n",
-            argv[2]);
+    warn("%s0: no vertex has stronger edges than others, so the result is 1 everywhere", argv[2]);
   stretchToUnitRange(strengths, 10000);
   writeVertexColours(strengths);
   CalculateAverageBoundaryStrongnessOnEachRegion(strengths, neighbours);

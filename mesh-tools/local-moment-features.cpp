@@ -62,8 +62,7 @@ int main(int argc, char **argv) {
   const auto volume = ReadImg<unsigned char>(argv[1], side, side);
   const int radius = (scale - 1) / 2;
   if (volume.slices() <= 2 * radius)
-    fprintf(stderr, "%s: has fewer slices than the ball, so the output contains only zeros\n",
-            argv[1]);
+    warn("%s: has fewer slices than the ball, so the output contains only zeros", argv[1]);
   WriteImg(argv[2], MeanVarianceCurvatureCalculation(volume, radius));
   return 0;
 }

@@ -92,14 +92,15 @@ int main(int argc, char **argv) {
         "neighbours of each vertex",
         &s.facePath, [&] { s.SorV = byTriangles; }},
        {'h', "maximum number of neighbours per vertex in the mesh file", &s.max_nbr},
-       {'r', "divide the intensities of the image by this number", &s.reduce},
+       {'r', "divide the intensities of the image by this number; results above 255 wrap around",
+        &s.reduce},
        {'v', "intensity of the surface in the result, 0 to 255", &s.CarveValue},
        {'c',
         "draw the triangles with the vertex values in Boundary.Strong.Color, multiplied by 255",
         &s.colours},
        {'z',
         "enlarge the image and the mesh by these factors, within slices and across them; the "
-        "mesh's centre is placed in the middle of the result",
+        "mesh's centre is placed in the middle of the result, which has the size of the image",
         &s.XY_Enlarge, &s.Z_THICKINK},
        {'d',
         "leave out triangles that are parallel to the slices, and points about halfway between "
@@ -130,7 +131,7 @@ int main(int argc, char **argv) {
     carver.carveVertices();
   } else if (s.SorV == byTriangles) {
     printf("By triangles!\n%s\n", s.facePath.c_str());
-    const Faces faces = readFaces(s.facePath, mesh.count());
+    const Faces faces = readFaces(s.facePath, mesh);
     printf(" current_faces=%d\n current_vertices=%d\n\n", int(faces.size()), mesh.count());
     for (const auto &[a, b, c] : faces) carver.carveTriangle(a, b, c, 0.4);
   } else {
@@ -140,8 +141,8 @@ int main(int argc, char **argv) {
                          [&, v](int b, int c) { carver.carveTriangle(v, b, c, 0.35); });
   }
   if (!carver.hasDrawn())
-    fprintf(stderr, "%s: nothing is drawn; the mesh may lie outside the volume%s\n", argv[2],
-            s.removeJumps ? " or have no normals, which -d requires" : "");
+    warn("%s: nothing is drawn; the mesh may lie outside the volume%s", argv[2],
+         s.removeJumps ? " or have no normals, which -d requires" : "");
   puts(argv[3]);
   WriteImg(argv[3], volume);
   return 0;

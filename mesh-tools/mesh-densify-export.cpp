@@ -29,7 +29,7 @@ int main(int argc, char **argv) {
   Faces faces;
   if (DensityRate > 1) {
     puts(facePath.c_str());
-    faces = readFaces(facePath, mesh.count());
+    faces = readFaces(facePath, mesh);
     printf(" current_faces=%d\n", int(faces.size()));
   }
   OutputFile list(argv[2]);

@@ -204,21 +204,23 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3,
       "Tulv.ver.norm.nbr1 Tulv.ver.norm.nbr2 img.edg.bin" + slicesOf256 +
-          " All voxels above 0 are edges.\n\tA vertex inside an edge voxel has the distance 0, and "
-          "one without an edge within 99 voxels has 10000. Other distances can be up to 1.7 times "
-          "too large (more if -p scales slices) and, with -s, another voxel off. MaxBoundaryDis "
-          "refers to the mesh that is printed last.",
+          " All voxels above 0 are edges.\n\tBoundary distances are estimates and can be 1.7 times "
+          "too large, or 3 times with the default -p. They are 0 for a vertex inside an edge "
+          "voxel, and 10000 if no edge is within 99 voxels. MaxBoundaryDis refers to the mesh that "
+          "is printed last.\n\tCorrespondence distances are measured between vertices with the "
+          "same number, so both meshes must come from one model.",
       {{'h', "maximum number of neighbours per vertex in the mesh files", &max_nbr},
        {'p',
-        "divide all distances by the second number, and distances across slices also by the first; "
-        "1,1 measures in voxels",
+        "1,1 measures in voxels; all distances are divided by the second number, those across "
+        "slices also by the first",
         &scales.Zscale, &scales.WholeScale},
        {'d',
         "measure from the vertices to the edges (default); the results of the second mesh are "
         "printed first",
         &fromEdges, false},
        {'s',
-        "measure from the edges to the surfaces; the results of the first mesh are printed first",
+        "measure from the edges to the surfaces; edge voxels more than about 49 voxels away have "
+        "the distance 10000; the results of the first mesh are printed first",
         &fromEdges}});
   requirePositive('p', scales.Zscale, scales.WholeScale);
   printf("\n\nmax_nbr=%d\nZscale=%f\nWholeScale=%f\n\n\n", max_nbr, scales.Zscale,
@@ -230,7 +232,7 @@ int main(int argc, char **argv) {
          argv[2]);
   const auto edges = ReadImg<unsigned char>(argv[3], side, side);
   if (std::all_of(edges.begin(), edges.end(), [](unsigned char voxel) { return voxel == 0; }))
-    fprintf(stderr, "%s: contains no edges, so the boundary distances mean nothing\n", argv[3]);
+    warn("%s: contains no edges, so the boundary distances mean nothing", argv[3]);
 
   std::optional<MarkSearch> search;
   if (!fromEdges) search.emplace(edges, scales);
@@ -247,6 +249,9 @@ int main(int argc, char **argv) {
 
   Distances between;
   const int common = std::min(meshes[0].count(), meshes[1].count());
+  if (meshes[0].count() != meshes[1].count())
+    warn("%s and %s have different numbers of vertices; ignore the correspondence distances",
+         argv[1], argv[2]);
   for (int v = 0; v < common; v++)
     between.add(scales.length(meshes[0].positions[v] - meshes[1].positions[v]));
   printf("correspondence average distance=%f\n\nMax Correspondence Distance=%f\n",

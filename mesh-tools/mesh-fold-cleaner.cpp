@@ -90,9 +90,9 @@ int main(int argc, char **argv) {
   readOptionLines(argc, argv, 4,
                   "<MDL.ver.norm.nbr_input> <MDL.faces.hi_input> <output.ver.norm.nbr> "
                   "<output.faces.hi>\n\tPrograms that read the new mesh need the value printed as "
-                  "UPDATE_max_nbr for their option -h. The new normals are all 0.\n\tLayers with "
-                  "the same number of vertices, such as exact copies, are not recognised as "
-                  "duplicates.",
+                  "UPDATE_max_nbr for their option -h. The new normals are all 0.\n\tWhere two "
+                  "parts are less than 4.3 voxels apart, the first one in the file is cut away, "
+                  "unless both have the same number of vertices.",
                   {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
                    {Option('n', &NunRequiredOnEachSurface),
                     "first remove parts with fewer vertices than this; 1000, for example, prevents "
@@ -105,7 +105,7 @@ int main(int argc, char **argv) {
   puts(argv[1]);
   const MeshVertices mesh = readMeshVertices(argv[1], max_nbr);
   puts(argv[2]);
-  const Faces faces = readFaces(argv[2], mesh.count());
+  const Faces faces = readFaces(argv[2], mesh);
   printf("current_faces=%d\n current_vertices=%d\n\n", int(faces.size()), mesh.count());
 
   const MeshParts parts = LabelRegionsInModel(mesh.neighbours);

@@ -18,7 +18,7 @@ int main(int argc, char **argv) {
   readOptionLines(argc, argv, 2,
                   "<BrainImage_fileName> <Tulv.ver.norm.nbr>" + slicesOf256 +
                       "\n\tThe mesh's point (128, 128, middle slice) moves to the centre of the "
-                      "voxels above 10.",
+                      "voxels above 10. The normals don't change.",
                   {{'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
                    {'s',
                     "factor by which the mesh shrinks within slices; across slices it shrinks by "

@@ -82,7 +82,7 @@ int main(int argc, char **argv) {
   }
   const MeshVertices mesh = readMeshVertices(argv[1], max_nbr);
   printf("current_ver=%d\n", mesh.count());
-  const Faces faces = readFaces(argv[2], mesh.count());
+  const Faces faces = readFaces(argv[2], mesh);
   if (reduced && !countsFirst)
     writeReduced(argv[3], mesh, faces);
   else

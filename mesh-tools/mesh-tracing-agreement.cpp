@@ -40,12 +40,12 @@ Agreement compare(const Solid &solid, const char *paintingPath,
   const long allPainted = std::count_if(painting.begin(), painting.end(),
                                         [](unsigned char voxel) { return voxel > threshold; });
   if (allPainted == 0)
-    fprintf(stderr, "%s: no voxel is above %d, so nothing is painted\n", paintingPath, threshold);
+    warn("%s: no voxel is above %d, so nothing is painted", paintingPath, threshold);
   if (allPainted > Paint)
-    fprintf(stderr,
-            "%s: %ld of %ld painted voxels are not counted, since they are more than %d voxels "
-            "outside the surface's bounding box\n",
-            paintingPath, allPainted - Paint, allPainted, margin);
+    warn(
+        "%s: %ld of %ld painted voxels are not counted, since they are more than %d voxels outside "
+        "the surface's bounding box",
+        paintingPath, allPainted - Paint, allPainted, margin);
   return {Paint / voxelScale,         PaintingMinusHole / voxelScale, Surf / voxelScale,
           SurfMinusHole / voxelScale, Difference / voxelScale,        Overlap / voxelScale};
 }
@@ -80,7 +80,7 @@ int main(int argc, char **argv) {
   for (auto *volume : {&painting, &segmented})
     *volume = Scale3DImageByResampling(*volume, center, settings.XY_Enlarge, settings.Z_THICKINK);
   Solid solid = carveSurface(surface, center, settings, painting.slices(), 20);
-  fillInterior(solid.volume);
+  fillInterior(argv[1], solid.volume);
   if (SaveZoomedImgs) {
     WriteImg("manual.scaled.raw", painting);
     WriteImg("Surf.Volume.raw", solid.volume);

@@ -15,7 +15,8 @@ int main(int argc, char **argv) {
   int max_nbr = 13, NeigbSmall = 2;
   readOptionLines(argc, argv, 1,
                   "<name of the three volumes, without .r, .g and .b>" + slicesOf256 +
-                      " The colours are written to Boundary.Strong.Color.",
+                      " The colours are written to Boundary.Strong.Color.\n\tRename the results "
+                      "of deviation-rgb-split first, for example from NAME.red to NAME.r.",
                   {{'f', "mesh file", &meshPath},
                    {'h', "maximum number of neighbours per vertex in the mesh file", &max_nbr},
                    {'s',

@@ -104,10 +104,10 @@ int main(int argc, char **argv) {
   Ivector3d s = {128, 128, 64};
   readOptionLines(
       argc, argv, 2,
-      "<model.original.image> <obj.original.image>\n\tBoth images are segmentations. The result is "
-      "written to SimilarityMap.N, where N is the radius (-n). It is 200 where the neighbourhoods "
-      "are identical, and has as many slices as the model.",
-      {{'s', "subsampling factor n: use a grid that is n times coarser along each axis", &XYZres},
+      "<model.original.image> <obj.original.image>\n\tBoth images must be segmentations; obj is "
+      "the subject.\n\tThe map is written to SimilarityMap.N, where N is the radius (-n), with as "
+      "many slices as the model; 200 means identical.",
+      {{'s', "subsample by this factor along each axis", &XYZres},
        {'D', "folder of the model, ending in /", &MdlDirtory},
        {'X', "width and height of the slices, in voxels", &Img_XY},
        {'n', "radius of the neighbourhoods that are compared, in subsampled voxels", &scale, 0},

@@ -79,8 +79,7 @@ int main(int argc, char **argv) {
     else
       outside++;
   }
-  if (outside > 0)
-    fprintf(stderr, "%s: points outside the volume, which are left out: %d\n", argv[2], outside);
+  if (outside > 0) warn("%s: points outside the volume, which are left out: %d", argv[2], outside);
   WriteImg(argv[3], marks);
   puts("\ntransformation finished!");
   return 0;

@@ -17,9 +17,8 @@ void SaveCenterOfThisSurface(const Fvector3d &center) {
 Fvector3d readCenter() {
   Fvector3d center = {0, 0, 0};
   if (!canOpen(centerFile)) {
-    fprintf(stderr,
-            "%s: cannot be read; the point (0,0,0) moves to the middle of the volume instead\n",
-            centerFile);
+    warn("%s: cannot be read; the point (0,0,0) moves to the middle of the volume instead",
+         centerFile);
     return center;
   }
   InputFile file(centerFile);
@@ -38,14 +37,15 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3,
       "Tulv.ver.norm.nbr??? Tulv.faces.hi??? <output_imag, slices of 256 x 256>\n\tThe result "
-      "includes every voxel that the surface touches.",
-      joined({settings.options(),
-              {{'R',
-                "move the point in CenterOfFirstSurface.txt to the middle of the volume; by "
-                "default the surface's centre moves there and is saved in that file. To keep the "
-                "surface in place, write the middle to the file: 128 128 62 for 124 slices",
-                &ReadCenterFromLastSurface},
-               {'Z', "number of slices in the result", &z_size, 1}}}));
+      "includes every voxel that the surface touches: a ball of radius 20 becomes 11% too large.",
+      joined(
+          {settings.options(),
+           {{'R',
+             "move the point in CenterOfFirstSurface.txt to the middle of the volume; by default, "
+             "the surface's centre moves there and is saved in that file. To keep the surface in "
+             "place, first write the middle to the file, such as 128 128 62 for 124 or 125 slices",
+             &ReadCenterFromLastSurface},
+            {'Z', "number of slices in the result", &z_size, 1}}}));
   settings.check();
   printf("ReadCenterFromLastSurface=%d\nz_size=%d\n", ReadCenterFromLastSurface, z_size);
   const ClosedSurface surface = readClosedSurface(argv[1], argv[2], settings);
@@ -58,7 +58,7 @@ int main(int argc, char **argv) {
 
   Solid solid = carveSurface(surface, center, settings, z_size, 10);
   printf("image_size=%d   z_size=%d\n", solidSide, z_size);
-  fillInterior(solid.volume);
+  fillInterior(argv[1], solid.volume);
   WriteImg(argv[3], solid.volume);
   return 0;
 }

@@ -13,8 +13,8 @@ OptionLines SolidSettings::options() {
           {'z', "enlarge everything by these factors, within slices and across them", &XY_Enlarge,
            &Z_THICKINK},
           {'c',
-           "mark a voxel if the surface passes within this distance of its centre; below 0.5 the "
-           "shell gets holes and cannot be filled, above 0.5 it is shifted by up to half a voxel",
+           "mark a voxel if the surface passes within this distance of its centre; keep 0.5, as "
+           "lower values leave holes and higher ones shift the surface",
            &Compactness}};
 }
 
@@ -27,11 +27,10 @@ void SolidSettings::check() const {
 ClosedSurface readClosedSurface(const char *vertexPath, const char *facePath,
                                 const SolidSettings &settings) {
   puts(vertexPath);
-  ClosedSurface surface = {
-      vertexPath, readMeshVertices(vertexPath, settings.max_nbr).positions, {}};
+  MeshVertices mesh = readMeshVertices(vertexPath, settings.max_nbr);
   puts(facePath);
-  surface.faces = readFaces(facePath, int(surface.positions.size()));
-  return surface;
+  const Faces faces = readFaces(facePath, mesh);
+  return {vertexPath, std::move(mesh.positions), faces};
 }
 
 Fvector3d centerOf(const ClosedSurface &surface) {
@@ -113,11 +112,9 @@ Solid carveSurface(ClosedSurface surface, const Fvector3d &center, const SolidSe
   CarveSurface2ImageByTriangles(surface, solid.volume, step, settings.Compactness);
   const Extent box = vertexBox(surface.positions);
   if (std::find(solid.volume.begin(), solid.volume.end(), 255) == solid.volume.end())
-    fprintf(stderr, "%s: the surface marks no voxel; it may be outside the volume\n",
-            surface.path.c_str());
+    warn("%s: the surface marks no voxel; it may be outside the volume", surface.path.c_str());
   else if (!solid.volume.contains(box.min) || !solid.volume.contains(box.max))
-    fprintf(stderr, "%s: the surface extends beyond the volume and is cut off there\n",
-            surface.path.c_str());
+    warn("%s: the surface extends beyond the volume and is cut off there", surface.path.c_str());
   solid.box = withinVolume(box, solid.volume);
   const auto &[min, max] = solid.box;
   printf("minX=%d maxX=%d\nminY=%d maxY=%d\nminZ=%d maxZ=%d\n", min.x, max.x, min.y, max.y, min.z,
@@ -164,13 +161,21 @@ void region_growing(Volume<unsigned char> &volume, const Extent &carved, const E
 
 }  // namespace
 
-void fillInterior(Volume<unsigned char> &volume) {
+void fillInterior(const std::string &path, Volume<unsigned char> &volume) {
   puts("\nregion growing!\nnbrSize=1");
   const Extent carved = contentExtent(volume, 0, 0, -1);
   const Extent box = withinVolume({{carved.min.x - 1, carved.min.y - 1, carved.min.z - 1},
                                    {carved.max.x + 1, carved.max.y + 1, carved.max.z + 1}},
                                   volume);
   region_growing(volume, carved, box);
-  forEachVoxel(
-      box, [&](int k, int i, int j) { volume[k][i][j] = volume[k][i][j] == reached ? 0 : 255; });
+  bool filled = false;
+  forEachVoxel(box, [&](int k, int i, int j) {
+    unsigned char &voxel = volume[k][i][j];
+    filled |= voxel == 0;
+    voxel = voxel == reached ? 0 : 255;
+  });
+  // If the surface marks no voxel, carveSurface has already said so.
+  if (!filled && carved.min.x <= carved.max.x)
+    warn("%s: the surface encloses no voxels, so nothing is filled; it may have holes",
+         path.c_str());
 }

@@ -41,5 +41,6 @@ struct Solid {
 Solid carveSurface(ClosedSurface surface, const Fvector3d &center, const SolidSettings &settings,
                    int slices, float step);
 
-// Also marks all voxels that the marked surface encloses.
-void fillInterior(Volume<unsigned char> &volume);
+// Also marks all voxels that the marked surface encloses. Warns if there are none. `path` names the
+// surface in the warning.
+void fillInterior(const std::string &path, Volume<unsigned char> &volume);

@@ -13,11 +13,10 @@ namespace {
 
 const char usage[] = "USAGE: " PROGRAM
                      R"(
+	The mesh, MDL.ver.norm.nbr and MDL.faces.hi, must be regular.
+	The colours are written to Boundary.Strong.Color; dark red means most similar. Mirrored shapes, such as left and right, count as different.
 	 -h <int>               : maximum number of neighbours per vertex in MDL.ver.norm.nbr; default: 10
 	 -l <int>               : number of rings of neighbours that are compared, including the vertex itself; default: 30
-	Colours the vertices by how similar the shape around them is to that around vertex 382 (dark red = most
-	similar), and writes the colours to Boundary.Strong.Color. Needs a regular mesh. Mirrored shapes, such
-	as left and right, count as different.
 )";
 
 constexpr int referenceVertex = 382;
@@ -162,7 +161,7 @@ int main(int argc, char **argv) {
   puts(modelVertexFile);
   const MeshVertices mesh = readMeshVertices(modelVertexFile, max_nbr);
   puts(modelFaceFile);
-  const Faces faces = readFaces(modelFaceFile, mesh.count());
+  const Faces faces = readFaces(modelFaceFile, mesh);
   printf("current_faces=%d\ncurrent_vertices=%d\n\n", int(faces.size()), mesh.count());
   if (mesh.count() <= referenceVertex)
     fail("%s: has only %d vertices, but all are compared with vertex %d", modelVertexFile,

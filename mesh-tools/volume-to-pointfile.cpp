@@ -1,4 +1,6 @@
 // Writes the marked voxels of a volume as tag points.
+#include <algorithm>
+
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/tag_points.h"
@@ -14,6 +16,9 @@ int main(int argc, char **argv) {
   printf(" threshold=%d\nColorV=%d\nimage_size=%d\n", threshold, ColorV, grid.image_size);
   const auto landmarks = ReadImg<unsigned char>(argv[1], grid.image_size, grid.image_size);
   printf("slice number = %d\n", landmarks.slices());
+  if (std::all_of(landmarks.begin(), landmarks.end(),
+                  [=](int voxel) { return voxel <= threshold; }))
+    warn("%s: no voxel is above %d, so there are no points", argv[1], threshold);
 
   OutputFile tags(argv[2]);
   tags.print("%s", tagHeader);

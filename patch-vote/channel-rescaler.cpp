@@ -7,6 +7,7 @@
 #include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
+  printForHelp("The result has float voxels");
   requireArguments(argc, argv, 2,
                    "Missing parameters. \nUsage: \n%s inputImageFile outputImageFile\n", 255);
   guarded({"ExceptionObject caught !", stdout, 255}, [&] {

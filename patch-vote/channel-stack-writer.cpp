@@ -6,7 +6,7 @@
 
 int main(int argc, char **argv) {
   constexpr int channels = 23;
-  printForHelp("Joins Prefix_f1.img to Prefix_f23.img. Voxels of the result are always 1 mm wide");
+  printForHelp("Reads Prefix_f1.img to Prefix_f23.img. Voxels of the result are always 1 mm wide");
   requireArguments(argc, argv, 2, "Missing Parameters \nUsage: %s Prefix OutputVectorImageName\n");
   guarded({}, [&] {
     const auto channelName = [&](int d) { return argv[1] + ("_f" + std::to_string(d)) + ".img"; };

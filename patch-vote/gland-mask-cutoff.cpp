@@ -4,7 +4,8 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Masks must use the values 0 and 255: a mask of zeros and ones is overwritten with zeros");
+      "For subject 5, overwrites PA5_img1_aligned_pro_uc_128.img and so on. Masks must use the "
+      "values 0 and 255: voxels below 250 become 0");
   const SubjectImages images(argc, argv, "Subject ID: ", "Number of Images: ");
   const std::string mask = "PA<id>_img<k>_aligned_pro_uc_128.img";
   runSteps({{"",

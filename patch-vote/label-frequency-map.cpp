@@ -6,8 +6,9 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "AtlasSegNameList contains the name of one segmentation per line. The result is the fraction "
-      "of segmentations, 0 to 1, in which a voxel is above 0");
+      "AtlasSegNameList contains the names of the segmentations, one per line. They must be image "
+      "files with headers. Voxels above 0 count as labelled. The result can be the mask of "
+      "patch-vote-masked");
   requireArguments(argc, argv, 3, "Usage: \n%s NumberOfAtlas AtlasSegNameList OutputImageName \n");
   const int atlases = toInteger(argv[1]);
   if (atlases < 1) fail("NumberOfAtlas: %s is below 1", argv[1]);

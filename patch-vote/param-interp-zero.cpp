@@ -18,8 +18,7 @@ int main(int argc, char **argv) {
     found = true;
   }
   if (!found)
-    fprintf(stderr, "%s: copied unchanged, as it has no line (FinalBSplineInterpolationOrder 3)\n",
-            argv[1]);
+    warn("%s: copied unchanged, as it has no line (FinalBSplineInterpolationOrder 3)", argv[1]);
   OutputFile output(argv[2]);
   output.write(text.data(), text.size());
   output.close();

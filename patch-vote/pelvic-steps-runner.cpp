@@ -107,8 +107,10 @@ std::vector<Step> makeSteps() {
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Overwrites all feature maps: their values are rescaled to the range 0 to 255. Both paths "
-      "must end in /");
+      "Writes the aligned atlases, Aligned_Atlas1.img and so on, with their labels and feature "
+      "maps, and TestingROI.txt for the votes.\nOverwrites all feature maps: their values are "
+      "rescaled to the range 0 to 255. Both paths must end in /. PROGRAMS.md lists the input "
+      "files");
   requireArguments(argc, argv, 8,
                    "Missing parameters. \nUsage: \n%s TestPatientID Direction(TRA,COR,SAG) "
                    "NumOfSlicesTestImg FeatureMapTestImagePath FeatureMapAtlasImagePath ROI_X_Size "

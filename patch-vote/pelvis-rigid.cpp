@@ -52,9 +52,12 @@ void requireNoPairs(int count) {
 
 int main(int argc, char **argv) {
   printForHelp(converts ? "Aligns img2.mhd, img3.mhd and so on, with their segmentations, "
-                          "img2_pro.mhd and so on, to img1.mhd"
+                          "img2_pro.mhd and so on, to the planning scan, img1.mhd"
                         : "Aligns img2.img, img3.img and so on, with their segmentations, "
-                          "img2_pro.img and so on, to img1.img");
+                          "img2_pro.img and so on, to the planning scan, img1.img");
+  printForHelp(
+      "For subject 5, the results are PA5_img2_aligned_origin.img, PA5_img2_aligned_pro.img and so "
+      "on");
   printForHelp("Voxels above 1200 are treated as bone: add 1024 to scans in Hounsfield units");
   const SubjectImages images(argc, argv,
                              "Current Subject ID: ", "Total Number of Imgaes for this Subject: ");

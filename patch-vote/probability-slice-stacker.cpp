@@ -8,8 +8,8 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Reads ProbMapSlicePrefix_S1.img and so on, counted from 1. All other slices of the result "
-      "are 0. NumOfSlice has no effect");
+      "Reads ProbMapSlicePrefix_S1.img and so on, counted from 1. The result has the grid of "
+      "ReferenceGroundTruth; its other slices are 0. NumOfSlice has no effect");
   requireArguments(argc, argv, 6,
                    "Missing Parameters \nUsage: %s ProbMapSlicePrefix ReferenceGroundTruth "
                    "NumOfSlice BeginSliceID EndSliceID OutputName\n");
@@ -27,8 +27,8 @@ int main(int argc, char **argv) {
       if (slice.size[0] > width || slice.size[1] > height)
         fail("%s does not fit into the slices of %s", name.c_str(), argv[2]);
       if (k == first && (slice.size[0] < width || slice.size[1] < height))
-        fprintf(stderr, "%s: %d x %d pixels, but the slices of %s have %d x %d\n", name.c_str(),
-                slice.size[0], slice.size[1], argv[2], width, height);
+        warn("%s: %d x %d pixels, but the slices of %s have %d x %d", name.c_str(), slice.size[0],
+             slice.size[1], argv[2], width, height);
       for (int y = 0; y < slice.size[1]; y++)
         std::copy_n(&slice.voxels[size_t(y) * slice.size[0]], slice.size[0],
                     &volume.voxels[(size_t(k - 1) * height + y) * width]);

@@ -53,11 +53,10 @@ FloatImage<3> cut(const FloatImage<3> &image, const Box &box) {
 int main(int argc, char **argv) {
   printForHelp(pointFormat);
   printForHelp(
-      "The region of interest starts in the first slice, 15 rows before the mean row of the "
-      "points, and is centred on their mean column. Row numbers must increase from posterior to "
-      "anterior, or the region misses the prostate. ROIInfoTxtFile receives its first column and "
-      "row, counted from 0, then its width and height, as patch votes expect them in "
-      "TestingROI.txt");
+      "The region starts in the first slice, 15 rows before the mean row of the points, and is "
+      "centred on their mean column. Row numbers must increase from posterior to anterior. "
+      "ROIInfoTxtFile receives the first column and row, counted from 0, then width and height, as "
+      "patch votes expect them in TestingROI.txt");
   requireArguments(argc, argv, 7,
                    "Usage: \n%s TopSurfacePointTxtFile inputImageFile outputImageFile sizeX sizeY "
                    "sizeZ ROIInfoTxtFile\n");

@@ -13,19 +13,21 @@ static std::vector<float> readColumns(const char *name, int count) {
     list >> x >> y;
   }
   if (!list)
-    fprintf(stderr, "%s: contains fewer than %d points\n", name, count);
+    warn("%s: contains fewer than %d points", name, count);
   else if (float x; list >> x)
-    fprintf(stderr,
-            "%s: contains more than %d points; use the list that slice-mass-center wrote for the "
-            "same slices\n",
-            name, count);
+    warn(
+        "%s: contains more than %d points; use the list that slice-mass-center wrote for the same "
+        "slices",
+        name, count);
   return columns;
 }
 
 int main(int argc, char **argv) {
   printForHelp(
-      "inputCentroidTextFileName contains column and row of the rectum's centre, one line per "
-      "slice. Voxels above 200 are rectum");
+      "The landmark is in the last row of the rectum, and in the column of its centre. "
+      "inputCentroidTextFileName is the list from slice-mass-center. Voxels above 200 are rectum. "
+      "For slices without any, TopSurfacePointTextFileName lists 0 0: remove these lines before "
+      "you align or cut images");
   printForHelp(
       "Row numbers must increase from posterior to anterior, or the region of interest misses the "
       "prostate");

@@ -6,6 +6,7 @@
 
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
+#include "lib/program/fail.h"
 
 inline bool isRectum(float voxel) {
   return voxel > 200;
@@ -39,7 +40,7 @@ inline FloatImage<3> readRectum(const char *name) {
   return guarded({"ExceptionObject caught !", stdout, 255}, [&] {
     const FloatImage<3> image = readFloatImage<3>(name);
     if (std::none_of(image.voxels.begin(), image.voxels.end(), isRectum))
-      fprintf(stderr, "%s: no rectum found, as no voxel is above 200\n", name);
+      warn("%s: no rectum found, as no voxel is above 200", name);
     return image;
   });
 }

@@ -5,8 +5,8 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Writes column and row of the rectum's centre, one line per slice: 0 0 if there is no "
-      "rectum. Voxels above 200 are rectum");
+      "Writes column and row, one line per slice: 0 0 if there is no rectum. Voxels above 200 are "
+      "rectum");
   requireArguments(
       argc, argv, 3,
       "Missing parameters. \nUsage: \n%s inputImageFile outputTextFileName TotalSliceNumber\n",

@@ -4,6 +4,7 @@
 
 #include "lib/program/arguments.h"
 #include "lib/program/command_table.h"
+#include "lib/program/fail.h"
 #include "lib/program/program_start.h"
 
 struct SubjectImages {
@@ -17,6 +18,9 @@ struct SubjectImages {
     readLabelledArguments(argc, argv, "Parameter Error!",
                           {{subjectLabel, &id}, {numberLabel, &number}});
     subject = {{"id", std::to_string(id)}};
+    if (number < 2)
+      warn("%s%d: there is no treatment scan, as this number includes the planning scan",
+           numberLabel, number);
   }
 
   Loop all() const { return count("k", 1, number); }

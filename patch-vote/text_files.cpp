@@ -19,10 +19,15 @@ std::vector<Point> readPoints(const std::string &name, bool countsUnfinished) {
     if (isWhole && (countsUnfinished || !file.eof()))
       points.push_back(p);
     else if (file.eof())
-      fprintf(
-          stderr, "%s: the last point is ignored, because %s\n", name.c_str(),
-          isWhole ? "no line end follows it" : "a number is missing in this or an earlier line");
+      warn("%s: the last point is ignored, because %s", name.c_str(),
+           isWhole ? "no line end follows it" : "a number is missing in this or an earlier line");
   }
+  for (const Point &p : points)
+    if (p[0] == 0 && p[1] == 0) {
+      warn("%s: contains points in column 0 and row 0; remove those of slices without rectum",
+           name.c_str());
+      break;
+    }
   if (!file.eof())
     fail("%s: point %zu does not consist of three numbers", name.c_str(), points.size() + 1);
   return points;

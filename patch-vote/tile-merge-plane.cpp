@@ -6,6 +6,7 @@
 #include "lib/program/arguments.h"
 
 int main(int argc, char **argv) {
+  printForHelp("For slice 1 in 2 parts, reads ProbMapSlicePrefix_S1_T2_Part1.img and so on");
   requireArguments(
       argc, argv, 4,
       "Missing Parameters \nUsage: %s ProbMapSlicePrefix SliceID NumberofDivisions OutputName\n");

@@ -2,6 +2,9 @@
 #include "lib/program/command_table.h"
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "For slices in 2 parts, reads ProbMapSlicePrefix_S1_T2_Part1.img and so on. The results are "
+      "OutputNamePrefix_S1.img and so on");
   requireArguments(argc, argv, 5,
                    "Missing Parameters \nUsage: %s ProbMapSlicePrefix LowerSliceID UpperSliceID "
                    "NumberofDivisions OutputNamePrefix\n");

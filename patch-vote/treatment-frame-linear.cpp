@@ -2,6 +2,9 @@
 #include "patch-vote/subject_images.h"
 
 int main(int argc, char **argv) {
+  printForHelp(
+      "For subject 5, reads PA5_img1_aligned_pro_uc_128.img and so on, and writes "
+      "PA52to1Affine.img and so on");
   printForHelp("Masks must use the values 0 and 255: ones become 0, too");
   const SubjectImages images(argc, argv, "Subject ID: ", "Number of Images: ");
   const std::string aligned = "PA<id><k>to1Affine.img", matrix = "PA<id><k>to1Matrix";

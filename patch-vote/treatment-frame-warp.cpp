@@ -15,6 +15,12 @@ static CommandTemplate writeHeader(const std::string &image) {
 
 int main(int argc, char **argv) {
   printForHelp(
+      "Run treatment-frame-linear first. For subject 5, the scans are PA5_img1_aligned_uc_128.img "
+      "and so on");
+  printForHelp(
+      "The results are IntraWarpedVXOri0.img for scan 2, IntraWarpedVX0.img for its segmentation, "
+      "IntraWarpedVXOri1.img for scan 3 and so on");
+  printForHelp(
       "All scans, including the planning scan, must have 128 x 128 x 25 voxels of 1 x 1 x 3 mm");
   const SubjectImages images(argc, argv,
                              "Current Subject ID: ", "Total Number of Imgaes for this Subject: ");

@@ -4,6 +4,7 @@
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
 #include "lib/program/arguments.h"
+#include "lib/program/fail.h"
 
 int main(int argc, char **argv) {
   printForHelp(
@@ -18,7 +19,7 @@ int main(int argc, char **argv) {
                         second = readFloatImageLike<3>(argv[3], argv[1], overall);
     if (std::any_of(overall.voxels.begin(), overall.voxels.end(),
                     [](float voxel) { return voxel > 0 && voxel < 1; }))
-      fprintf(stderr, "%s: contains fractions, but all voxels above 0 are labelled\n", argv[1]);
+      warn("%s: contains fractions, but all voxels above 0 are labelled", argv[1]);
     const ImageGrid<3> &grid = overall;  // only the grid, not the voxels
     FloatImage<3> firstLabel(grid), secondLabel(grid);
     for (size_t i = 0; i < overall.voxels.size(); i++)

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 
 #include "lib/image/guard.h"
 #include "lib/image/image_files.h"
@@ -65,19 +66,28 @@ static std::string numbered(const std::string &prefix, const std::string &name, 
 // Returns the arguments that need an explanation, with their meaning.
 static std::vector<std::pair<std::string, std::string>> meanings(const VoteSettings &vote) {
   const bool usesMaps = vote.comparesChannels;
+  // The brighter the images, the smaller the distances between normalised patches. If their scale
+  // is fixed, all patches in a range of 0 to 255 would have the same weight.
+  const std::string range =
+      vote.fixedScale && vote.standardised ? "0 to 5 (as floats)" : "0 to 255";
+  // Programs with a fixed scale also search a fixed number of slices.
+  const std::string slices = vote.fixedScale ? "; " + std::to_string(2 * vote.slicesAside + 1) +
+                                                   " slices of each atlas are searched"
+                                             : "";
   return {
       {"TestImageName",
-       "volume to label. TestingROI.txt defines a box in each slice, outside which the result is "
-       "0: first column and first row, counted from 0, then width and height"},
+       std::string("volume to label") +
+           (usesMaps ? "" : ". Rescale it and the atlases to intensities from " + range)},
       {"AlignedAtalsImagePrefix",
        "PREFIX for the atlases " + numbered("PREFIX", vote.atlasImage, 1) +
            " and so on, with their labels, " + numbered("PREFIX", vote.atlasLabels, 1) +
            (vote.without5And7 ? "; atlases 5 and 7 are ignored" : "")},
       {"EndAtlasPrefix", "only atlases BeginAtlasPrefix to EndAtlasPrefix vote"},
       {"NumberofFeatureDim",
-       usesMaps ? "number of feature maps, TestImageFeaturePrefix_f1.img and so on, and for atlas "
-                  "1 AlignedAtlasFeaturePrefix1_f1.img and so on"
-                : "use 0, since feature maps have no effect"},
+       usesMaps
+           ? "number of feature maps, TestImageFeaturePrefix_f1.img and so on, and for atlas "
+             "1 AlignedAtlasFeaturePrefix1_f1.img and so on. Rescale them to floats from 0 to 50"
+           : "use 0, since feature maps have no effect"},
       {"OutputProbMapName", "no effect; the results are " + vote.maps[0] + "_S1.img and so on"},
       {"NumberofDivision",
        "number of runs that share the work; part 1 of 2 of slice 3 is written to "
@@ -85,7 +95,8 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
       {"DivisionThisThreadMaster", "part that this run labels, counted from 1"},
       {"PatchSize",
        usesMaps ? "no effect" : "width of the patches that are compared, in pixels (odd)"},
-      {"SearchVolumeSize", "width of the square that is searched in each atlas slice, in pixels"},
+      {"SearchVolumeSize",
+       "width of the square that is searched in each atlas slice, in pixels" + slices},
       {"PreSelectionPara",
        "patches vote if their similarity is above this value, such as 0.95; 1 means equal mean and "
        "variance"},
@@ -100,19 +111,27 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
       {"EndSliceIndex", "slices BeginSliceIndex to EndSliceIndex, counted from 1, are labelled"},
       {"WeightPara", "the smaller this value, such as 0.03, the more the best matches count"},
       {"SearchOffSet", "number of neighbouring slices that are searched on each side"},
+      {"Direction(X=0,Y=1,Z=2)",
+       "axis perpendicular to the slices. Their columns and rows are y and z for 0, x and z for 1"},
       {"SecondLabelUpperValue",
        "both ranges of labels also get files of their own, ProbSliceFirstLabel_S3_T2_Part1.img and "
-       "ProbSliceSecondLabel_S3_T2_Part1.img"},
+       "ProbSliceSecondLabel_S3_T2_Part1.img. Labels in both ranges only count for the first"},
       {"InitialMaskName",
        "pixels that are 0 or 1 in this volume keep this value; only the others are labelled"}};
 }
 
 void readVoteArguments(int argc, char **argv, const VoteSettings &vote,
                        const std::vector<Argument> &arguments) {
-  for (const Argument &argument : arguments)
-    for (const auto &[name, meaning] : meanings(vote))
+  printForHelp(
+      "The result for each pixel is the fraction of votes for a label. TestingROI.txt defines the "
+      "box to label: first column and row, counted from 0, width and height");
+  for (const auto &[name, meaning] : meanings(vote))
+    for (const Argument &argument : arguments)
       if (name == argument.name) printForHelp((name + ": " + meaning).c_str());
   readArguments(argc, argv, arguments);
+  for (size_t i = 1; i < arguments.size(); i++)
+    if (strstr(arguments[i].name, "LabelUpperValue") && atof(argv[i + 1]) < atof(argv[i]))
+      warn("%s: %s is below the lower value, %s", arguments[i].name, argv[i + 1], argv[i]);
 }
 
 namespace {
@@ -135,12 +154,15 @@ void check(const VoteSettings &vote, int sliceCount) {
   if (!(vote.weightScale > 0)) fail("WeightPara: must be greater than 0, not %g", vote.weightScale);
   requireRange("Atlases", vote.firstAtlas, vote.lastAtlas, "NumberofAtlas allows", vote.atlasCount);
   requireRange("Slices", vote.firstSlice, vote.lastSlice, vote.target + " has", sliceCount);
+  // A range that ends with slice 0 is empty on purpose: the run only cuts the slices.
+  if (vote.lastSlice != 0) warnIfEmptyRange(vote.firstSlice, vote.lastSlice);
 }
 
 struct Box {
   int x, y, width, height;
-  bool touches(const ImageGrid<2> &slice) const {
-    return x < slice.size[0] && y < slice.size[1] && long(x) + width > 0 && long(y) + height > 0;
+  bool fitsInto(const ImageGrid<2> &slice) const {
+    return x >= 0 && y >= 0 && width > 0 && height > 0 && long(x) + width <= slice.size[0] &&
+           long(y) + height <= slice.size[1];
   }
 };
 
@@ -322,10 +344,10 @@ void Run::lookForVotes(const Slice &target, const std::vector<Span> &spans,
 // votes for a good reason.
 void Run::warnWithoutVotes() const {
   if (!hasContent_ || hasVotes_) return;
-  fprintf(stderr,
-          "%s: no pixel was labelled, because no atlas has a similar patch. Check the atlas "
-          "numbers and the PreSelection arguments\n",
-          vote_.target.c_str());
+  warn(
+      "%s: no pixel was labelled, because no atlas has a similar patch. Check the atlas numbers "
+      "and the PreSelection arguments",
+      vote_.target.c_str());
 }
 
 // Copies mask values of 0 and 1 to the map, and returns the remaining pixels.
@@ -354,9 +376,9 @@ void Run::labelSlice(int number) {
   std::vector<FloatImage<2>> maps(vote_.maps.size(), FloatImage<2>(grid));
   announce("Finishing Initializing Probability Map");
 
-  if (number == vote_.firstSlice && !box_.touches(grid))
-    fprintf(stderr, "%s: the box lies outside the slices, which have %d x %d pixels\n", boxFile,
-            grid.size[0], grid.size[1]);
+  if (number == vote_.firstSlice && !box_.fitsInto(grid))
+    warn("%s: the box must lie within the slices, which have %d x %d pixels", boxFile, grid.size[0],
+         grid.size[1]);
   std::vector<Span> spans = spansToLabel(grid);
   if (mask) spans = decideByMask(*mask, spans, maps[0]);
   // The spans are divided among the threads. The votes for each pixel are added in the same order,

@@ -101,8 +101,8 @@ std::vector<Landmark> readLandmarks(const Settings &s) {
     landmarks.push_back({source, target, tied});
   }
   if (landmarks.size() < sources.size())
-    fprintf(stderr, "%d of %d landmarks lie outside the grid and are ignored\n",
-            count - int(landmarks.size()), count);
+    warn("%d of %d landmarks lie outside the grid and are ignored", count - int(landmarks.size()),
+         count);
   printf("DONE\nDETERMINING  THE  I AND F FUNCTIONS fOR %d POINTS\n", count);
   return landmarks;
 }

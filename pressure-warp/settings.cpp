@@ -69,7 +69,7 @@ void checkVentricles(const Settings &s) {
   if (s.tumour && s.referenceMap && !s.ventricles)
     fail("option -c: with -E, requires a mask of the tumour (-V)");
   if (!s.ventricles) {
-    if (!s.targetMask.empty()) fputs("option -v: is ignored without -V\n", stderr);
+    if (!s.targetMask.empty()) warn("option -v: is ignored without -V");
     return;
   }
   if (s.targetMask.empty())
@@ -103,10 +103,11 @@ Settings readSettings(int argc, char **argv) {
   };
   readOptionLines(
       argc, argv, 5,
-      "<brain> <brain.points> <target.points> <result> <target>\n\tWrites <result>.correspondence, "
-      "or <result>.pressure with -V.\n\tThe outermost rows, columns and slices of the result are "
-      "empty: up to n on each side with -d n. Pad the volumes first if tissue reaches them."
-      "\n\tWith -A, -O or -P, the exit status is 1 even on success.",
+      "<brain> <brain.points> <target.points> <result> <target>\n\tPulls the brain's first point "
+      "towards the target's first point, and so on. Writes <result>.correspondence, or "
+      "<result>.pressure with -V.\n\tThe outermost voxels of the result are empty, up to n on "
+      "each side with -d n: pad volumes if tissue reaches them.\n\tWith -A, -O or -P, the exit "
+      "status is 1 even on success.",
       {number('N', "width and height of the slices, in voxels", &s.side),
        number('d',
               "spacing of the elastic grid, in voxels; must divide -N; finer grids need more "
@@ -202,7 +203,8 @@ Settings readSettings(int argc, char **argv) {
               "count adds to the result of -P",
               &s.roundOffScale),
        {'P',
-        "treat voxel values as counts and preserve their sum; the result has 16 bits per voxel",
+        "treat voxel values, one byte each, as counts and preserve their sum; writes <result>, "
+        "with 16 bits per voxel",
         &s.countMap},
        number('S', "smoothing radius for -A and -P, in voxels", &s.smoothing),
        {Option('l',
@@ -229,8 +231,7 @@ Settings readSettings(int argc, char **argv) {
   if (s.tissueMaps && s.countMap) fail("You can only map Tissue volumes or PET counts, not both");
   if (s.makesImage() && s.interpolation != Settings::nearest &&
       s.interpolation != Settings::weighted)
-    fprintf(stderr, "option -i: %d is neither 0 nor 1, so the image will be empty\n",
-            s.interpolation);
+    warn("option -i: %d is neither 0 nor 1, so the image will be empty", s.interpolation);
   checkSizes(s);
   checkVentricles(s);
   return s;

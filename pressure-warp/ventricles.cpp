@@ -36,7 +36,7 @@ Volume<unsigned char> readMask(const std::string &path, int side, int slices, fl
   auto mask = ReadImg<unsigned char>(path, side, side, slices);
   volume = std::accumulate(mask.begin(), mask.end(), 0LL);
   if (*std::max_element(mask.begin(), mask.end()) != 1)
-    fprintf(stderr, "%s: a mask must contain 1 inside and 0 elsewhere\n", path.c_str());
+    warn("%s: a mask must contain 1 inside and 0 elsewhere", path.c_str());
   return mask;
 }
 
@@ -97,10 +97,10 @@ float strainOfRatio(float ratio) {
 
 void warnAboutLimits(const char *source, float ratio) {
   if (ratio < 0.3 || ratio > 4)
-    fprintf(stderr,
-            "%s: a volume ratio of %g is beyond the limits, 0.3 to 4; give a strain (-Q -p) to "
-            "exceed them\n",
-            source, ratio);
+    warn(
+        "%s: a volume ratio of %g is beyond the limits, 0.3 to 4; give a strain (-Q -p) to exceed "
+        "them",
+        source, ratio);
 }
 
 void dilate(Volume<unsigned char> &mask, int reach) {

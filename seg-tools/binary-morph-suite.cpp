@@ -24,13 +24,13 @@ void readCommandLine(int argc, char **argv, Settings &s) {
         "indentations, 4 like 3, but plane by plane along each axis, 5 remove noise",
         {"<int>", ""}},
        {'r',
-        "radius of the neighbourhood, in voxels; with -t 0 and 1, the mask grows or shrinks along "
-        "the axes only, by one voxel less than this, or by fewer across thick slices (-v)",
+        "radius of the neighbourhood, in voxels; to dilate or erode by n voxels, along the axes "
+        "only, give n + 1, and -v 1",
         &s.radius, 0},
        {'l',
-        "fraction of the neighbourhood, only exact with -v 1: -t 3 and 4 fill a voxel if more than "
-        "this is foreground, and also enlarge the mask if it is below 0.5; -t 5 clears a voxel if "
-        "less than this is foreground",
+        "with -t 3 and 4: fill voxels if more than this fraction of their neighbourhood is "
+        "foreground; values below 0.5 enlarge the mask. With -t 5: clear voxels if less is "
+        "foreground. The fraction is only exact with -v 1",
         &s.level},
        {'d', "number of rows and columns in each slice", &s.rows, &s.columns},
        {'v', "slice spacing divided by voxel width", &s.tools.sliceScale},

@@ -13,7 +13,7 @@ Fvector3d askForPosition(int number) {
       printf("%f %f %f\n", needle.x, needle.y, needle.z);
       return needle;
     }
-    fputs("Enter row, column and slice, separated by commas, for example 138,140,54\n", stderr);
+    warn("Enter row, column and slice, separated by commas, for example 138,140,54");
     for (int c = getchar(); c != '\n' && c != EOF;) c = getchar();
   }
 }

@@ -18,8 +18,8 @@ int main(int argc, char **argv) {
                    {'M', "number of samples", &Num_Prostates, 1},
                    reader.option(),
                    {'R',
-                    "radius of a needle, in voxels; needles are treated as small boxes, not rods: "
-                    "a radius of 2 gives 5 x 5 x 3 voxels in plans, and 5 x 5 x 5 in tests",
+                    "radius of a needle, in voxels; needles are small boxes: a radius of 2 gives 5 "
+                    "x 5 x 3 voxels in plans, and 5 x 5 x 5 in tests",
                     &NeedleRadius},
                    ProbabilityMap::option(&SmoothProbabilityFunction)});
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%d\n SmoothProbabilityFunction=%d\n",

@@ -26,17 +26,17 @@ struct Settings {
 void readCommandLine(int argc, char **argv, Settings &s) {
   readOptionLines(
       argc, argv, 1,
-      "<atlas image>\n\tThe needles' positions are written to PositionsOf_*.txt, in the order row, "
-      "column, slice, counted from 0. The atlas image does not affect the plan: the needles are "
-      "only drawn into a copy of it.",
+      "<atlas image>\n\tPlaces the needles one by one, each where the most samples missed so far "
+      "have cancer. Writes row, column and slice of each, counted from 0, to PositionsOf_*.txt, "
+      "and draws them into a copy of the atlas image, such as atlas.img.6needle.",
       without(SEARCHES ? "" : "s",
               {{'K', "number of needles; fewer are placed if these already hit all samples",
                 &s.planner.needles, 0},
                {'M', "number of samples", &s.Num_Prostates, 1},
                s.reader.option(),
                {'R',
-                "radius of a needle, in voxels; needles are treated as small boxes, not rods: a "
-                "radius of 2 gives 5 x 5 x 3 voxels",
+                "radius of a needle, in voxels; needles are small boxes: a radius of 2 gives 5 x 5 "
+                "x 3 voxels",
                 &s.NeedleRadius},
                ProbabilityMap::option(&s.SmoothProbabilityFunction),
                {'O', "don't write a copy of the atlas image with the needles",

@@ -32,8 +32,7 @@ NeedleList readNeedles(const char *path) {
   }
   if (!isComplete) fail("%s: not a needle list, or incomplete", path);
   if (float surplus; fscanf(file, "%f", &surplus) == 1)
-    fprintf(stderr, "%s: begins with the number %d, so only that many needles are drawn\n", path,
-            count);
+    warn("%s: begins with the number %d, so only that many needles are drawn", path, count);
   return list;
 }
 
@@ -75,9 +74,7 @@ int main(int argc, char **argv) {
   const NeedleList list = readNeedles(argv[1]);
   const int count = list.needles.size();
   if (count > 25)
-    fprintf(stderr,
-            "%s: only the first 25 needles get 10 to 250, the next ones get 4, 14 and so on\n",
-            argv[1]);
+    warn("%s: only the first 25 needles get 10 to 250, the next ones get 4, 14 and so on", argv[1]);
   printf("Generating %d needles, each of semi length %f and radius %f\n\n", count, list.halfLength,
          list.radius);
 
@@ -87,12 +84,10 @@ int main(int argc, char **argv) {
     printf("Needle #%d...centered at (%2.2f, %2.2f, %2.2f)\n", i, needle.center.x, needle.center.y,
            needle.center.z);
     if (std::abs(Fvector3dmag(crossProduct(needle.axis, needle.side)) - 1) > 0.05)
-      fprintf(stderr,
-              "%s: needle #%d is distorted: its directions must have length 1 and be at right "
-              "angles\n",
-              argv[1], i);
+      warn("%s: needle #%d is distorted: its directions must have length 1 and be at right angles",
+           argv[1], i);
     if (!draw(volume, needle, list, 10 * i + 10))
-      fprintf(stderr, "%s: no voxel of needle #%d is in the image\n", argv[1], i);
+      warn("%s: no voxel of needle #%d is in the image", argv[1], i);
   }
   WriteImg(argv[2], volume);
   printf("\nAll the %d needles have been drawn into %s\n", count, argv[2]);

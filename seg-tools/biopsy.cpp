@@ -24,7 +24,7 @@ Sample SampleReader::read(int number) {
       for (int j = 0; j < biopsySide; j++)
         if (volume[k][i][j] == 10) sample.push_back({i, j, k});
   if (sample.empty())
-    fprintf(stderr, "%s: no voxel has the value 10, which marks cancer\n", name(number).c_str());
+    warn("%s: no voxel has the value 10, which marks cancer", name(number).c_str());
   return sample;
 }
 
@@ -114,10 +114,10 @@ std::vector<Fvector3d> GreedyPlanner::plan(const std::vector<Sample> &samples,
     map.include(left);
     Fvector3d position = {0, 0, 0};
     if (map.findMaximum(position) == 0 && r < needles && !hasWarned) {
-      fprintf(stderr,
-              "from needle %d on, positions are (0,0,0) and useless: no more cancer is found; with "
-              "-S, lesions must be at least three voxels thick\n",
-              r + 1);
+      warn(
+          "from needle %d on, positions are (0,0,0) and useless: no more cancer is found; with -S, "
+          "lesions must be at least three voxels thick",
+          r + 1);
       hasWarned = true;
     }
     printf("%dth needle position: (%f,%f,%f)\n", r, position.x, position.y, position.z);

@@ -51,8 +51,8 @@ class ProbabilityMap {
  public:
   static OptionLine option(bool *smooth) {
     return {'S',
-            "smooth the samples first, so that the plan suits new samples better; lesions of fewer "
-            "than three slices, rows or columns can then be missed",
+            "smooth the samples first: suits new samples better, but can miss lesions of fewer "
+            "than three slices, rows or columns",
             smooth};
   }
   ProbabilityMap(const std::vector<Sample> &samples, int slices, bool smooth);

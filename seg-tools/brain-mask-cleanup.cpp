@@ -14,8 +14,8 @@ void readCommandLine(int argc, char **argv, Settings &s, BrainCleanup &run) {
   run.readCommandLine(
       argc, argv,
       {{followedBy({'t', &s.threshold}, [&] { s.thresholdGiven = true; }),
-        "voxels above this intensity are brain, and so are those around them above a third of it; "
-        "by default, the program chooses a value up to " +
+        "keep regions above a third of this intensity, if they are large enough (-R); by default, "
+        "the program chooses a value up to " +
             std::to_string(s.threshold),
         {"<int>", ""}},
        {'Y', "young subject, with little CSF around the brain", &s.young},

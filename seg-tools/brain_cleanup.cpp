@@ -15,7 +15,7 @@ void BrainCleanup::readCommandLine(int argc, char **argv, const OptionLines &own
       argc, argv, 2,
       "<input_file> <output_file>" + note +
           "\n\tThe input is a skull-stripped scan. The result is the same scan, but 0 outside the "
-          "brain.",
+          "brain; the ventricles are kept.",
       joined({own,
               {{'n', "voxels up to this distance apart along an axis belong to the same region",
                 &tools.nbrSize, 1},

@@ -39,10 +39,10 @@ void read_labels(const std::string &path, std::vector<SegLabel> &labels) {
   if (taken < count) printf("labels not correctly read, expecting:%d got:%d\n", count, taken);
   SegLabel next;
   if (taken == 0 || taken < count || file >> next.value >> next.name)
-    fprintf(stderr,
-            "%s: labels used: %d. The file must contain the number of labels, then the value and "
-            "name of each; names must be single words\n",
-            path.c_str(), taken);
+    warn(
+        "%s: labels used: %d. The file must contain the number of labels, then the value and name "
+        "of each; names must be single words",
+        path.c_str(), taken);
 }
 
 void print_labels(const std::vector<SegLabel> &labels) {
@@ -66,12 +66,12 @@ void CountLabels(const Arguments &arguments) {
   FloatImage<D> background;
   bool hasLabels = false, hasMixedLabels = false;
   for (const std::string &name : names) {
-    const FloatImage<D> image = readFloatImage<D>(name);
-    if (background.voxels.empty()) {
+    const bool isFirst = background.voxels.empty();
+    const FloatImage<D> image =
+        isFirst ? readFloatImage<D>(name) : readFloatImageLike<D>(name, "the previous image", grid);
+    if (isFirst) {
       maps.assign(arguments.labels.size(), FloatImage<D>(ImageGrid<D>(image)));
       background.voxels.assign(image.voxels.size(), names.size());
-    } else if (image.size != grid.size) {
-      fail("%s: this image differs in size from the ones before it", name.c_str());
     }
     grid = image;
     // The voxels are split into parts that stay in the cache while all labels are counted.
@@ -90,15 +90,13 @@ void CountLabels(const Arguments &arguments) {
       }
   }
   if (!maps.empty() && !hasLabels)
-    fprintf(stderr,
-            "%s: no image contains any of the labels. Without a label file, these are 10, 150 and "
-            "250\n",
-            arguments.imageList.c_str());
+    warn("%s: no image contains any of the labels. Without a label file, these are 10, 150 and 250",
+         arguments.imageList.c_str());
   if (hasMixedLabels)
-    fprintf(stderr,
-            "%s: the maps are wrong, because they include voxels that differ from the label by 1. "
-            "Multiply all labels by 2, for example\n",
-            arguments.imageList.c_str());
+    warn(
+        "%s: the maps are wrong, because they include voxels that differ from the label by 1. "
+        "Multiply all labels by 2, for example",
+        arguments.imageList.c_str());
 
   if (IS_PLAIN) {
     ImageGrid<D> plain;
@@ -123,18 +121,16 @@ void CountLabels(const Arguments &arguments) {
 
 int main(int argc, char **argv) {
   if (argc < 4) {
+    printForHelp(IS_PLAIN ? "Writes a map for each label: label010.hdr and so on. The maps don't "
+                            "keep the images' voxel size, position and orientation"
+                          : "Writes a map for each label, label_010.hdr and so on, and "
+                            "label_background.hdr for voxels with none of them. The maps keep the "
+                            "images' voxel size, but not their position and orientation");
     printForHelp(
-        IS_PLAIN ? "The maps, label010.hdr and so on, contain the number of images with this "
-                   "label at each voxel. They don't keep the images' voxel size, position and "
-                   "orientation"
-                 : "The maps, label_010.hdr and so on, contain the number of images with this "
-                   "label at each voxel, and label_background.hdr the number with none of them. "
-                   "They keep the images' voxel size, but not their position and orientation");
-    printForHelp(
-        "The images must have a header: MetaImage, NIfTI or Analyze. Their labels must differ by "
-        "more than 1, even those that are not mapped. The label file contains the number of "
-        "labels, then the value of each and its name, a single word; by default, the labels are "
-        "10, 150 and 250");
+        "inputList contains the names of the images, which must have a header: MetaImage, NIfTI or "
+        "Analyze. Their labels must differ by more than 1, even those that are not mapped. The "
+        "label file contains the number of labels, then the value of each and its name, a single "
+        "word; by default, the labels are 10, 150 and 250");
     fprintf(stderr, "Usage: %s imageDimension inputList outputFolder [inputLabelFile]\n", argv[0]);
     return 1;
   }

@@ -113,18 +113,14 @@ int main(int argc, char **argv) {
   float sigma = 1, rate = 0.05;
   readOptionLines(
       argc, argv, 2,
-      "<volume> <prefix of the results>\n\tThe forces are written to PREFIX.vector.result, three "
-      "floats per voxel: the second derivatives along rows, columns and slices. They are positive "
-      "on the dark side of every edge, so they point towards the edge on one side of an object, "
-      "and away from it on the opposite side.\n\tFirst add ten copies of the first slice "
-      "before it, and of the last slice after it (20 with -s 2). Otherwise edges near them are "
-      "missed, and tissue in them causes strong false edges." +
+      "<volume> <prefix of the results>\n\tWrites the forces to PREFIX.vector.result, three floats "
+      "per voxel: the second derivatives along rows, columns and slices, positive on the dark side "
+      "of every edge.\n\tFirst add ten copies of the first slice before it, and of the last slice "
+      "after it (20 with -s 2), or there are false edges." +
           slicesOf256,
       {{'t', "forces above this magnitude are kept, and spread into regions with weaker forces",
         &threshold},
-       {'i',
-        "number of iterations; use 10, since weak forces grow by 11% per iteration and reach "
-        "useless values with the default",
+       {'i', "number of iterations; always give 10, as the default leads to useless values",
         &iterations},
        {'s', "sigma of the Gaussian for edge detection, in voxels", &sigma},
        {'r',
@@ -149,10 +145,9 @@ int main(int argc, char **argv) {
     forces = Calculte_EdgeForace(volume, sigma);
     if (std::all_of(forces.begin(), forces.end(),
                     [](auto &force) { return magnitude(force) == 0; }))
-      fprintf(
-          stderr,
+      warn(
           "%s: no edges were found, so all forces are 0; if there are few slices, add copies of "
-          "the first and the last one\n",
+          "the first and the last one",
           argv[1]);
     write(output + ".vector.initial.mag", magnitudes(forces));
     write(output + ".vector.initial", forces);

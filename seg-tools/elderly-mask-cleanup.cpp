@@ -40,10 +40,7 @@ int main(int argc, char **argv) {
   int csf = 10;
   BrainCleanup run;
   run.readCommandLine(argc, argv,
-                      {{'t',
-                        "highest intensity of CSF: the mask starts with voxels that are brighter "
-                        "by at least 2, and at the end only grows into voxels up to this value",
-                        &csf},
+                      {{'t', "highest intensity of CSF", &csf},
                        ignoredOption('Y', false),
                        ignoredOption('C', true)},
                       slicesOf256);

@@ -15,22 +15,22 @@ int main(int argc, char **argv) {
   tools.lastSingleSlice = 110;
   readOptionLines(
       argc, argv, 2,
-      "<input_file> <output_file>\n\tClears the dark background around a head. Dark areas of fewer "
-      "than 10000 voxels in a slice are kept as holes. Dark strips between the head and an "
-      "edge of the slices are also kept if their width times the number of slices is below 1000: "
-      "pad such volumes first. Objects of fewer than 9000 voxels are always removed.",
+      "<input_file> <output_file>\n\tClears objects of fewer than 9000 voxels, and keeps dark "
+      "areas of fewer than 10000 voxels in a slice. Background between the head and an edge of "
+      "the slices is also kept if its width times the number of slices is below 1000: pad such "
+      "volumes first.",
       {{'t', "initial threshold: voxels above this intensity are foreground", &threshold},
        {'n', "voxels up to this distance apart along an axis belong to the same region",
         &tools.nbrSize, 1},
        {'R',
-        "remove regions with fewer than this many voxels, slice by slice; from slice 111 on, "
-        "regions are 3-D and the limit is three times as high",
+        "remove regions with fewer than this many voxels, slice by slice; use a smaller number if "
+        "the top of the head is cut off",
         &RegionPointNum},
        {'O', "write only the result, not the intermediate steps", &temporary.areWritten, false},
        {'X', "width and height of the slices, in voxels", &image_size},
        {'B',
-        "at the end, enlarge the mask along each axis by one voxel less than this number; from 4 "
-        "on, by fewer across slices",
+        "at the end, enlarge the mask: give n + 1 for n voxels along each axis; across slices, it "
+        "can be fewer",
         &extension, 0}});
   printf("\n\nRegionPointNum_FG_Z=%d\n\n", RegionPointNum);
   printf("image_size=%d\nOpeningSizeInFinalExtraction=%d\n", image_size, extension);

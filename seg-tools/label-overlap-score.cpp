@@ -50,10 +50,9 @@ Counts countVoxels(const Labels &first, const Labels &second, int slices, int en
       }
   counts.print();
   if (counts.first + counts.second == 0)
-    fputs(
+    warn(
         "nothing to compare: neither volume contains the structure's label (option -L; with -S, it "
-        "must be 255)\n",
-        stderr);
+        "must be 255)");
   printf("overlap difference percent %f\n", counts.overlapError());
   return counts;
 }
@@ -84,10 +83,10 @@ std::string NumberoFDifferentPoints(const Settings &settings, char **names) {
                   });
   // Voxels with slightly different values are normal at the boundaries of interpolated labels.
   if (exact > 0 && counts.first + counts.second > 2 * exact)
-    fprintf(stderr,
-            "option -L: most of the voxels counted have other labels than %d; choose labels at "
-            "least 40 apart\n",
-            label);
+    warn(
+        "option -L: most of the voxels counted have other labels than %d; choose labels at least "
+        "40 apart",
+        label);
   printf("volume difference percent %f\n", std::llabs(counts.first - counts.second) * 2 /
                                                double(float(counts.first + counts.second)));
   return logEntry(names[2], counts) + "\n";
@@ -139,8 +138,9 @@ int main(int argc, char **argv) {
        {'W', "with -S: also compare white matter (250)", &Mask[250]},
        {'O', "with -S: also compare CSF and white matter", [&] { Mask[10] = Mask[250] = true; }},
        {'R',
-        "append the result to this file, in percent; here, and with -S, the volume error is "
-        "negative if the second volume is larger",
+        "append the result to this file: the size of the second volume and of the first one, in "
+        "voxels, then the errors in percent; here, and with -S, the volume error is negative if "
+        "the second volume is larger",
         &settings.ResultFileName}});
   printf(" image_size=%d\n head_data1=%d\n head_data2=%d\n end_bias=%d\n", settings.image_size,
          settings.head_data1, settings.head_data2, settings.end_bias);

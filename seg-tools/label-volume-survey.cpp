@@ -72,12 +72,14 @@ int main(int argc, char **argv) {
   double selected = 3;
   readOptionLines(
       argc, argv, 1,
-      "<file with the subjects' names>\n\tErrors are volume differences from the first rater, as a "
-      "percentage of the mean of the two volumes. They are positive if the first rater's volume is "
-      "larger.\n\t(Mean) is the mean error over all subjects, (Vari) the standard deviation of the "
-      "errors. The matrices contain the correlations between the compared volumes." +
+      "<file with the subjects' names>\n\tErrors are differences from the first rater, as a "
+      "percentage of the mean of both volumes, positive if the first rater's is larger.\n\t(Mean) "
+      "is the mean error, (Vari) its standard deviation. The matrices contain the correlations "
+      "between the volumes." +
           slicesOf256,
-      {{'D', "folder with one folder per subject, each with the folders qmv1, qmv2 and vormex",
+      {{'D',
+        "folder with one folder per subject, each with the folders qmv1 and qmv2 (the raters) and "
+        "vormex (the program)",
         &SubjDir},
        {'F', "compare the files Warped.MdlSeg.img instead of Warped.Lables.trans",
         &usesSegmentations},
@@ -115,10 +117,10 @@ int main(int argc, char **argv) {
   for (int label = 0; label < 256; label++)
     if ((printsAll && isPresent(label)) || label == selectedLabel) labels.push_back(label);
   if (!isPresent(selectedLabel) && (isSelected || !printsAll))
-    fprintf(stderr,
-            "label %d: missing in the vormex volume of %s, the last subject, so its errors are not "
-            "computed but printed as 0\n",
-            selectedLabel, names.back().c_str());
+    warn(
+        "label %d: missing in the vormex volume of %s, the last subject, so its errors are not "
+        "computed but printed as 0",
+        selectedLabel, names.back().c_str());
 
   puts("\n\n\n\noutput a certain label in the different subjects using different methods");
   puts("         qmv1       qmv2      vormex");

@@ -178,14 +178,13 @@ int main(int argc, char **argv) {
   int image_size = 256, t_size = 9;
   readOptionLines(
       argc, argv, 1,
-      "<prefix of the scans: AE for AE01_qmv.img.iso_y1, AE02_qmv.img.iso_y1 and so on>\n\tThe "
-      "fields Field.1.img.1to2, Field.1.img.1to3 and so on map the first scan to the later "
-      "ones.\n\tThe program fits a step over time to the intensities of each voxel. ResImg.1 is "
-      "the intensity before the step, ResImg.2 the time of the step (about the number of scans "
-      "before it), ResImg.3 the drop in intensity, and the last file the intensity after the "
-      "step.\n\tOnly lesions that turn dark are found. If yours are bright, invert the "
-      "scans.\n\tIf a lesion first appears in the second scan, its drop is underestimated by about "
-      "a quarter. To avoid this, give the first scan twice, as scans 1 and 2.",
+      "<prefix of the scans: AE for AE01_qmv.img.iso_y1, AE02_qmv.img.iso_y1 and so on>\n\tFits a "
+      "step over time to each voxel. If the lesions are bright, invert the scans.\n\tNeeds the "
+      "fields Field.1.img.1to2, Field.1.img.1to3 and so on, which map the first scan to the later "
+      "ones.\n\tResImg.1 is the intensity before the step, ResImg.2 the time of the step (about "
+      "the number of scans before it), ResImg.3 the drop in intensity, and the last file the "
+      "intensity after the step.\n\tGive the first scan twice, as scans 1 and 2, or the drop of "
+      "lesions that first appear in the second scan is too small.",
       {{'X', "width and height of the slices, in voxels", &image_size},
        {'f', "number of scans, at least 4", &t_size},
        Option('D', &MdlDirtory),

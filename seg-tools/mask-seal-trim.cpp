@@ -17,9 +17,9 @@ int main(int argc, char **argv) {
                       (SEALS ? "" : " The mask must use 0 and 255, not 0 and 1."),
                   {{'n',
                     SEALS ? "dilate, then erode, along the axes by one voxel less than this "
-                            "number; if it is above 3, by fewer voxels across slices"
+                            "number; across slices, it can be fewer"
                           : "erode, then dilate, along the axes by one voxel less than this "
-                            "number; if it is above 3, by fewer voxels across slices",
+                            "number; across slices, it can be fewer",
                     &radius, 1},
                    extend});
   printf("nbrSize=%d    OutExtend=%d\n", radius, extension);

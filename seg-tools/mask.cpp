@@ -150,10 +150,10 @@ Extent wholeVolume(const Mask &mask) {
 
 void writeResult(const std::string &path, const GreyVolume &volume) {
   if (std::none_of(volume.begin(), volume.end(), [](unsigned char voxel) { return voxel; }))
-    fprintf(stderr,
-            "%s: the output contains only zeros; check the options, the slice size and the values "
-            "of the input\n",
-            path.c_str());
+    warn(
+        "%s: the output contains only zeros; check the options, the slice size and the values of "
+        "the input",
+        path.c_str());
   WriteImg(path, volume);
 }
 

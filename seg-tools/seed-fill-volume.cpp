@@ -6,9 +6,7 @@
 int main(int argc, char **argv) {
   int nbrSize = 1, Z_nbrSize = 1, threshold = 128, minimum = 300, image_size = 256;
   readOptionLines(
-      argc, argv, 2,
-      "<src_file> <out_file>\n\tSets small regions of bright voxels to 0, and copies all other "
-      "voxels.",
+      argc, argv, 2, "<src_file> <out_file>\n\tRemoved regions become 0.",
       {{'n', "voxels up to this many rows and columns apart belong to the same region", &nbrSize,
         0},
        {'z', "voxels up to this many slices apart belong to the same region", &Z_nbrSize, 0},
@@ -25,8 +23,7 @@ int main(int argc, char **argv) {
               [&](int k, int i, int j) { return volume[k][i][j] > threshold; });
   const int brightest = *std::max_element(volume.begin(), volume.end());
   if (brightest > 0 && brightest <= threshold)
-    fprintf(stderr, "%s: no voxel is above %d, so nothing is removed; see option -g\n", argv[1],
-            threshold);
+    warn("%s: no voxel is above %d, so nothing is removed; see option -g", argv[1], threshold);
   for (int i = 0; i < image_size; i++)
     for (int j = 0; j < image_size; j++)
       for (int k = 0; k < volume.slices(); k++) {

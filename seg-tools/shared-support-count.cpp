@@ -14,10 +14,11 @@ int CompareTwoImgs(const char *name1, const char *name2, int side) {
 
 int main(int argc, char **argv) {
   int image_size = 256;
-  readOptionLines(argc, argv, 3,
-                  "<image1> <image2> <result.txt>\n\tAppends 1 to the text file if any voxel is "
-                  "non-zero in both images, otherwise 0.",
-                  {{'s', "width and height of the slices, in voxels", &image_size}});
+  readOptionLines(
+      argc, argv, 3,
+      "<image1> <image2> <result.txt>\n\tPrints the count, and appends a line to the text file: "
+      "the name of the first image, then 1 if the count is above 0, otherwise 0.",
+      {{'s', "width and height of the slices, in voxels", &image_size}});
   printf(" image_size=%d\n", image_size);
   const int shared = CompareTwoImgs(argv[1], argv[2], image_size);
   printf("NumOfNonzeroVoxels=%d    %d\n", shared, shared > 0);

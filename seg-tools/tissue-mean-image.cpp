@@ -10,14 +10,13 @@ int main(int argc, char **argv) {
   float XY_Enlarge = 1.8, Z_THICKINK = 2;
   readOptionLines(
       argc, argv, 3,
-      "<Orig.img> <Seg.img> <AverageIntesity.img>\n\tTissues in Seg.img are white matter (250), "
-      "grey matter (150) and ventricles (50); all other voxels become 0." +
+      "<Orig.img> <Seg.img> <AverageIntesity.img>\n\tThe tissues are white matter (250), grey "
+      "matter (150) and ventricles (50). All other voxels become 0." +
           slicesOf256,
-      {partialLine(
-          'z',
-          "enlarge the head by these factors, within slices and across them; a single number only "
-          "replaces the first; 1,1 keeps its size, but still moves it to the middle of the volume",
-          &XY_Enlarge, &Z_THICKINK)});
+      {partialLine('z',
+                   "enlarge the head by these factors, within slices and across them; 1,1 keeps "
+                   "its size, but still moves it to the middle of the volume",
+                   &XY_Enlarge, &Z_THICKINK)});
   requirePositive('z', XY_Enlarge, Z_THICKINK);
   const auto grey = ReadImg<unsigned char>(argv[1], 256, 256);
   const auto tissues = ReadImg<unsigned char>(argv[2], 256, 256, grey.slices());

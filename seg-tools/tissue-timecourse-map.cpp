@@ -53,6 +53,7 @@ unsigned char variation(const std::vector<Frame> &frames, size_t voxel) {
 
 int main(int argc, char **argv) {
   int image_size = 256, times = 5;
+  bool timesGiven = false;
   Ivector3d point = {-1, -1, -1};
   readOptionLines(
       argc, argv, 1,
@@ -60,10 +61,14 @@ int main(int argc, char **argv) {
       "volume slightly, then writes map.img: the ratio of standard deviation to mean over time, "
       "times 255. Ratios up to 0.2 become 0.",
       {{'v', "width and height of the slices, in voxels", &image_size},
-       {'t', "number of volumes", &times, 1},
+       {followedBy({'t', &times, 1}, [&] { timesGiven = true; }), "number of volumes",
+        textOf(&times)},
        Option('p', [&](const char *value) { readNumbers(value, &point.x, &point.y, &point.z); })});
   printf("image_size=%d\n(sx,sy,sz)=(%d,%d,%d)\n", image_size, point.x, point.y, point.z);
 
+  const std::string next = argv[1] + ("." + std::to_string(times + 1));
+  if (!timesGiven && canOpen(next))
+    warn("%s is not used: without -t, there are %d volumes", next.c_str(), times);
   std::vector<Frame> frames = readFrames(argv[1], times, image_size);
   for (Frame &frame : frames) Smoothing3DimageWithGuassian(frame, 0.5);
   auto map = Frame::like(frames[0]);

@@ -18,15 +18,16 @@ Settings readSettings(int argc, char **argv) {
   s.fit.Edge_threshold = 160;
   readOptionLines(
       argc, argv, 1,
-      "<patient_surf>\n\tUse -R 0.01 to be safe: the default can overshoot and flip triangles if "
-      "many neighbours move in the same direction.",
+      "<patient_surf>" + fitFiles +
+          "\n\tThe patient's surface must be a text isosurface (see guide/files.md).\n\tUse -R "
+          "0.01: the default can flip triangles.",
       joined(
           {without("rh", fitOptions(s.fit)),
            {{'r', "upper limit for the number of rings (-v); decreases during the run",
              &s.fit.search_resolution, 0},
             {'h',
-             "maximum number of neighbours per vertex in the model, the files MDL.ver.norm.nbr and "
-             "MDL.faces.hi; a negative value reads it from Tulv.max_nbr.h",
+             "maximum number of neighbours per vertex in the model; a negative value reads it from "
+             "Tulv.max_nbr.h",
              &s.fit.max_nbr},
             smoothingOption(s.fit),
             {'Y',

@@ -29,27 +29,25 @@ Settings readSettings(int argc, char **argv) {
   });
   readOptionLines(
       argc, argv, 1,
-      "<data_file>" + slicesOf256 +
-          " The scan must be skull-stripped.\n\tThe fit enlarges the scan (-g, -u) and moves the "
-          "centre of its bright voxels to row 128, column 128 and the middle slice. Place the "
-          "model in this enlarged scan.\n\tIf the scan has fewer than 60 slices, append "
-          "zero-filled ones, or the model is halved along the slices.\n\tThe fitted surface is "
-          "shifted by +0.5 / g rows and columns, and by +0.5 / (g x u) slices: with the defaults, "
-          "correct it with mesh-shift-rescale -s -0.28,-0.28,-0.14.",
+      "<data_file>" + fitFiles + slicesOf256 +
+          " If there are fewer than 60, append zero-filled ones.\n\tPlace the model in the "
+          "enlarged scan: the fit enlarges it by -g and -u, and moves the centre of all voxels "
+          "above 10 to row 128, column 128 and the middle slice.\n\tCorrect the result with "
+          "mesh-shift-rescale -s -0.28,-0.28,-0.14, or, for other -g and -u, by -0.5 / g rows and "
+          "columns and -0.5 / (g x u) slices.",
       joined(
           {without("e", searchOptions(s.fit)),
            shapeOptions(s.fit, s.StatisticsEmployedOrNot),
            {{'e',
-             "first place the model where its part with 2646 vertices fits best: scale it by 0.9 "
-             "to 1.1 within slices and 0.9 to 1.2 across them, and shift it by up to 6 rows and 6 "
-             "slices. A mesh without such a part ends up in the wrong place",
+             "only for models with a part of 2646 vertices: first scale the model by 0.9 to 1.2, "
+             "and shift it by up to 6 rows and slices, to the best fit of this part",
              &s.fit.EstimateTransformOrNot},
             {'S', "the volume is segmented, and the ventricles have the label 50", &s.segmented},
             {'D', "folder of the model, ending in /", &s.MdlDirtory},
             {'g', "enlarge the volume by this factor for the fit", &s.enlargeRate},
             {'u',
-             "additional factor for the enlargement across slices: 1 if voxels are cubes; the "
-             "fit only sees 1 / (g x u) of the slices, those around the centre",
+             "also enlarge across slices by this factor; use 1 if voxels are cubes. The fit only "
+             "sees 1 / (g x u) of the slices, those around the centre",
              &s.Z_THICKINK},
             {'c', "sigma of the Gaussian for edge detection, in voxels of the enlarged volume",
              &s.CannyGuassianSigma},
@@ -78,10 +76,10 @@ Settings readSettings(int argc, char **argv) {
 void halveModel(std::vector<Fvector3d> &positions, const char *path, int slices) {
   if (std::all_of(positions.begin(), positions.end(),
                   [&](const Fvector3d &p) { return p.z < slices; }))
-    fprintf(stderr,
-            "%s: the model would fit, but is halved along the slices, since there are fewer than "
-            "60; append zero-filled slices to prevent this\n",
-            path);
+    warn(
+        "%s: the model would fit, but is halved along the slices, since there are fewer than 60; "
+        "append zero-filled slices to prevent this",
+        path);
   BackProject3Dver(positions, positions, {side, 124, {128, 128, float(slices / 2.0 - 2)}, 1, 2});
   puts("model halved in z direction!");
 }
@@ -136,9 +134,8 @@ int main(int argc, char **argv) {
   WriteImg("EdgeMap.bin", edges);
   const auto edgeVoxels = std::count(edges.begin(), edges.end(), 255);
   if (!settings.segmented && edgeVoxels < surface.mesh.count())
-    fprintf(stderr,
-            "%s: only %d edge voxels were found for a model with %d vertices; try a smaller -k\n",
-            argv[1], int(edgeVoxels), surface.mesh.count());
+    warn("%s: only %d edge voxels were found for a model with %d vertices; try a smaller -k",
+         argv[1], int(edgeVoxels), surface.mesh.count());
   printf("center.x=%f center.y=%f center.z=%f\n", zoom.center.x, zoom.center.y, zoom.center.z);
 
   surface.mesh.normals = reversed(std::move(surface.mesh.normals));

@@ -19,7 +19,7 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
   fit.Statistical_factor = 0.1f;
   fit.MaxNeighborSize = neighbourhood;
   if (!takesThreshold) fit.Edge_threshold = 100;
-  OptionLines options = joined({without("v", searchOptions(fit)),
+  OptionLines options = joined({without("ev", searchOptions(fit)),
                                 shapeOptions(fit, StatisticsEmployedOrNot),
                                 {{'v', size, &fit.MaxNeighborSize},
                                  Option('c', &display_carved),
@@ -27,20 +27,24 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
                                  Option('s', &display_scale)}});
   if (takesThreshold)
     options =
-        joined({without("e", options),
+        joined({options,
                 {{'e',
-                  "first scale the model by 0.85 to 1.35 to the best fit of the main part of the "
-                  "ventricles (2399 vertices); a mesh without such a part only shrinks",
+                  "only for models with a part of 2399 vertices, the main part of the ventricles: "
+                  "first scale the model by 0.85 to 1.35 to the best fit of this part",
                   &fit.EstimateTransformOrNot},
                  {'w',
-                  "minimum edge strength, 0 to 255, that attracts the surface; the main part of "
-                  "the ventricles needs at least 250, except where it is close to other parts",
+                  "minimum edge strength, 0 to 255, that attracts the surface; give the edges of "
+                  "the main part of the ventricles at least 250",
                   &fit.Edge_threshold}}});
+  else
+    options.push_back({'e',
+                       "first scale the whole model, and shift it by up to 2 slices, to the best "
+                       "fit; rows and columns are not shifted",
+                       &fit.EstimateTransformOrNot});
   readOptionLines(argc, argv, 2,
-                  "<edge volume> <scan>" + slicesOf256 +
-                      " The scan must be as large as the edge volume, but does not affect the "
-                      "result.\n\tThe fitted surface is shifted by +0.5 voxels along each axis: "
-                      "correct it with mesh-shift-rescale -s -0.5,-0.5,-0.5." +
+                  "<edge volume> <scan>" + fitFiles + slicesOf256 +
+                      " The scan does not affect the result: you can name the edge volume "
+                      "twice.\n\tCorrect the result with mesh-shift-rescale -s -0.5,-0.5,-0.5." +
                       (takesThreshold ? "" : "\n\tOnly edges of 100 or more attract the surface."),
                   joined({options, ignoredOptions("x:y:z:")}));
   if (!takesThreshold && fit.MaxNeighborSize == 0) failForOption('v', "0");

@@ -2,29 +2,18 @@
 
 #include <cstdio>
 
-static OptionLine fractionLine(char letter, const std::string &meaning, float *target) {
-  return {letter, meaning, target, [=] { requireFraction(letter, *target); }};
-}
-
 OptionLines fitOptions(FitSettings &s) {
   return {
       fractionLine('R',
                    "step size: how much of each displacement found is applied, 0 to 1; large steps "
                    "can destroy the surface",
                    &s.Deform_RATE),
-      {'l',
-       "number of the first result file; with 0, the iterations write Tulv.ver.norm.nbr0, "
-       "Tulv.ver.norm.nbr1 and so on",
-       &s.last_order},
-      {'r', "initial search range, in voxels: half on each side", &s.search_resolution, 0},
+      {'l', "number of the first result file", &s.last_order},
+      {'r', "width of the search range at the start, in voxels", &s.search_resolution, 0},
       {'i', "number of iterations", &s.iterations},
-      {'h',
-       "maximum number of neighbours per vertex in the model, the files MDL.ver.norm.nbr and "
-       "MDL.faces.hi",
-       &s.max_nbr},
+      {'h', "maximum number of neighbours per vertex in the model", &s.max_nbr},
       {'v',
-       "number of rings of neighbours that move along with a vertex at the start, in addition to "
-       "its direct neighbours",
+       "how many rings of neighbours, besides the first, move along with a vertex at the start",
        &s.MaxNeighborSize}};
 }
 
@@ -38,10 +27,12 @@ OptionLines searchOptions(FitSettings &s) {
         {'m', "how well a position must match before a vertex moves there, 0 to 1",
          &s.MatchingDegreeOfMdlOnImgEdge},
         {'t',
-         "keep the surface near an edge once it has reached one (in programs with landmarks: near "
-         "a landmark)",
+         "keep vertices near an edge that they have reached; in programs with landmarks, near a "
+         "landmark",
          &s.AddMthdOfAvoidingContraction},
-        {'e', "first scale and shift the whole model to the best fit",
+        {'e',
+         "first scale the whole model, and shift it by up to 15 voxels along each axis, to the "
+         "best fit",
          &s.EstimateTransformOrNot}}});
 }
 

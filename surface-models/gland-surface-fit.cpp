@@ -26,13 +26,16 @@ Settings readSettings(int argc, char **argv) {
   s.fit.Edge_threshold = 100;
   readOptionLines(
       argc, argv, 1,
-      "<PaintedImg>" + slicesOf256 +
-          " The part with the smaller row numbers must have the value 204, the other one 255. "
-          "The model must also consist of two parts."
-          "\n\tThe fitted surface is shifted by about +0.5 rows and +0.3 columns; correct it with "
-          "mesh-shift-rescale.",
-      joined({without("t", searchOptions(s.fit)),
-              {pullOption(s.fit),
+      "<PaintedImg>" + fitFiles + slicesOf256 +
+          " The part with the smaller row numbers must have the value 204, the other one 255. The "
+          "model must also consist of two parts.\n\tCorrect the result with mesh-shift-rescale -s "
+          "-0.5,-0.3,0, or, for cubic voxels (-x 1), -s -0.5,-0.3,-0.3.",
+      joined({without("et", searchOptions(s.fit)),
+              {{'e',
+                "first scale the whole model, and shift it by up to 15 voxel widths along each "
+                "axis, to the best fit",
+                &s.fit.EstimateTransformOrNot},
+               pullOption(s.fit),
                {'x', "width of a voxel; only -z / -x matters (5 by default)", &s.xres},
                {'z', "slice spacing", &s.zres},
                smoothingOption(s.fit),

@@ -22,17 +22,15 @@ Settings readSettings(int argc, char **argv) {
   Settings s;
   readOptionLines(
       argc, argv, 2,
-      "<segmented_img> <manual_mark_img>" + slicesOf256 +
+      "<segmented_img> <manual_mark_img>" + fitFiles + slicesOf256 +
           " The structure must have the label 150; all non-zero voxels of the second volume are "
-          "landmarks. Spread about 100 of them over the whole surface; a few are not "
-          "enough.\n\tThe fitted surface is shifted by +0.5 voxels along each axis: correct it "
-          "with mesh-shift-rescale -s -0.5,-0.5,-0.5. With -S 1 there is no shift.",
+          "landmarks. Spread about 100 of them over the whole surface.\n\tCorrect the result with "
+          "mesh-shift-rescale -s -0.5,-0.5,-0.5, unless you have given -S 1.",
       joined(
           {searchOptions(s.fit),
            {pullOption(s.fit),
             {'w',
-             "once the landmarks have stopped pulling (-S), those of at least this value attract "
-             "vertices like edges do",
+             "ignore landmarks below this value with -e, and after they have stopped pulling (-S)",
              &s.fit.Edge_threshold},
             {'I', "with -e, use only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
             {'n', "first move the centre of the model to that of the landmarks", &s.centred},
@@ -138,6 +136,8 @@ int main(int argc, char **argv) {
   const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
       positions, surface.mesh.neighbours, parts, {/*distance*/ 10.8});
   const Landmarks landmarks = Stack3DlandmarksTO1D(marks);
+  if (landmarks.count() == 0 && settings.SwithchSinceIterationRatio > 0)
+    warn("%s: contains no landmarks; mark them with the value 255", argv[2]);
   if (settings.centred) MoveModel2CenterOfSubject(positions, landmarks);
   LandmarkMeshRules rules(settings, surface, links, std::move(targets), landmarks);
   if (settings.fit.Statistical_factor > 0)

@@ -28,10 +28,10 @@ static void placeModel(Surface &surface, const RegionRules &rules) {
 
 int main(int argc, char **argv) {
   letWaitingThreadsSleep(argv);
-  EdgeVolumeFit run(argc, argv,
-                    "number of rings of neighbours that move along with a vertex at the start, in "
-                    "addition to its direct neighbours",
-                    "MaxNeighborSize", 8, true);
+  EdgeVolumeFit run(
+      argc, argv,
+      "how many rings of neighbours, besides the first, move along with a vertex at the start",
+      "MaxNeighborSize", 8, true);
   Surface &surface = run.surface;
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);
   const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(

@@ -28,10 +28,10 @@ Settings readSettings(int argc, char **argv) {
   s.fit.Edge_threshold = 160;
   readOptionLines(
       argc, argv, 2,
-      "<segmented_img> <manual_mark_img>" + slicesOf256 +
+      "<segmented_img> <manual_mark_img>" + fitFiles + slicesOf256 +
           " The structure must have the label 150; all non-zero voxels of the second volume are "
-          "landmarks.\n\tThe model must lie in the space of the scan. The fitted surface is "
-          "shifted by about +0.3 voxels along each axis; correct it with mesh-shift-rescale.",
+          "landmarks.\n\tPlace the model in the space of the scan. Correct the result with "
+          "mesh-shift-rescale -s -0.3,-0.3,-0.3.",
       joined(
           {without("r", searchOptions(s.fit)),
            {
@@ -41,9 +41,8 @@ Settings readSettings(int argc, char **argv) {
                 &s.fit.search_resolution, 0},
                pullOption(s.fit),
                {'w',
-                "the search for matching positions ignores edges and landmarks below this value, "
-                "which must be above 150; edges have the value 160, or 255 next to ventricles and "
-                "CSF",
+                "search only for edges and landmarks of at least this value, which must be above "
+                "150; edges have the value 160, or 255 next to ventricles and CSF",
                 &s.fit.Edge_threshold},
                smoothingOption(s.fit),
                {'L', "how strongly the landmarks pull on the surface", &s.LandmarkForceStrongness},
@@ -320,6 +319,8 @@ int main(int argc, char **argv) {
   const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
       positions, surface.mesh.neighbours, parts, {/*distance*/ 3.8});
   Landmarks landmarks = Stack3DlandmarksTO1D(marks);
+  if (landmarks.count() == 0)
+    warn("%s: contains no landmarks; mark them with the value 255", argv[2]);
   crop = findCrop(positions, landmarks, labels.slices());
   const CroppedImages images = CropZoomEdgeMapLandmark(crop, edges, marks);
   for (Fvector3d &p : landmarks.points) {

@@ -18,6 +18,7 @@ const char usage[] =
 	 -e <float>             : test: vary the learnt shapes by up to this value; writes nothing
 The samples must be named sample.ver.norm.nbr0, sample.ver.norm.nbr1 ...
 Align them (-n) before you learn their shapes (-t).
+-n and -c don't update the normals.
 )";
 
 struct Settings {
@@ -43,7 +44,7 @@ void NormalizingAllSamples(const Settings &settings) {
   printf(" model file name: %s\n", modelVertexFile);
   const MeshVertices model = readMeshVertices(modelVertexFile, settings.max_nbr);
   printf("face file name of sample:  %s\n", modelFaceFile);
-  const Faces faces = readFaces(modelFaceFile, model.count());
+  const Faces faces = readFaces(modelFaceFile, model);
   printf("current_ver=%d\ncurrent_faces=%d\n", model.count(), int(faces.size()));
 
   std::vector<MeshVertices> samples;
@@ -142,10 +143,12 @@ int main(int argc, char **argv) {
   if (argc < 2) showUsage(usage);
   Settings settings;
   void (*mode)(const Settings &) = nullptr;
-  bool several = false;
   const auto choosing = [&](Option option, void (*chosen)(const Settings &)) {
-    return followedBy(std::move(option), [&mode, &several, chosen] {
-      several |= mode && mode != chosen;
+    return followedBy(std::move(option), [&mode, chosen] {
+      if (mode && mode != chosen)
+        warn(
+            "only the last of the options -n, -t, -c, -p and -e takes effect; use separate runs, "
+            "-n first");
       mode = chosen;
     });
   };
@@ -162,10 +165,6 @@ int main(int argc, char **argv) {
                 TestingOnIncreasingParametersForSelectedEigenvectorsBYT1andT2andT3)});
   printf("SampleNum=%d max_nbr=%d\n\n", settings.SampleNum, settings.max_nbr);
   if (!mode) fail("one of the options -n, -t, -c, -p and -e is required");
-  if (several)
-    fprintf(stderr,
-            "only the last of the options -n, -t, -c, -p and -e takes effect; use separate runs, "
-            "-n first\n");
   mode(settings);
   return 0;
 }

@@ -11,7 +11,7 @@ Surface readModel(const std::string &folder, int max_nbr) {
   puts(vertexPath.c_str());
   surface.mesh = readMeshVertices(vertexPath, max_nbr);
   puts(facePath.c_str());
-  surface.faces = readFaces(facePath, surface.mesh.count());
+  surface.faces = readFaces(facePath, surface.mesh);
   printf("current_faces=%d\ncurrent_vertices=%d\n\n", int(surface.faces.size()),
          surface.mesh.count());
   return surface;

@@ -157,9 +157,8 @@ class SurfaceFit {
     }
     const bool corrected = rules_.correction && StatisticalMapping(positions_, *rules_.correction);
     if (rules_.correction && !corrected && !std::exchange(toldMissingModel_, true))
-      fprintf(stderr,
-              "%s%s: is missing or not a shape model of this mesh; the fit continues without one\n",
-              rules_.correction->folder.c_str(), shapeModelFile);
+      warn("%s%s: is missing or not a shape model of this mesh; the fit continues without one",
+           rules_.correction->folder.c_str(), shapeModelFile);
     printf("statistics information %sadded!\n\n\n", corrected ? "" : "not ");
   }
 

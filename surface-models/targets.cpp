@@ -1,9 +1,9 @@
 #include "surface-models/targets.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include "lib/mesh/mesh_files.h"
+#include "lib/program/fail.h"
 
 void Targets::DetermineSurfaceLocatingOnImageEdges(const std::vector<Fvector3d> &positions,
                                                    int halfWidth) {
@@ -29,6 +29,6 @@ void warnAboutOutside(const std::vector<Fvector3d> &vertices, const Targets &tar
   const auto outside = std::count_if(vertices.begin(), vertices.end(),
                                      [&](const Fvector3d &p) { return !targets.contains(p); });
   if (outside > 0)
-    fprintf(stderr, "%s: %d of %d vertices lie outside the volume; %s\n", modelVertexFile,
-            int(outside), int(vertices.size()), advice);
+    warn("%s: %d of %d vertices lie outside the volume; %s", modelVertexFile, int(outside),
+         int(vertices.size()), advice);
 }

@@ -55,7 +55,7 @@ int main(int argc, char **argv) {
   for (int k : {0, 1}) {
     printNames(k);
     surfaces[k].vertices = readMeshVertices(argv[1 + 2 * k], options.max_nbr[k], "Hh"[k]);
-    surfaces[k].faces = readFaces(argv[2 + 2 * k], surfaces[k].vertices.count());
+    surfaces[k].faces = readFaces(argv[2 + 2 * k], surfaces[k].vertices);
   }
   for (int k : {0, 1}) {
     printNames(k);

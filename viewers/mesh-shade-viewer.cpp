@@ -8,7 +8,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "Tulv.ver.norm.nbr Tulv.faces.hi" + sceneKeys +
-          "\n\tThe limits of -C apply after -s, -z and -V.",
+          "\n\t-z and -V scale the surface about the mean position of its vertices. The limits of "
+          "-C apply after -s, -z and -V.",
       joined({surfaceOptions(options),
               {{'O',
                 "colour of the surface: red, green, blue, 0 to 1; replaces the colours of "
@@ -20,7 +21,7 @@ int main(int argc, char **argv) {
   puts(argv[1]);
   const MeshVertices mesh = readMeshVertices(argv[1], options.max_nbr);
   puts(argv[2]);
-  const Faces faces = readFaces(argv[2], mesh.count());
+  const Faces faces = readFaces(argv[2], mesh);
   printf(" current_faces=%d\n current_vertices=%d\n\n", int(faces.size()), mesh.count());
   printf("WhiteBacground=%d\n", options.whiteBackground);
   const SurfaceScene scene = meshScene(mesh, faces, options);

@@ -13,7 +13,7 @@ int main(int argc, char **argv) {
               {{'D', "number of rows and columns in each slice of the field", &rows, &columns},
                {'G',
                 "raw byte volume with as many rows and columns as the field; its intensities set "
-                "the brightness of the lines",
+                "the brightness of the lines. For the field of a registration, use the subject",
                 &greyPath},
                Option('h', &options.max_nbr, 1)}}));
   requirePositive('D', rows, columns);

@@ -69,7 +69,8 @@ void ShowHdr(const char *path, const dsr &header) {
 
 int main(int argc, char **argv) {
   readOptionLines(argc, argv, 1,
-                  "<header file>\n\tUse grep -a to search the output: it can contain a NUL byte.",
+                  "<header file>\n\tThe header can have either byte order. Use grep -a to search "
+                  "the output: it can contain a NUL byte.",
                   {});
   const char *path = argv[1];
 

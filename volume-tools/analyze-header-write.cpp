@@ -74,6 +74,6 @@ int main(int argc, char **argv) {
   const uintmax_t bits = uintmax_t(dim[1]) * dim[2] * dim[3] * dim[4] * header.dime.bitpix,
                   bytes = (bits + 7) / 8;
   if (fs::is_regular_file(volume) && fs::file_size(volume) != bytes)
-    fprintf(stderr, "%s: has %ju bytes, but %s describes %ju; check -d, -t and -n\n",
-            volume.c_str(), fs::file_size(volume), output, bytes);
+    warn("%s: has %ju bytes, but %s describes %ju; check -d, -t and -n", volume.c_str(),
+         fs::file_size(volume), output, bytes);
 }

@@ -7,7 +7,8 @@
 int main(int argc, char **argv) {
   printForHelp(
       "Mirrors the image about the origin of its coordinate system. If its axes are oblique, or "
-      "not left-right, front-back, up-down in this order, the result is also moved or rotated");
+      "not left-right, front-back, up-down in this order, the result is also moved or rotated. The "
+      "result has float voxels");
   requireArguments(argc, argv, 5,
                    "Usage: \n%s  inputImageFile   outputImageFile   flipAxisX   flipAxisY  "
                    "flipAxisZ\n 0 keeps an axis, any other number flips it\n");

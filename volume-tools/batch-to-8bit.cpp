@@ -12,14 +12,15 @@ constexpr bool real = std::is_floating_point_v<VOXEL>;
 const std::string names =
     std::string("<front> <rear>\n\tReads the files <front>00<rear>, <front>01<rear> and so on") +
     (real ? ", or <front>0<rear>, <front>1<rear>" : "") +
-    ". Writes each as bytes to NAME.byte, where 0 is the lowest intensity of all files and 255 the "
-    "highest.";
+    ". Writes each to NAME.byte, where 0 is the lowest intensity of all files and 255 the highest.";
 
-// In float series, the leading zero is optional; in 16-bit series, all numbers below 10 have one.
+// In 16-bit series, all numbers below 10 have a leading zero, and no others. In float series, it is
+// optional for every number.
 std::string fileName(const std::string &front, long long number, const std::string &rear) {
   const std::string plain = front + std::to_string(number) + rear;
-  const bool leadingZero = real ? !canOpen(plain) : number <= 9;
-  return leadingZero ? front + "0" + std::to_string(number) + rear : plain;
+  const std::string padded = front + "0" + std::to_string(number) + rear;
+  if (real && canOpen(plain)) return plain;
+  return number <= 9 || (real && canOpen(padded)) ? padded : plain;
 }
 
 int main(int argc, char **argv) {

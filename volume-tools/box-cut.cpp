@@ -20,15 +20,17 @@ int main(int argc, char **argv) {
   Ivector3d size = {256, 256, 124}, corner = {0, 0, 0};
   bool automatic = false;
   readOptionLines(
-      argc, argv, 2, "<input> <output>",
+      argc, argv, 2,
+      std::string("<input> <output>") +
+          (sizeof(VOXEL) == 4 ? "\n\tThe voxels must have 32 bits." : ""),
       {{'d', "number of rows and columns in each slice of the input", &rows, &columns},
        {'D', "number of rows, columns and slices of the box; voxels outside the input become 0",
         &size.x, &size.y, &size.z},
        {'c', "first row, column and slice of the box, counted from 0", &corner.x, &corner.y,
         &corner.z},
        {followedBy({'a', &threshold}, [&] { automatic = true; }),
-        "ignore -c and centre the box on the voxels above this value, as far as the volume allows; "
-        "to cut the same box out of other volumes, give the printed corner to -c",
+        "centre the box on the voxels above this value, instead of -c. To cut the same box out of "
+        "other volumes, give the printed corner to -c",
         {"<int>", ""}}});
   requirePositive('D', size.x, size.y, size.z);
   const char *input = argv[1], *output = argv[2];
@@ -42,11 +44,10 @@ int main(int argc, char **argv) {
   if (automatic) {
     const auto [min, max] = contentExtent(volume, threshold, 10000000, -10000000);
     if (min.x > max.x)
-      fprintf(stderr, "%s: no voxel is above %d, so the box is cut at the first voxel\n", input,
-              threshold);
+      warn("%s: no voxel is above %d, so the box is cut at the first voxel", input, threshold);
     if (max.x - min.x >= size.x || max.y - min.y >= size.y || max.z - min.z >= size.z)
-      fprintf(stderr, "%s: the voxels above %d do not fit into the box, so some are cut off\n",
-              input, threshold);
+      warn("%s: the voxels above %d do not fit into the box, so some are cut off", input,
+           threshold);
     printf("min=(%d,%d,%d)  max=(%d,%d,%d)\n", min.x, min.y, min.z, max.x, max.y, max.z);
     corner = {cornerAround(min.x, max.x, size.x, 'x'), cornerAround(min.y, max.y, size.y, 'y'),
               cornerAround(min.z, max.z, size.z, 'z')};
@@ -55,7 +56,7 @@ int main(int argc, char **argv) {
 
   if (corner.x >= rows || corner.y >= columns || corner.z >= volume.slices() ||
       corner.x <= -size.x || corner.y <= -size.y || corner.z <= -size.z)
-    fputs("option -c: the box is outside the volume, so the output contains only zeros\n", stderr);
+    warn("option -c: the box is outside the volume, so the output contains only zeros");
   printf("  Output image: %s\n", output);
   WriteImg(output, cutBox(volume, corner, size.x, size.y, size.z));
 }

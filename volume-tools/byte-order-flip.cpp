@@ -29,8 +29,8 @@ int main(int argc, char **argv) {
     return 1;
   }
   if (const size_t rest = length % itemBytes)
-    fprintf(stderr, "%s: the length is no multiple of %d bytes, so the last %zu bytes are copied\n",
-            input, itemBytes, rest);
+    warn("%s: the length is no multiple of %d bytes, so the last %zu bytes are copied", input,
+         itemBytes, rest);
   flipByteOrder(data.get(), itemBytes, length / itemBytes);
 
   announceOpenFailure(output, "a", "Error open filei " + std::string(output) + "\n");

@@ -13,7 +13,8 @@ int main(int argc, char **argv) {
   const char *input = argv[1], *output = argv[2];
   printf("Stack on Z\nInput image size: (%d,%d,%d);    ", rows, columns, slices);
 
-  const auto stack = ReadImg<unsigned char>(input, rows, columns);
+  // Not `unsigned char`, for which ReadImg warns about 16-bit voxels: here, they are allowed.
+  const auto stack = ReadImg<char>(input, rows, columns);
   const int frames = volumeCount(input, stack.slices(), slices);
 
   puts("Write resulted file!");

@@ -40,22 +40,22 @@ int main(int argc, char **argv) {
   std::string other;
   readOptionLines(
       argc, argv, 2,
-      "<input> <output>\n\tNumbers that you leave out keep their defaults: -r 2 only changes the "
-      "distance between rows.",
+      std::string("<input> <output>") +
+          (sizeof(VOXEL) == 4 ? "\n\tThe voxels must have 32 bits." : "") +
+          "\n\tThe printed centre (row, column, slice) moves to the middle of the output, rounded "
+          "down.\n\tAlways give all numbers: -r 2 only changes the distance between rows.",
       {partialLine('d', "number of rows and columns in each slice of the input", &rows, &columns),
        partialLine('D', "number of rows, columns and slices of the output", &size.x, &size.y,
                    &size.z),
        partialLine('r', "distance between the rows, columns and slices of the input, in mm",
                    &voxel.x, &voxel.y, &voxel.z),
        partialLine('R', "the same for the output", &newVoxel.x, &newVoxel.y, &newVoxel.z),
-       {'N',
-        "nearest-neighbour interpolation, for labels; the default is linear, except that positions "
-        "in the last row, column or slice, and thus in a single slice, are rounded down",
+       {'N', "for labels and single slices: take the nearest voxel instead of interpolating",
         &NearestInterpolation},
        {'O', "also resample this volume in the same way, and write it as NAME.iso", &other},
        {'c',
-        "centre the output on the middle of the input, so that volumes resampled one by one still "
-        "match; the default is the centroid of its voxels above 10",
+        "for volumes that must still match afterwards: centre the output on the middle of the "
+        "input, not on the centroid of its voxels above 10",
         &UseSpaceCenterOfInputImage}});
   requirePositive('D', size.x, size.y, size.z);
   requirePositive('r', voxel.x, voxel.y, voxel.z);
@@ -87,8 +87,7 @@ int main(int argc, char **argv) {
     // If there is no content, the mean and all positions are NaN, and the output is zero-filled.
     if (centroid.empty() &&
         std::any_of(volume.begin(), volume.end(), [](VOXEL v) { return v != 0; }))
-      fprintf(stderr, "%s: no voxel is above 10, so the output contains only zeros. Use -c\n",
-              input);
+      warn("%s: no voxel is above 10, so the output contains only zeros. Use -c", input);
     const Fvector3d mean = centroid.mean();
     center = {std::trunc(mean.x), std::trunc(mean.y), std::trunc(mean.z)};
   }

@@ -23,8 +23,8 @@ int main(int argc, char **argv) {
        echoed('h', "size of the file's header, in bytes", &head, 0, "head"),
        {'S', "swap the bytes of each voxel, for files in big-endian byte order", &swap},
        {'s',
-        "scale intensities so that the largest becomes 255; by default, only the low "
-        "bytes are kept",
+        "scale intensities so that the largest becomes 255 and negative ones 0; by default, only "
+        "the low bytes are kept",
         &scale},
        {Option('M', &givenMax, 1),
         "scale intensities so that this value becomes 255; larger values are capped at 255",
@@ -37,10 +37,10 @@ int main(int argc, char **argv) {
   printf("Z_SIZE=%d\nReading File: %s\n", volume.slices(), input);
   if (swap) flipByteOrder(volume.data(), sizeof(short), volume.size());
 
-  const double max = std::max<short>(0, *std::max_element(volume.begin(), volume.end()));
-  if (max > 255 && !scale && !givenMax)
-    fprintf(stderr, "%s: only the low bytes of intensities above 255 are kept; -s scales them\n",
-            input);
+  const auto [lowest, highest] = std::minmax_element(volume.begin(), volume.end());
+  const double max = std::max<short>(0, *highest);
+  if ((*lowest < 0 || *highest > 255) && !scale && !givenMax)
+    warn("%s: only the low bytes of intensities below 0 and above 255 are kept; use -s", input);
   WriteImg(output, stretchToBytes(volume, [=](short voxel) {
              if (givenMax) return limitToVoxel<unsigned char>(float(voxel * 255.0 / givenMax));
              if (scale) return limitToVoxel<unsigned char>(voxel * 255.0 / max);

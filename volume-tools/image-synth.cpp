@@ -148,9 +148,9 @@ OptionLines optionsFor(Settings &s) {
         {'B', "the same for columns", &s.B},
         {'C', "the same for slices; the increase is 1.6 times this value", &s.C},
         {'s',
-         "noise level: the standard deviation of the noise in the output is 1.1 times this value, "
-         "or 1.6 times without partial volume (-a 0 -b 0); noise also lowers all intensities by 3 "
-         "to 4",
+         "noise, the same in every run: its standard deviation in the output is 1.1 times this "
+         "value, or 1.6 times "
+         "without partial volume (-a 0 -b 0)",
          &s.sigma},
         {'a',
          "partial volume: weight of each neighbour in the adjacent slices; the voxel itself has "
@@ -161,11 +161,11 @@ OptionLines optionsFor(Settings &s) {
 
 int main(int argc, char **argv) {
   Settings s;
-  readOptionLines(argc, argv, 2,
-                  "<segmentation> <output>\n\tLabels not listed with -i keep their value. The "
-                  "outermost voxels become 0. The background also gets shading and noise: "
-                  "volume-calc-byte -n can clear it.",
-                  optionsFor(s), UnknownOption::showsUsage);
+  readOptionLines(
+      argc, argv, 2,
+      "<segmentation> <output>\n\tLabels not listed with -i keep their value. The background "
+      "also gets shading and noise: volume-calc-byte -n can clear it.",
+      optionsFor(s), UnknownOption::showsUsage);
   // Only the low byte of intensities above 255 is used.
   const std::pair<char, int *> intensities[] = {
       {'g', &s.gray}, {'w', &s.white}, {'c', &s.csf}, {'l', &s.lesion}};
@@ -190,7 +190,7 @@ int main(int argc, char **argv) {
         return voxel == s.WM || voxel == s.GM || voxel == s.CSF ||
                (LESION && voxel == s.lesionLabel);
       }))
-    fprintf(stderr, "%s: no voxel has one of the labels of -i\n", input);
+    warn("%s: no voxel has one of the labels of -i", input);
   set_contrast(volume, s);
   puts("Done setting the contrast");
   set_shading(volume, s);

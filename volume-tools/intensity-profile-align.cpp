@@ -34,14 +34,12 @@ int main(int argc, char **argv) {
   float MaximalAllowedScale = 2.5;
   std::string OtherImgFileNam;
   readOptionLines(
-      argc, argv, 3,
-      "<input> <reference> <output>\n\tRescales the intensities of the input linearly, so that its "
-      "histogram matches that of the reference.",
+      argc, argv, 3, "<input> <reference> <output>",
       {{'a', "number of rows and columns in each slice of the input", &rowsA, &columnsA},
        {'b', "the same for the reference", &rowsB, &columnsB},
        {'t',
-        "first set intensities below this value to 0, in both volumes; it should be above the "
-        "noise in the air, which is otherwise matched like tissue",
+        "first set intensities below this value to 0, in both volumes; choose it above the noise "
+        "in the air",
         &threshold},
        {'s', "try scale factors from 0.4 up to this value", &MaximalAllowedScale},
        {'o', "also rescale this volume in the same way, and write it as NAME.HistMatched",

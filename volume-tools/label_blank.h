@@ -19,11 +19,11 @@ struct LabelBlanking {
       std::copy(labels, labels + 3, MaskValue);
       for (int label : labels) warnIfWrapped<unsigned char>('v', label);
     };
-    return {{'s', "width and height of the slices, in voxels", &image_size},
-            {Option('v', readLabels),
-             "clear all voxels with one of these three labels; to clear only one, repeat "
-             "it (50,50,50), as 0 clears all voxels without a label",
-             {"<int,int,int>", "0,0,0"}}};
+    return {
+        {'s', "width and height of the slices, in voxels", &image_size},
+        {Option('v', readLabels),
+         "clear all voxels with one of these three labels; to clear only one, repeat it: 50,50,50",
+         {"<int,int,int>", "0,0,0"}}};
   }
 
   void print() const {
@@ -38,39 +38,9 @@ struct LabelBlanking {
   Volume<Voxel> read(const char *input, const char *labels) const {
     auto volume = ReadImg<Voxel>(input, image_size, image_size);
     printf("z_size=%d\n", volume.slices());
-    refuseFloats(labels, volume.size());
-    if (sizeof(Label) == 1) refuseWords(labels, volume.size());
     const auto mask = ReadImg<Label>(labels, image_size, image_size, volume.slices());
     for (size_t i = 0; i < volume.size(); i++)
       if (std::count(MaskValue, MaskValue + 3, mask.data()[i])) volume.data()[i] = Voxel();
     return volume;
-  }
-
- private:
-  // Ends the program if the label file contains floats. Read as integers, they would clear the
-  // wrong voxels or none. An integer volume with more slices can have the same length, but its
-  // voxels, read as floats, are not plausible labels.
-  static void refuseFloats(const char *labels, size_t voxels) {
-    if (InputFile(labels).length() != (long long)(voxels * sizeof(float))) return;
-    const std::vector<float> values = readItems<float>(labels);
-    if (std::all_of(values.begin(), values.end(),
-                    [](float v) { return v == 0 || (v > 0.001f && v < 65536); }) &&
-        std::any_of(values.begin(), values.end(), [](float v) { return v > 0; }))
-      fail(
-          "%s: the labels are floats. Convert them to bytes first, for example with "
-          "labels_in_bytes from guide/scans",
-          labels);
-  }
-
-  // Ends the program if labels that should be bytes have 16 bits. The two bytes of a label mostly
-  // differ, but neighbouring voxels of a byte volume with more slices are mostly equal.
-  static void refuseWords(const char *labels, size_t voxels) {
-    if (InputFile(labels).length() != (long long)(voxels * sizeof(short))) return;
-    long long different = 0;
-    for (const unsigned short v : readItems<unsigned short>(labels))
-      if (v != 0) different += v >> 8 == (v & 255) ? -1 : 1;
-    if (different > 0)
-      fail("%s: the labels have 16 bits. Convert them to bytes first, with header-16to8-cast",
-           labels);
   }
 };

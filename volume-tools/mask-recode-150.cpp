@@ -4,6 +4,7 @@
 #include "lib/image/guard.h"
 #include "lib/image/image_files.h"
 #include "lib/program/arguments.h"
+#include "lib/program/fail.h"
 
 int main(int argc, char **argv) {
   printForHelp("Sets all voxels above 50 to 150 and all others to 0");
@@ -13,7 +14,7 @@ int main(int argc, char **argv) {
     const float *const voxels = image->GetBufferPointer();
     const size_t count = image->GetPixelContainer()->Size();
     if (const float max = *std::max_element(voxels, voxels + count); max > 0 && max <= 50)
-      fprintf(stderr, "%s: no voxel is above 50, so the mask is empty\n", argv[1]);
+      warn("%s: no voxel is above 50, so the mask is empty", argv[1]);
     const auto mask = itk::Image<unsigned char, 3>::New();
     mask->CopyInformation(image);
     mask->SetRegions(image->GetLargestPossibleRegion());

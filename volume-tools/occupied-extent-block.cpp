@@ -15,7 +15,7 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2, "<input> <mask>\n\tThe mask is 255 inside the box and 0 outside.",
       {{'v', "width and height of the slices, in voxels", &side},
-       {'t', "mark the smallest box that contains all voxels above this value", &threshold},
+       {'t', "the content is all voxels above this value", &threshold},
        {followedBy({'I', &box.min.x, &box.min.y, &box.min.z, &box.max.x, &box.max.y, &box.max.z},
                    [&] {
                      given = true;
@@ -40,7 +40,7 @@ int main(int argc, char **argv) {
       for (int j = std::max(0, box.min.y); j <= std::min(box.max.y, side - 1); j++)
         mask[k][i][j] = 255;
   if (std::count(mask.begin(), mask.end(), 0) == long(mask.size()))
-    fprintf(stderr, "%s: the mask is empty; check -t or -I\n", output);
+    warn("%s: the mask is empty; check -t or -I", output);
   printf("  Output image: %s\n", output);
   WriteImg(output, mask);
 }

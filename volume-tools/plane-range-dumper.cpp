@@ -5,8 +5,8 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "Writes the slices perpendicular to the given axis. They are counted from 1: slice 7 becomes "
-      "PREFIX_S7.img");
+      "Calls the external program plane-cut-single. The slices are perpendicular to the given axis "
+      "and counted from 1: slice 7 becomes PREFIX_S7.img");
   requireArguments(argc, argv, 5,
                    "Usage: \n%s input3DImageFile  output2DImageFilePrefix \n"
                    " LowerSliceNumber UpperSliceNumber Direction(X=0,Y=1,Z=2)\n");

@@ -9,8 +9,7 @@
 int main(int argc, char **argv) {
   int rows = 256, columns = 256;
   readOptionLines(argc, argv, 2,
-                  "<input> <output>\n\tThe input must have float voxels. Its minimum becomes 0, "
-                  "its maximum 255.",
+                  "<input> <output>\n\tThe minimum of the input becomes 0, its maximum 255.",
                   {{'d', "number of rows and columns in each slice", &rows, &columns}});
   const char *input = argv[1], *output = argv[2];
 
@@ -23,8 +22,8 @@ int main(int argc, char **argv) {
   // Integers read as floats are almost always huge or tiny.
   const float extent = range.max - range.min;
   if (extent > 1e30f || (extent > 0 && extent < 1e-20f))
-    fprintf(stderr, "%s: has voxels from %g to %g; check that all voxels are floats and finite\n",
-            input, range.min, range.max);
+    warn("%s: has voxels from %g to %g; check that all voxels are floats", input, range.min,
+         range.max);
   const auto bytes = stretchToBytes(volume, [=](float voxel) {
     const float share = (voxel - range.min) / (range.max - range.min);
     return truncateToVoxel<unsigned char>(share * 255.0);

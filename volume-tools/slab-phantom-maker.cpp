@@ -19,9 +19,7 @@ int main(int argc, char **argv) {
   double thickness = 40, degrees = 30;
   readOptionLines(
       argc, argv, 1, "<output, 256 x 256 x 128>",
-      {{'t',
-        "thickness of the tubes, in voxels, up to 127; thin ones can have gaps, depending on -a",
-        &thickness,
+      {{'t', "thickness of the tubes, in voxels, up to 127; thin ones can have gaps", &thickness,
         [&] {
           if (thickness < 0) fail("option -t: %g is below 0", thickness);
         }},
@@ -37,7 +35,9 @@ int main(int argc, char **argv) {
   const int radius = thick / 2, middle = slices / 2;
   Volume<unsigned char> volume(side, side, slices);
   // Balls that do not fit into the volume are not drawn. With a radius of 64 or more, none fits.
-  if (radius < slices - middle)
+  if (radius >= slices - middle)
+    warn("option -t: must be below 128, not %g; the volume is empty", thickness);
+  else
     for (int i = radius; i < side - radius; i++)
       for (int j = radius; j < side - radius; j++) {
         const int dr = i - side / 2, dc = j - side / 2;

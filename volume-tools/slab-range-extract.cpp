@@ -25,7 +25,7 @@ int main(int argc, char **argv) {
   const int first = end <= 0 ? volume.slices() : start;
 
   if (first >= volume.slices())
-    fputs("option -c: no slice is copied, so the output contains only zeros\n", stderr);
+    warn("option -c: no slice is copied, so the output contains only zeros");
   puts("Write file!");
   WriteImg(output, cutBox(volume, {0, 0, first}, image_size, image_size, int(slices)));
 }

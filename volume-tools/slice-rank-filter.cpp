@@ -47,16 +47,15 @@ void filterRow(const Volume<unsigned char> &volume, int slice, int row, int w,
 
 int main(int argc, char **argv) {
   int w = 1, rows = 256, columns = 256;
-  readOptionLines(
-      argc, argv, 2,
-      "<input> <output>\n\tReplaces each voxel with the median of the cube around it.",
-      {{'w',
-        "half-width of this cube, in voxels: 1 gives 3 x 3 x 3; a border of this width is set to 0",
-        &w, 0},
-       {'x', "number of rows in each slice", &rows},
-       {'y', "number of columns in each slice", &columns},
-       ignoredOption('Z', false)},
-      UnknownOption::showsUsage);
+  readOptionLines(argc, argv, 2, "<input> <output>",
+                  {{'w',
+                    "half-width of the filter, in voxels: 1 gives 3 x 3 x 3; a border of this "
+                    "width is set to 0",
+                    &w, 0},
+                   {'x', "number of rows in each slice", &rows},
+                   {'y', "number of columns in each slice", &columns},
+                   ignoredOption('Z', false)},
+                  UnknownOption::showsUsage);
   const char *input = argv[1], *output = argv[2];
 
   announceOpenFailure(input, "r", "Error: Cannot open file" + std::string(input) + "\n");

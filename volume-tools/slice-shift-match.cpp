@@ -92,8 +92,8 @@ Bytes applyShifts(const Bytes &volume, const std::vector<Shift> &shifts, Axis ax
 int main(int argc, char **argv) {
   readOptionLines(argc, argv, 5,
                   "<required_seg> <input_seg> <input_Orig> <output_seg> <output_Orig>\n\tShifts "
-                  "parts of <input_seg> by up to three voxels along each axis, to match "
-                  "<required_seg>, and <input_Orig> in the same way." +
+                  "each slice by up to one voxel along each axis, then each plane of constant row, "
+                  "then each plane of constant column." +
                       slicesOf256,
                   {});
   printf(" image_size=%d\n", image_size);

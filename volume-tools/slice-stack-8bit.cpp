@@ -15,7 +15,7 @@ int main(int argc, char **argv) {
       "<front> <rear>\n\tReads slices of unsigned 16-bit voxels from the files <front>0<rear>, "
       "<front>1<rear> and so on. Writes byte volumes of 28 slices: Left.byte.1, Right.byte.1, "
       "Left.byte.2 and so on; Left.byte.all and Right.byte.all contain all volumes of a side, "
-      "sorted by slice.",
+      "sorted by slice. 0 is the lowest intensity of all files, 255 the highest.",
       {{'v', "width and height of the slices, in voxels", &side, 1},
        {'s', "number of the first file", &start}});
   const std::string front = argv[1], rear = argv[2];
@@ -28,6 +28,9 @@ int main(int argc, char **argv) {
   if (total < volumeSlices)
     fail("%s cannot be opened, and the %d slices before it are too few for a volume of %d",
          fileName(total).c_str(), total, volumeSlices);
+
+  if (canOpen(fileName(total + 1)))
+    warn("%s cannot be opened; all later files are ignored", fileName(total).c_str());
 
   Volume<unsigned short> stack(side, side, total);
   for (int k = 0; k < total; k++) {

@@ -9,7 +9,8 @@ int main(int argc, char **argv) {
   // With fewer than five arguments, the usage text is shown.
   readOptionLines(
       argc, argv, argc < 6 ? argc : 2, "<image> <output> and at least two options",
-      {{'s', "zoom factor; the last pixel, in the lower right corner, always becomes 0", &zoom},
+      {{'s', "zoom factor; the last pixel of the input, in the lower right corner, becomes 0",
+        &zoom},
        {'x', "number of rows in the image", &x_size, 1},
        {'y', "number of columns in the image", &y_size, 1}});
   const char *input = argv[1], *output = argv[2];

@@ -31,7 +31,7 @@ int main(int argc, char **argv) {
     for (size_t i = 0; i < sum.size(); i++) sum[i] += mean.data()[i] * scale;
   }
   if (*std::max_element(sum.begin(), sum.end()) / volumes >= 256)
-    fprintf(stderr, "%s: results above 255 wrap around; use -s 1\n", input);
+    warn("%s: results above 255 wrap around; use -s 1", input);
   for (size_t i = 0; i < sum.size(); i++)
     mean.data()[i] = truncateToVoxel<unsigned char>(sum[i] / volumes);
   WriteImg(output, mean);

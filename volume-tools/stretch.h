@@ -2,11 +2,12 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "lib/volume/volume.h"
 
-// The smallest and largest voxel of all included volumes. NaNs are ignored.
+// The smallest and largest voxel of all included volumes. NaNs and infinite voxels are ignored.
 template <class T>
 struct ValueRange {
   using Limits = std::numeric_limits<T>;
@@ -15,6 +16,7 @@ struct ValueRange {
 
   void include(const Volume<T> &volume) {
     for (T voxel : volume) {
+      if (std::isinf(voxel)) continue;
       min = voxel < min ? voxel : min;
       max = voxel > max ? voxel : max;
     }

@@ -39,6 +39,7 @@ int main(int argc, char **argv) {
       "too low.",
       {{'s', "width and height of the slices, in voxels", &side}});
   const auto tensors = ReadImg<DTItensor>(argv[1], side, side);
+  checkTensors(argv[1], tensors);
   printf("image_size=%d,  z_size=%d\n", side, tensors.slices());
   puts("\n\ncalculating FA map...");
   WriteImg(argv[2], CalculateFAmapFromDTI(tensors));

@@ -145,7 +145,7 @@ int main(int argc, char **argv) {
   Settings s;
   auto mode = [&](Settings::Mode mode) { return [&s, mode] { s.mode = mode; }; };
   readOptionLines(
-      argc, argv, 1, "<input>\n\tThe voxels must be unsigned 16-bit integers.",
+      argc, argv, 1, "<input>",
       {{'x', "number of rows in each slice", &s.x},
        {'y', "number of columns in each slice", &s.y},
        {Option('z', &s.z, 1),
@@ -177,13 +177,16 @@ int main(int argc, char **argv) {
                  printf("output file is in byte mode with name %s\n", value);
                }),
         "with -h: also write the volume as bytes; 1.2 times the value at the percentile becomes "
-        "255",
+        "255, and voxels below the threshold 0",
         {"<string>", ""}},
        {'b',
         "with -h: only write the histogram to hist.dat, without showing it; values with at most 1% "
         "of the highest count are left out",
         &s.batch},
-       {'v', "explain the printed numbers; must come before -l and -V", &s.verbose}},
+       {'v',
+        "explain the printed numbers, and with -h print the value at the percentile; must come "
+        "before -l and -V",
+        &s.verbose}},
       UnknownOption::showsUsage);
 
   const Voxels volume = readVolume(argv[1], s);

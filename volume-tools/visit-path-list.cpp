@@ -19,9 +19,9 @@ int main(int argc, char **argv) {
   std::string folder = defaultFolder;
   int visits = 9;
   readOptionLines(argc, argv, 0,
-                  "\n\tLists the subjects, AA to ZZ, that have an image such as "
-                  "year3/AB03/MRI/AB03_acpc.img or year10/AB010/MRI/AB010_acpc.img, or a "
-                  "compressed one, with .Z appended.",
+                  "\n\tLooks for subjects AA to ZZ and images such as "
+                  "year3/AB03/MRI/AB03_acpc.img or year10/AB010/MRI/AB010_acpc.img, or compressed "
+                  "ones, with .Z appended.",
                   {{'d', "folder of the study", &folder},
                    {'y', "number of visits to search, starting with year0", &visits}});
   printf("Dir=%s\ntotalYear=%d\n", folder.c_str(), visits);
@@ -34,5 +34,5 @@ int main(int argc, char **argv) {
       puts(subject.c_str());
       found = true;
     }
-  if (!found) fprintf(stderr, "%s: no subject has an image in this folder\n", folder.c_str());
+  if (!found) warn("%s: no subject has an image in this folder", folder.c_str());
 }

@@ -45,7 +45,7 @@ int main(int argc, char **argv) {
        {'d', "write absolute differences; the default is 128 plus the first voxel minus the second",
         &settings.absolute},
        {'R',
-        "write signed differences as a percentage of the mean of the two voxels, without the "
+        "write 128 plus the difference as a percentage of the mean of the two voxels, without the "
         "factor of -S; ignored with -d",
         &settings.percentage},
        {'M',

@@ -29,8 +29,8 @@ int main(int argc, char **argv) {
       "<left> <right> <output>\n\tCrops the slices of both volumes to the content of the left one. "
       "Prints the size of the result: rows, columns, slices.",
       pair.options({{'w',
-                     "margin around the content of the left volume, in voxels; 0 cuts off the last "
-                     "row of the content, and in the right volume also its first and last column",
+                     "margin around the content of the left volume, in voxels; give at least 1, or "
+                     "the edge of the content is cut off",
                      &Width}}));
   pair.printSettings();
   puts("");

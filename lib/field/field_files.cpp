@@ -44,17 +44,25 @@ void requireOneFrame(const InputFile &file, const FieldLayout &layout) {
         file.path().c_str(), layout.frames);
 }
 
+// Warns if the vectors are too long for any volume, or not numbers, as happens with 64-bit floats.
+Volume<Fvector3d> checked(const std::string &path, Volume<Fvector3d> field) {
+  for (size_t i = 0; i < field.size(); i += 101)  // a sample is enough
+    if (!(std::fabs(field.data()[i].x) <= 1e6)) {
+      warn("%s: contains impossible displacements; are its numbers 32-bit floats?", path.c_str());
+      break;
+    }
+  return field;
+}
+
 }  // namespace
 
-void refuseText(InputFile &file, const char *expected) {
+void refuseText(const InputFile &file, const char *expected) {
   // Binary numbers practically never consist of printable characters with a line ending.
-  char start[1000];
-  const size_t bytes = file.read(start, sizeof start);
-  const bool printable = std::all_of(start, start + bytes,
+  const std::string start = file.start(1000);
+  const bool printable = std::all_of(start.begin(), start.end(),
                                      [](char c) { return (c >= ' ' && c <= '~') || isspace(c); });
-  if (printable && std::count(start, start + bytes, '\n') > 0)
+  if (printable && start.find('\n') != start.npos)
     fail("%s: this is a text file, not %s", file.path().c_str(), expected);
-  file.seek(0);
 }
 
 std::vector<Fvector3d> readPointList(const std::string &path) {
@@ -69,8 +77,8 @@ void requireTargets(const std::vector<Fvector3d> &points, const std::string &fro
     fail("%s: %d points, but %s has %d", to.c_str(), int(targets.size()), from.c_str(),
          int(points.size()));
   if (targets.size() > points.size())
-    fprintf(stderr, "%s: only the first %d of %d points are used, as %s has no more\n", to.c_str(),
-            int(points.size()), int(targets.size()), from.c_str());
+    warn("%s: only the first %d of %d points are used, as %s has no more", to.c_str(),
+         int(points.size()), int(targets.size()), from.c_str());
 }
 
 Volume<Fvector3d> ReadSizedField(const std::string &path) {
@@ -81,7 +89,7 @@ Volume<Fvector3d> ReadSizedField(const std::string &path) {
   const int slices = file.value<int>();
   const long long start = std::max(layout.start, sizedFieldHeader);
   requireField(file, side, slices, start);
-  return ReadImg<Fvector3d>(path, side, side, slices, start);
+  return checked(path, ReadImg<Fvector3d>(path, side, side, slices, start));
 }
 
 Volume<Fvector3d> ReadFieldOfEitherForm(const std::string &path, int bareSide) {
@@ -125,7 +133,7 @@ Volume<Fvector3d> ReadOblongField(const std::string &path, int rows, int columns
   InputFile file(path);
   const FieldLayout layout = findFirstVector(file, rows, columns);
   if (slices != slicesByLength) requireOneFrame(file, layout);
-  return ReadImg<Fvector3d>(path, rows, columns, slices, layout.start);
+  return checked(path, ReadImg<Fvector3d>(path, rows, columns, slices, layout.start));
 }
 
 void Open3dDeformationField(const std::string &path, Volume<Fvector3d> &field) {
@@ -155,10 +163,9 @@ void carryField(const Volume<Fvector3d> &old, float ratio, float factor, Volume<
 Volume<Fvector3d> fieldOnGrid(const std::string &path, Volume<Fvector3d> field, int side,
                               int slices) {
   if (field.rows() != side || field.slices() != slices) {
-    fprintf(
-        stderr,
-        "%s: has %d slices of %d x %d vectors, but the volume has %d of %d x %d; voxels without "
-        "a vector are not moved\n",
+    warn(
+        "%s: has %d slices of %d x %d vectors, but the volume has %d of %d x %d; voxels without a "
+        "vector are not moved",
         path.c_str(), field.slices(), field.rows(), field.rows(), slices, side, side);
     Volume<Fvector3d> carried(side, side, slices);
     carryField(field, 1, 1, carried);

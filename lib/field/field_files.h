@@ -10,11 +10,15 @@
 
 #include "lib/volume/volume_files.h"
 
+// Displacement that warp-inverter gives, along each axis, to voxels without an inverse: the field
+// moves nothing to them.
+constexpr float noInverse = 100000;
+
 constexpr long long sizedFieldHeader = 2 * sizeof(int), sequenceFieldHeader = 3 * sizeof(int);
 
 // Ends the program if this is a text file. `expected`, for the message, names the right kind of
-// file, such as "a point list". Otherwise the next read starts at the beginning of the file.
-void refuseText(InputFile &file, const char *expected);
+// file, such as "a point list".
+void refuseText(const InputFile &file, const char *expected);
 
 // Reads a point list: the position of each point (row, column, slice) as three floats. Ends the
 // program if this is a text file.

@@ -1,9 +1,11 @@
 #include "lib/image/float_image.h"
 
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
 
 #include "lib/image/image_files.h"
+#include "lib/program/fail.h"
 
 template <int D>
 FloatImage<D> readFloatImage(const std::string &name) {
@@ -32,6 +34,15 @@ FloatImage<D> readFloatImageLike(const std::string &name, const std::string &oth
   if (image.size != other.size)
     throw std::runtime_error(name + ": " + text(image) + " voxels, but " + otherName + " has " +
                              text(other));
+  bool differs = false;
+  for (int i = 0; i < D * D; i++)
+    differs |= image.size[i % D] > 1 && std::abs(image.direction[i] * image.spacing[i % D] -
+                                                 other.direction[i] * other.spacing[i % D]) > 0.05;
+  // Headers without an orientation have no position either.
+  const auto none = ImageGrid<D>().origin;
+  if (D == 3 && differs && image.origin != none && other.origin != none)
+    warn("%s: differs from %s in orientation or voxel size; resample it first", name.c_str(),
+         otherName.c_str());
   return image;
 }
 

@@ -35,8 +35,8 @@ struct FloatImage : ImageGrid<D> {
 // D is 2 or 3.
 template <int D>
 FloatImage<D> readFloatImage(const std::string &name);
-// The same for an image that must have the size of another one. `otherName` is for the error
-// message.
+// The same for an image that must have the size of another one. Warns if its orientation or voxel
+// size differs. `otherName` is for the messages.
 template <int D>
 FloatImage<D> readFloatImageLike(const std::string &name, const std::string &otherName,
                                  const ImageGrid<D> &other);

@@ -4,8 +4,9 @@
 #include <itkWarpImageFilter.h>
 
 #include <algorithm>
-#include <cstdio>
 #include <string>
+
+#include "lib/program/fail.h"
 
 // Returns an image on the field's grid. Each voxel takes the value of `image` at its displaced
 // position, or 0 outside the image. Interpolation is linear by default.
@@ -28,8 +29,6 @@ void warnIfEmpty(const std::string &path, const Image &warped, const std::string
   const auto *const voxels = warped.GetBufferPointer();
   if (std::all_of(voxels, voxels + warped.GetPixelContainer()->Size(),
                   [](auto voxel) { return voxel == 0; }))
-    fprintf(stderr,
-            "%s: contains only zeros; do the headers of %s and %s place them at the same "
-            "position?\n",
-            path.c_str(), input.c_str(), otherInput.c_str());
+    warn("%s: contains only zeros; do the headers of %s and %s place them at the same position?",
+         path.c_str(), input.c_str(), otherInput.c_str());
 }

@@ -1,5 +1,6 @@
 #include "lib/mesh/mesh_files.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "lib/program/files.h"
@@ -50,7 +51,8 @@ MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option)
   return mesh;
 }
 
-Faces readFaces(const std::string &path, int vertices) {
+Faces readFaces(const std::string &path, const MeshVertices &mesh) {
+  const int vertices = mesh.count();
   Faces faces = readItems<Ivector3d>(path);
   if (faces.empty()) fail("%s: contains no triangles", path.c_str());
   for (const Ivector3d &face : faces)
@@ -58,6 +60,14 @@ Faces readFaces(const std::string &path, int vertices) {
       if (corner < 0 || corner >= vertices)
         fail("%s: triangle %d refers to vertex %d, but the mesh has only %d vertices%s",
              path.c_str(), int(&face - faces.data()), corner, vertices, askForSlots('h').c_str());
+  const auto isForeign = [&](const Ivector3d &face) {
+    if (face.x == face.y) return false;  // merged vertices leave such triangles
+    const auto neighbours = mesh.neighbours[face.x];
+    return std::find(neighbours.begin(), neighbours.end(), face.y) == neighbours.end();
+  };
+  if (std::any_of(faces.begin(), faces.end(), isForeign))
+    warn("%s: connects vertices that are not neighbours; does it belong to another mesh?",
+         path.c_str());
   return faces;
 }
 

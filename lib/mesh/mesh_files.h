@@ -61,7 +61,8 @@ constexpr char modelFaceFile[] = "MDL.faces.hi";
 // Both functions end the program if the file does not contain a valid mesh. `option` is the letter
 // of the program's option for max_nbr. The error message asks the user to check this option.
 MeshVertices readMeshVertices(const std::string &path, int max_nbr, char option = 'h');
-Faces readFaces(const std::string &path, int vertices);
+// Warns if the triangles belong to another mesh.
+Faces readFaces(const std::string &path, const MeshVertices &mesh);
 
 void writeMeshVertices(const std::string &path, const std::vector<Fvector3d> &positions,
                        const std::vector<Fvector3d> &normals, const NeighbourRows &neighbours);

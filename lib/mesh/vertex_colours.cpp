@@ -20,9 +20,8 @@ bool holdsColours(const InputFile &file, int vertices) {
 bool isOfThisMesh(const InputFile &file, int vertices, int each) {
   const long long values = file.length() / (long long)sizeof(float);
   if (values == (long long)each * vertices) return true;
-  fprintf(stderr,
-          "%s: contains %lld values, but the mesh has %d vertices. Was it made for another mesh?\n",
-          vertexColourFile, values, vertices);
+  warn("%s: contains %lld values, but the mesh has %d vertices. Was it made for another mesh?",
+       vertexColourFile, values, vertices);
   return false;
 }
 
@@ -40,10 +39,8 @@ std::vector<float> readVertexValues(int vertices) {
   InputFile file(vertexColourFile);
   const bool colours = holdsColours(file, vertices);
   if (isOfThisMesh(file, vertices, colours ? 3 : 1) && colours)
-    fprintf(stderr,
-            "%s: contains three values per vertex (red, green and blue), but is read as if it had "
-            "one\n",
-            vertexColourFile);
+    warn("%s: contains three values per vertex (red, green and blue), but is read as if it had one",
+         vertexColourFile);
   std::vector<float> values(vertices);
   file.read(values.data(), vertices * sizeof(float));
   return values;

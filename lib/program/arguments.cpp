@@ -37,7 +37,8 @@ namespace {
 template <class Number>
 Number toNumber(const std::string &name, const char *text) {
   Number number;
-  if (readNumbers(text, &number) != 1)
+  const char *rest = text;
+  if (takeNumbers(rest, &number) != 1 || strpbrk(rest, "0123456789"))
     fail("%s%s is not a %snumber", name.c_str(), *text ? text : "''",
          std::is_integral_v<Number> ? "whole " : "");
   return number;
@@ -49,10 +50,13 @@ int toInteger(const char *argument) {
   return toNumber<int>("", argument);
 }
 
+void warnIfEmptyRange(int firstSlice, int lastSlice) {
+  if (firstSlice > lastSlice) warn("Slices %d to %d: this range is empty", firstSlice, lastSlice);
+}
+
 std::pair<int, int> toSliceRange(const char *first, const char *last) {
   const std::pair<int, int> range(toInteger(first), toInteger(last));
-  if (range.first > range.second)
-    fprintf(stderr, "Slices %s to %s: this range is empty\n", first, last);
+  warnIfEmptyRange(range.first, range.second);
   return range;
 }
 
@@ -109,8 +113,8 @@ std::vector<std::string> readCountedArguments(int argc, char **argv, const char 
   const int fixed = int(arguments.size()), more = argc - 1 - fixed;
   if (more < 1 || toInteger(argv[fixed]) != more) {
     if (more > 0)
-      fprintf(stderr, "%smust be %d, the number of values after it, not %s\n",
-              arguments.back().name, more, argv[fixed]);
+      warn("%smust be %d, the number of values after it, not %s", arguments.back().name, more,
+           argv[fixed]);
     showLabelledUsage(argv[0], complaint, joined(arguments, {{moreName}}));
   }
   assign(argv, arguments);

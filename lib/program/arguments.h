@@ -29,6 +29,8 @@ int toInteger(const char *argument);
 
 // The same for the first and the last slice of a range. Warns if the range is empty.
 std::pair<int, int> toSliceRange(const char *first, const char *last);
+// Only warns.
+void warnIfEmptyRange(int firstSlice, int lastSlice);
 
 // An argument and the variable that receives its value. If there is no target, the value is not
 // stored.

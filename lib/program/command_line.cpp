@@ -49,7 +49,7 @@ void failForOption(char letter, const char *value) {
 
 void warnAboutSurplus(int argc, char **argv, int first) {
   for (int i = first; i < argc; i++)
-    if (*argv[i]) fprintf(stderr, "surplus argument '%s' is ignored\n", argv[i]);
+    if (*argv[i]) warn("surplus argument '%s' is ignored", argv[i]);
 }
 
 void showUsage(const char *usage) {
@@ -76,7 +76,7 @@ void readCommandLine(int argc, char **argv, int names, const char *usage,
   while ((found = getopt(argc - names, argv + names, letters.c_str())) != -1) {
     if (found == '?') {
       if (unknown) unknown();
-      fprintf(stderr, "option -%c is ignored\n", optopt);
+      warn("option -%c is ignored", optopt);
     }
     for (const Option &option : options) {
       if (option.letter != found) continue;

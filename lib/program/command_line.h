@@ -36,14 +36,17 @@ bool readNext(const char *&text, Target *target);
 // Reads numbers with a separator between them, each as the type of its target; a `char` takes any
 // character. Missing numbers leave their targets unchanged. Returns how many were read, or -1 if
 // one is invalid: out of range, "nan", "inf", a fraction for a whole number, or a decimal comma
-// where only one float is expected.
+// where only one float is expected. Moves `text` past the numbers.
 template <char separator = ',', class... Target>
-int readNumbers(const char *text, Target *...targets) {
+int takeNumbers(const char *&text, Target *...targets) {
   int given = 0;
   const auto read = [&](auto *target) {
     using Number = std::remove_pointer_t<decltype(target)>;
     static_assert(!std::is_same_v<Number, bool>, "a switch is no number");
-    if (given > 0 && *text++ != separator) return false;
+    if (given > 0) {
+      if (*text != separator) return false;
+      text++;
+    }
     bool fits;
     if constexpr (std::is_integral_v<Number> && !std::is_same_v<Number, char>) {
       using Limits = std::numeric_limits<Number>;
@@ -62,15 +65,20 @@ int readNumbers(const char *text, Target *...targets) {
   (read(targets) && ...);
   return given;
 }
+template <char separator = ',', class... Target>
+int readNumbers(const char *text, Target *...targets) {
+  return takeNumbers<separator>(text, targets...);
+}
 
 // The same for an option. Ends the program if there are fewer than `least` numbers, or if one is
 // invalid.
 template <char separator = ',', class... Target>
 void readAtLeast(int least, char letter, const char *value, Target *...targets) {
-  const int given = readNumbers<separator>(value, targets...);
+  const char *rest = value;
+  const int given = takeNumbers<separator>(rest, targets...);
   if (given < least) failForOption(letter, value);
-  if (given == 1 && sizeof...(targets) == 1 && strchr(value, separator))
-    fprintf(stderr, "option -%c: only the first number of '%s' is used\n", letter, value);
+  if (given > 0 && strpbrk(rest, "0123456789"))
+    warn("option -%c: '%s' at the end of '%s' is ignored", letter, rest, value);
 }
 
 // The same for options in which scripts omit numbers or write other text. Missing numbers leave

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdarg>
 #include <cstring>
@@ -120,6 +121,12 @@ size_t InputFile::read(void *data, size_t bytes) {
   const size_t count = bytes ? fread(data, 1, bytes, stream_) : 0;
   if (ferror(stream_)) failWithSystemMessage(path_);
   return count;
+}
+
+std::string InputFile::start(size_t bytes) const {
+  std::string text(bytes, '\0');
+  text.resize(std::max<ssize_t>(0, pread(fileno(stream_), text.data(), bytes, 0)));
+  return text;
 }
 
 OutputFile::OutputFile(const std::string &path, const char *mode, const char *complaint)

@@ -56,6 +56,8 @@ class InputFile {
 
   // Reads up to `bytes` bytes and returns how many were read.
   size_t read(void *data, size_t bytes);
+  // Returns the first bytes of the file and keeps the position for `read`.
+  std::string start(size_t bytes) const;
 
   // Reads exactly `count` items. Ends the program if fewer are left in the file.
   template <class T>

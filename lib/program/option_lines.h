@@ -70,6 +70,15 @@ OptionLine lenientLine(char letter, const std::string &meaning, Number *...targe
   return {lenientOption(letter, targets...), meaning, textOf(targets...)};
 }
 
+// An option whose real numbers are fractions: the program ends unless they are from 0 to 1.
+template <class... Number>
+OptionLine fractionLine(char letter, const std::string &meaning, Number *...targets) {
+  const auto check = [=] {
+    ((std::is_integral_v<Number> ? void() : requireFraction(letter, *targets)), ...);
+  };
+  return {followedBy({letter, targets...}, check), meaning, textOf(targets...)};
+}
+
 inline OptionLines joined(std::initializer_list<OptionLines> groups) {
   OptionLines all;
   for (const OptionLines &group : groups) all.insert(all.end(), group.begin(), group.end());

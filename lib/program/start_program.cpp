@@ -46,9 +46,11 @@ int startAndWait(const std::vector<std::string> &words, int output, const std::s
   int state = -1;
   while (child != -1 && waitpid(child, &state, 0) == -1 && errno == EINTR) continue;
   SignalsWait::handOnTo(0);
-  if (error || WIFSIGNALED(state))
-    fprintf(stderr, "%s: %s\n", words[0].c_str(),
-            error ? strerror(error) : strsignal(WTERMSIG(state)));
+  if (error == ENOENT && words[0].find('/') == std::string::npos)
+    warn("%s: this program is not on the search path. Run `. guide/paths`, or see guide/outside.md",
+         words[0].c_str());
+  else if (error || WIFSIGNALED(state))
+    warn("%s: %s", words[0].c_str(), error ? strerror(error) : strsignal(WTERMSIG(state)));
   return error ? 127 : WIFSIGNALED(state) ? 128 + WTERMSIG(state) : WEXITSTATUS(state);
 }
 
@@ -105,8 +107,7 @@ class ExpectedFile {
 
 void report(const std::string &problem, const Command &command) {
   const std::string redirection = command.output.empty() ? "" : " > " + command.output;
-  fprintf(stderr, "%s: %s%s\n", problem.c_str(), commandText(command.words).c_str(),
-          redirection.c_str());
+  warn("%s: %s%s", problem.c_str(), commandText(command.words).c_str(), redirection.c_str());
 }
 
 // Checks a command that has ended. Returns why its results cannot be used, or "" if they can. If

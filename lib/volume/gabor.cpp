@@ -103,8 +103,8 @@ Features GetGaborFeatureOfOneImage(const GaborBank &bank, const ByteImage &image
   const int rows = spectrum.real.rows, cols = spectrum.real.cols;
   const bool windowFits = 2LL * bank.halfWidth < std::min(rows, cols);
   if (!windowFits)
-    fprintf(stderr, "option -w: must be below %d for this image, or no edge is found\n",
-            std::min(rows, cols) / 2);
+    warn("option -w: must be below %d for this image, or no edge is found",
+         std::min(rows, cols) / 2);
   ComplexMatrix response(rows, cols);
   for (int s = 0; s < bank.scales; s++) {
     printf("s=%d\n", s);

@@ -1,9 +1,24 @@
 #include "lib/volume/tensors.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 
 #include "lib/numeric/matrix_numeric.h"
+#include "lib/program/fail.h"
+
+void checkTensors(const std::string &path, const Volume<DTItensor> &tensors) {
+  size_t present = 0, impossible = 0;
+  for (const DTItensor &t : tensors) {
+    if (!std::isfinite(t.Dxx + t.Dyy + t.Dzz + t.Dxy + t.Dxz + t.Dyz))
+      fail("%s: a tensor contains NaN or an infinite number. Set such tensors to 0", path.c_str());
+    present += !isZero(t);
+    impossible += std::abs(t.Dxy) + std::abs(t.Dxz) + std::abs(t.Dyz) > t.Dxx + t.Dyy + t.Dzz;
+  }
+  if (impossible > present / 2)
+    warn("%s: most tensors are impossible. Each must be six floats: xx, yy, zz, xy, xz, yz",
+         path.c_str());
+}
 
 Fvector3d eigenvalues(const DTItensor &t) {
   // The indices of svdcmpKOLT start at 1. The singular values of a symmetric matrix are the

@@ -1,7 +1,9 @@
 // Arithmetic on diffusion tensors, by component and in single precision.
 #pragma once
 
-#include "lib/numeric/vectors.h"
+#include <string>
+
+#include "lib/volume/volume.h"
 
 inline DTItensor operator+(const DTItensor &a, const DTItensor &b) {
   return {a.Dxx + b.Dxx, a.Dyy + b.Dyy, a.Dzz + b.Dzz, a.Dxy + b.Dxy, a.Dxz + b.Dxz, a.Dyz + b.Dyz};
@@ -20,6 +22,10 @@ inline DTItensor operator/(const DTItensor &a, float s) {
 inline bool isZero(const DTItensor &a) {
   return a.Dxx == 0 && a.Dyy == 0 && a.Dzz == 0 && a.Dxy == 0 && a.Dxz == 0 && a.Dyz == 0;
 }
+
+// Ends the program if a tensor contains NaN or an infinite number. Warns if most tensors are
+// impossible, because the file contains the values in another order. The messages name the file.
+void checkTensors(const std::string &path, const Volume<DTItensor> &tensors);
 
 // Returns the absolute values of the eigenvalues, in descending order.
 Fvector3d eigenvalues(const DTItensor &tensor);

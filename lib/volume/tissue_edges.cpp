@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "lib/program/fail.h"
+
 void warnWithoutLabel(const std::string &path, const Volume<unsigned char> &labels, int label,
                       const char *structure) {
   if (std::find(labels.begin(), labels.end(), label) == labels.end())
-    fprintf(stderr, "%s: no voxel has the value %d, the label of %s\n", path.c_str(), label,
-            structure);
+    warn("%s: no voxel has the value %d, the label of %s", path.c_str(), label, structure);
 }
 
 void warnWithoutTissue(const std::string &path, const Volume<unsigned char> &labels) {
@@ -15,7 +16,7 @@ void warnWithoutTissue(const std::string &path, const Volume<unsigned char> &lab
         return label == tissue::whiteMatter || label == tissue::greyMatter ||
                label == tissue::ventricle;
       }))
-    fprintf(stderr, "%s: no voxel has the value of a tissue (150, 250 or 50)\n", path.c_str());
+    warn("%s: no voxel has the value of a tissue (150, 250 or 50)", path.c_str());
 }
 
 unsigned char BoundaryCode::operator()(unsigned char label,

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <type_traits>
 
 #include "lib/program/files.h"
 #include "lib/volume/volume.h"
@@ -50,6 +51,10 @@ void warnAboutShortFile(const InputFile &file, size_t bytes, size_t wanted);
 void warnIfLonger(const InputFile &file, long long used);
 // Prints a warning if a volume does not have as many slices as the one that it is used with.
 void warnIfSlicesDiffer(const std::string &path, int slices, int expected);
+// Ends the program if the file is an image with a header, which would be read as voxels.
+void refuseImageFile(const InputFile &file);
+// Prints a warning if the volume, read as bytes, seems to have voxels of 16 or 32 bits.
+void warnIfVoxelsAreWider(const std::string &path, const Volume<unsigned char> &volume);
 // Reads this many bytes, and returns how many of them the file contained. Prints a warning if there
 // were fewer.
 size_t readVoxels(InputFile &file, void *voxels, size_t bytes);
@@ -60,6 +65,7 @@ void warnWithoutSlice(const InputFile &file, int rows, int columns, long long sk
 template <class T>
 Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices, long long skip) {
   InputFile file(path);
+  if (skip == 0) refuseImageFile(file);
   const int held = sliceCount(file, rows, columns, sizeof(T), skip, slices < 0);
   if (slices == slicesByLength && held == 0) failWithoutSlice(file, rows, columns, skip);
   if (slices == slicesIfAny && held == 0) warnWithoutSlice(file, rows, columns, skip);
@@ -67,5 +73,6 @@ Volume<T> ReadImg(const std::string &path, int rows, int columns, int slices, lo
   file.seek(skip);
   readVoxels(file, volume.data(), volume.size() * sizeof(T));
   if (slices >= 0) warnIfLonger(file, skip + volume.size() * sizeof(T));
+  if constexpr (std::is_same_v<T, unsigned char>) warnIfVoxelsAreWider(path, volume);
   return volume;
 }

@@ -3,9 +3,10 @@
 #pragma once
 
 #include <cmath>
-#include <cstdio>
 #include <limits>
 #include <type_traits>
+
+#include "lib/program/fail.h"
 
 // Truncates towards zero. Numbers outside the type's range wrap around; NaN and numbers beyond 64
 // bits give 0.
@@ -38,6 +39,6 @@ T limitToVoxel(double value) {
 template <class T>
 void warnIfWrapped(char option, int number) {
   if (T(number) != number)
-    fprintf(stderr, "option -%c: %d does not fit into a voxel, so %d is used instead\n", option,
-            number, int(T(number)));
+    warn("option -%c: %d does not fit into a voxel, so %d is used instead", option, number,
+         int(T(number)));
 }

@@ -20,9 +20,8 @@ struct OptionRow {
 };
 
 // Declares the options, reads the command line and sets the targets. An invalid command line ends
-// the program with status 1. `help` is called after a listing of the options and must end the
-// program with status 1 as well.
-inline void parseOptions(MetaCommand &command, int argc, char **argv, void (*help)(),
+// the program with status 1. `notes` is part of the usage text.
+inline void parseOptions(MetaCommand &command, int argc, char **argv, const std::string &notes,
                          std::initializer_list<OptionRow> rows) {
   const MetaCommand::TypeEnumType types[] = {MetaCommand::STRING, MetaCommand::FLOAT,
                                              MetaCommand::INT, MetaCommand::FLAG};
@@ -37,8 +36,9 @@ inline void parseOptions(MetaCommand &command, int argc, char **argv, void (*hel
     if (!row.low.empty()) command.SetOptionRange(row.name, row.field, row.low, row.high);
   }
   if (isHelpWanted) {
+    std::cout << notes << std::endl;
     command.ListOptionsSimplified(false);
-    help();
+    exit(1);
   }
   // The parser prints everything to standard output. If it complains, the first line of its report
   // is the reason, and is repeated on the error stream.
@@ -49,8 +49,8 @@ inline void parseOptions(MetaCommand &command, int argc, char **argv, void (*hel
   std::cout << report.str();
   if (!report.str().empty() && !(isValid && isListed))
     std::cerr << report.str().substr(0, report.str().find('\n')) << std::endl;
-  if (isListed) help();
-  if (!isValid) exit(1);
+  if (isListed) std::cout << "\n" << notes;
+  if (isListed || !isValid) exit(1);
 
   for (const OptionRow &row : rows) {
     const std::string value = command.GetValueAsString(row.name, row.field);

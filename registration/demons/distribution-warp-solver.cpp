@@ -94,20 +94,11 @@ std::vector<unsigned> parseUIntVector(const std::string &text) {
   return counts;
 }
 
-void help_callback() {
-  std::cout
-      << "\n" PROGRAM
-         " registers two images with diffeomorphic demons. It uses the Insight Toolkit (ITK).\n"
-         "The list files for -F and -M name the images to compare: either one image per "
-         "histogram bin, or just the fixed image (-F) and the moving image (-M) themselves.\n"
-         "All listed images must have as many rows, columns and slices as the fixed image. The "
-         "headers of -f and -m must place the contents of both images at about the same "
-         "position.\n"
-         "The registration starts from the field given with -b or the transform given with "
-         "-p, if any; with -b, -p is ignored."
-      << std::endl;
-  exit(1);
-}
+const char notes[] =
+    "Warps the moving image to the fixed one with diffeomorphic demons.\nThe images to compare "
+    "(-F, -M) must have as many rows, columns and slices as the fixed image, and every tissue must "
+    "be equally bright in both. The headers of -f and -m must place the contents at about the same "
+    "position.\n";
 
 arguments parseOpts(int argc, char **argv) {
   MetaCommand command;
@@ -118,57 +109,52 @@ arguments parseOpts(int argc, char **argv) {
   std::string iterations;
   const std::string derivedName = "OUTPUTIMAGENAME-field.mha";
   parseOptions(
-      command, argc, argv, help_callback,
+      command, argc, argv, notes,
       {{"FixedImageFile", "f", "fixed-image", "Fixed image filename", "filename",
         &args.fixedImageFile, "", true},
        {"MovingImageFile", "m", "moving-image", "Moving image filename", "filename",
         &args.movingImageFile, "", true},
        {"FixedHistogramField", "F", "fixed-histogram",
-        "Filename containing list of images for building fixed histogram field", "filename",
-        &args.fixedHistogramListFile, "", true},
-       {"MovingHistogramField", "M", "moving-histogram",
-        "Filename containing list of images for building moving histogram field", "filename",
-        &args.movingHistogramListFile, "", true},
-       {"InputFieldFile", "b", "input-field", "Input field filename", "filename",
+        "Text file that names the images to compare: only the fixed image, or one image per "
+        "histogram bin",
+        "filename", &args.fixedHistogramListFile, "", true},
+       {"MovingHistogramField", "M", "moving-histogram", "The same for the moving image",
+        "filename", &args.movingHistogramListFile, "", true},
+       {"InputFieldFile", "b", "input-field", "Start from the field in this file", "filename",
         &args.inputFieldFile},
-       {"InputTransformFile", "p", "input-transform", "Input transform filename", "filename",
+       {"InputTransformFile", "p", "input-transform",
+        "Start from the transform in this file; ignored with -b", "filename",
         &args.inputTransformFile},
        {"OutputImageFile", "o", "output-image", "Output image filename", "filename",
         &args.outputImageFile, "output.mha"},
        {"OutputFieldFile", "O", "output-field",
-        "Generate the output field and optionally specify a filename", "filename",
-        &args.outputFieldFile, derivedName, false, false},
+        "Write the field. OUTPUTIMAGENAME is the name given with -o up to its first dot",
+        "filename", &args.outputFieldFile, derivedName, false, false},
        {"TrueFieldFile", "r", "true-field",
-        "Specify a \"true\" field to compare the registration result with (useful for synthetic "
-        "experiments). Requires -d and a single level in -i",
+        "Known field with which the result is compared. Requires -d and a single level in -i",
         "filename", &args.trueFieldFile},
        {"NumberOfIterationsPerLevels", "i", "num-iterations",
-        "Number of iterations for each resolution level, from coarse to fine < UINTx...xUINT >",
-        "uintvect", &iterations, "15x10x5"},
+        "Number of iterations at each resolution level, from coarse to fine", "uintvect",
+        &iterations, "15x10x5"},
        {"DeformationFieldSigma", "s", "def-field-sigma",
-        "Smoothing sigma for the deformation field (pixel units). Values up to 0.1 mean no "
-        "smoothing",
-        "floatval", &args.sigmaDef, "1.5"},
+        "Smoothing of the field: sigma in voxels, or 0 for none", "floatval", &args.sigmaDef,
+        "1.5"},
        {"UpdateFieldSigma", "g", "up-field-sigma",
-        "Smoothing sigma for the update field (pixel units). Values up to 0.1 mean no smoothing",
-        "floatval", &args.sigmaUp, "0.0"},
+        "Smoothing of each update: sigma in voxels, or 0 for none", "floatval", &args.sigmaUp,
+        "0.0"},
        {"MaximumUpdateStepLength", "l", "max-step-length",
-        "Maximum length of an update vector (pixel units). Setting it to 0 implies no restrictions "
-        "will be made on the step length",
-        "floatval", &args.maxStepLength, "2.0"},
+        "Maximum step of each update, in voxels, or 0 for no limit", "floatval",
+        &args.maxStepLength, "2.0"},
        {"UpdateRule", "a", "update-rule",
-        "Type of update rule. 0: s <- s o exp(u) (diffeomorphic), 2: s <- s o (Id+u) "
-        "(compositive, Thirion's proposal?)",
-        "type", &args.updateRule, "0", false, true, "0", "2"},
-       {"GradienType", "t", "gradient-type",
-        "Type of gradient used for computing the demons force. Only 0, symmetrized, is available",
+        "Update rule: 0 = diffeomorphic, without folds, 2 = compositive", "type", &args.updateRule,
+        "0", false, true, "0", "2"},
+       {"GradienType", "t", "gradient-type", "Type of gradient: only 0, symmetrized, is available",
         "type", &args.gradientType, "0", false, true, "0", "3"},
        {"UseHistogramMatching", "e", "use-histogram-matching", "Histogram matching. Not available",
         "boolval", &args.matchHistograms, "", false, false},
        {"AlgorithmVerbosity", "d", "verbose",
-        "Algorithm verbosity (debug level). Above 0, statistics are printed after every iteration "
-        "and diagnostic images are written. Without this option it is 0",
-        "intval", &args.verbosity, "1", false, false, "0", "100"}});
+        "Print statistics after every iteration and write diagnostic images", "intval",
+        &args.verbosity, "1", false, false, "0", "100"}});
 
   args.numIterations = parseUIntVector(iterations);
   if (args.numIterations.size() > 10)
@@ -332,6 +318,10 @@ void DemonsRegistrationFunction(const arguments &args) {
     stop("Histogram matching is not available.", "option -e: not available");
 
   auto filter = makeFilter<D>(args);
+  if (args.fixedHistogramListFile == args.movingHistogramListFile &&
+      args.fixedImageFile != args.movingImageFile && args.numIterations != std::vector{0u})
+    warn("options -F and -M: both name %s, but each image needs its own list",
+         args.fixedHistogramListFile.c_str());
   std::unique_ptr<CommandIterationUpdate<D>> observer;
   if (args.verbosity > 0) {
     const auto trueField =

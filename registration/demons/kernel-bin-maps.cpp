@@ -23,21 +23,18 @@ std::ostream &operator<<(std::ostream &out, const arguments &args) {
              << args.histogram.rangeMaximum << std::endl;
 }
 
-void help_callback() {
-  std::cout << "\n" PROGRAM
-               " computes the histogram field of aligned images: one image per bin, which contains "
-               "the weight of that bin at each voxel.\nThe weights are summed over the images. To "
-               "register two histogram fields, make both from the same number of images."
-            << std::endl;
-  exit(1);
-}
+const char notes[] =
+    "Writes one image per bin, BASE0000.mha and so on, with the weight of that bin at each voxel, "
+    "summed over the input images.\nTo register two histogram fields, make both from the same "
+    "number of images. With 128 bins, the registration takes 0.4 to 1.4 GB of memory per million "
+    "voxels, and is hardly more accurate than registering the images themselves.\n";
 
 arguments parseOpts(int argc, char **argv) {
   MetaCommand command;
   command.SetDescription("Build soft-histograms for Jensen-Shannon Demons.");
   arguments args;
   parseOptions(
-      command, argc, argv, help_callback,
+      command, argc, argv, notes,
       {{"OutputHistogramBase", "o", "histogram-basename", "Base name of the output histogram",
         "filename", &args.outputHistogramBase, "", true},
        {"InputImageList", "i", "input-list", "Filename containing list of input images", "filename",

@@ -49,7 +49,7 @@ MeshVertices ReadModelSurfVer(const std::string &path, int max_nbr) {
     puts(
         "\n\nThis is invalidate surface model. \n"
         "Program will not output any deformation result on the surface model.\n");
-    fprintf(stderr, "%s cannot be opened: no surface is moved\n", path.c_str());
+    warn("%s cannot be opened: no surface is moved", path.c_str());
     return {};
   }
   return readMeshVertices(path, max_nbr);

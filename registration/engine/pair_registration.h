@@ -41,7 +41,7 @@ struct PairProgram : MatchingRules<Attribute> {
   std::string expectedInput;  // appended to the warning about too few driving voxels
   // Adds to both texts what the voxels must contain.
   void describeInput(const std::string &voxels) {
-    files += usageNotes(voxels, fieldFile, "the model to the subject");
+    files += usageNotes(voxels, fieldFile, "the model to the subject (obj)");
     expectedInput = expectedVolumes(voxels);
   }
   virtual OptionLines options() = 0;
@@ -153,8 +153,8 @@ class PairRegistration {
     const WorkingGrid grid = program_.gridSize(model);
     requireVoxels(grid, settings_, model.slices());
     if (settings_.XYZres < 1)
-      fprintf(stderr, "option -s: a run with a factor below 1 (here %g) writes no %s\n",
-              settings_.XYZres, fieldFile);
+      warn("option -s: a run with a factor below 1 (here %g) writes no %s", settings_.XYZres,
+           fieldFile);
     run_.field = Volume<Fvector3d>(grid.side, grid.side, grid.slices);
     model_ = program_.sample(model, grid.side, grid.slices);
     {

@@ -40,8 +40,8 @@ int ballRadiusAt(float rate, double atFullResolution) {
 
 void warnIfFew(int drivingVoxels, const char *path, const std::string &expectedInput) {
   if (drivingVoxels < 4)
-    fprintf(stderr, "%s: only %d driving voxels (distinctive voxels to match)%s\n", path,
-            drivingVoxels, expectedInput.c_str());
+    warn("%s: only %d driving voxels (distinctive voxels to match)%s", path, drivingVoxels,
+         expectedInput.c_str());
 }
 
 std::string expectedVolumes(const std::string &voxels) {
@@ -50,15 +50,20 @@ std::string expectedVolumes(const std::string &voxels) {
 
 std::string usageNotes(std::string voxels, const std::string &field, const std::string &mapping) {
   voxels[0] = std::toupper(voxels[0]);
-  return "\n\t" + voxels + ".\n\tThe final field " + field + " maps each voxel of " + mapping +
-         ". Warp volumes by it with warp-apply-*.";
+  return "\n\tThe field " + field + " maps each voxel of " + mapping +
+         ". Warp volumes by it with warp-apply-*.\n\t" + voxels + ".";
 }
 
 void warnIfRepeated(const RunSettings &settings, float confidence) {
   if (settings.readsPreviousField && !settings.InitialUpdate && settings.iterations > 0 &&
       confidence > 0.5)
-    fputs("option -C: add -U; without it, displacements of the earlier run are applied twice\n",
-          stderr);
+    warn("option -C: add -U; without it, displacements of the earlier run are applied twice");
+}
+
+void warnIfMoreFrames(const std::string &prefix, const RunSettings &settings, char option) {
+  const std::string next = prefix + std::to_string(settings.t_size + 1);
+  if (!settings.t_sizeGiven && canOpen(next))
+    warn("%s is not used: without -%c, there are %d frames", next.c_str(), option, settings.t_size);
 }
 
 float drivingShareAt(float ratio, const EdgeSettings &edges, float most) {
@@ -69,6 +74,15 @@ float drivingShareAt(float ratio, const EdgeSettings &edges, float most) {
 
 double edgeFloorAt(float ratio) {
   return 1 - std::pow(double(ratio), 16);
+}
+
+std::unique_ptr<SequenceFieldFile> openPreviousFields(const RunSettings &settings) {
+  if (!settings.readsPreviousField) return nullptr;
+  auto previous = std::make_unique<SequenceFieldFile>(fieldFile);
+  if (previous->frames() < settings.t_size)
+    warn("%s: has only %d of %d frames; the others start without displacements", fieldFile,
+         previous->frames(), settings.t_size);
+  return previous;
 }
 
 void writeFields(const FieldFrames &fields, float rate, float coarsestSeparate) {

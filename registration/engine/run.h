@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <memory>
 
 #include "lib/field/field_files.h"
 #include "lib/volume/volume.h"
@@ -48,14 +49,18 @@ std::string expectedVolumes(const std::string &voxels);
 std::string usageNotes(std::string voxels, const std::string &field, const std::string &mapping);
 // The size that volumes must have so that they have enough driving voxels.
 constexpr char expectedSize[] =
-    "Slices must have 256 x 256 voxels, or the size given by -X if the program has this option. "
-    "With fewer than 32 slices, -s 4 can be too coarse, and with fewer than 16, even -s 2";
+    "Slices must have 256 x 256 voxels, or the size given by -X if there is this option, and about "
+    "10 slices must be left after subsampling (-s)";
 
 // Warns if displacements of the previous run would be applied twice. Without -U, the first
 // iteration takes the movement in the previous field for its own and repeats it. This only
 // compensates for displacements that have not been rescaled and are therefore too short on the
 // finer grid. `confidence` is the fraction of each displacement that is rescaled.
 void warnIfRepeated(const RunSettings &settings, float confidence);
+
+// Warns if there is another frame after the default number of frames, and the option that sets this
+// number was not given.
+void warnIfMoreFrames(const std::string &prefix, const RunSettings &settings, char option);
 
 // The width of the search range, half on each side. It shrinks from `atStart` during a run. `ratio`
 // is the fraction of the iterations done.
@@ -75,6 +80,9 @@ double edgeFloorAt(float ratio);
 constexpr char fieldFile[] = "DeformationField.float.img";
 // Names the fields of all frames in the usage text.
 constexpr char frameFields[] = "of each frame, DeformationField.float.img.t0 and so on,";
+// Opens the fields of all frames of the earlier run, if the settings ask for it. Warns if that run
+// had fewer frames.
+std::unique_ptr<SequenceFieldFile> openPreviousFields(const RunSettings &settings);
 // Writes the fields of all frames: to one file if the subsampling factor `rate` is at least 1, and
 // to one file per frame if it is at most `coarsestSeparate`.
 void writeFields(const FieldFrames &fields, float rate, float coarsestSeparate);

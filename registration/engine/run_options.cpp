@@ -5,21 +5,26 @@
 
 #include "lib/volume/plane_edges.h"
 
+std::string subsampling(const RunSettings &s) {
+  const std::string steps =
+      ". Run with -s 4 first, then with -s 2 " + s.finerRun + ", then with -s 1 " + s.finerRun;
+  return "subsample by this factor along each axis" + (s.finerRun.empty() ? "" : steps);
+}
+
 OptionLines searchOptions(RunSettings &s) {
-  const std::string andMoves = s.ConfidenceUpdates ? "; implies -U" : "";
   return {
-      {'R',
-       "step size: how much of each displacement found is applied, 0 to 1; above about 0.1, the "
-       "field overshoots",
-       &s.Deform_RATE, [&] { requireFraction('R', s.Deform_RATE); }},
-      {'r', "initial search range, in subsampled voxels: half on each side; shrinks during the run",
+      fractionLine('R',
+                   "step size: how much of each displacement found is applied, 0 to 1; above about "
+                   "0.1, the field overshoots",
+                   &s.Deform_RATE),
+      {'r', "width of the search range at the start, in subsampled voxels; shrinks during the run",
        &s.search_resolution,
        [&] {
          if (s.search_resolution > 10000)
            fail("option -r: a search range of %d voxels is too large", s.search_resolution);
        }},
       {'i', "number of iterations", &s.iterations},
-      {'s', subsampling, &s.XYZres, [&] { requirePositive('s', s.XYZres); }},
+      {'s', subsampling(s), &s.XYZres, [&] { requirePositive('s', s.XYZres); }},
       {'m',
        "how well two neighbourhoods must match before a voxel moves, 0 to 1; higher is stricter",
        &s.MatchingDegreeOfMdlOnImgEdge,
@@ -34,21 +39,20 @@ OptionLines searchOptions(RunSettings &s) {
       {'X', "width and height of the slices, in voxels", &s.Img_XY},
       {'D', "folder of the model, ending in /", &s.statistics.MdlDirtory},
       {'F',
-       "start from the result of a coarser run, DeformationField.float.img in the current folder" +
-           s.besidePreviousField,
+       "start from the result of a coarser run, DeformationField.float.img in the current folder",
        &s.readsPreviousField},
       {'C',
-       "with -F: how much of each displacement is rescaled to the finer grid, 0 (none) to 1 (all)" +
-           andMoves,
+       "with -F: use 1, which rescales all displacements to the finer grid; 0 keeps them too "
+       "short",
        &s.ConfidenceOnLastDeformation,
        [&] {
          requireFraction('C', s.ConfidenceOnLastDeformation);
          if (s.ConfidenceUpdates) s.InitialUpdate = true;
        }},
       {'U',
-       "with -F: also move the driving voxels (the distinctive voxels that are matched) by the "
-       "earlier result before the first iteration; otherwise, rescaled displacements are applied "
-       "twice",
+       s.ConfidenceUpdates
+           ? "implied by -C"
+           : "with -F -C 1: always add this, or the displacements are applied twice",
        &s.InitialUpdate},
       Option('a', &s.Affine_Degree),
   };
@@ -58,14 +62,14 @@ OptionLines volumeOptions(RunSettings &s) {
   return joined(
       {searchOptions(s),
        {{'d',
-         "not recommended: correct the positions of the driving voxels with a statistical shape "
-         "model, whose vertices do not correspond to them. Needs TraningResults.3D and "
+         "not recommended: also use a statistical shape model, TraningResults.3D and "
          "MDL.ver.norm.nbr in the model's folder, by default the current folder",
          &s.StatisticsEmployedOrNot},
         {'b', "with -d: strength of the correction, 0 to 1", &s.statistics.Statistical_factor},
         {'O', "also warp this grey-level volume of the subject, as Warped.OriginalImg.*",
          &s.originalObject},
-        {'h', "maximum number of neighbours per vertex in the mesh file", &s.statistics.max_nbr},
+        {'h', "only for mesh files: maximum number of neighbours per vertex",
+         &s.statistics.max_nbr},
         ignoredOption('l', true),
         Option('t', &s.AddMthdOfAvoidingContraction)}});
 }
@@ -77,7 +81,9 @@ OptionLines basicOptions(RunSettings &s) {
          "first scale the model to fit the subject, by a factor of 0.85 to 1.35 along each axis; "
          "don't combine with -F",
          &s.EstimateTransformOrNot},
-        {'S', "also deform the model's surface in this mesh vertex file; only with -s 1",
+        {'S',
+         "also deform the model's surface in this mesh vertex file, as SurfaceMdl.Deformed.*; only "
+         "with -s 1",
          &s.surface}}});
 }
 
@@ -87,9 +93,7 @@ OptionLine forcesOption(MatchingSettings &s) {
 }
 
 OptionLine temporaryOption(char letter, RunSettings &s) {
-  return {letter,
-          "write warped volumes only for the starting field, if there is one, and after the last "
-          "iteration",
+  return {letter, "write warped volumes only at the start and the end, not after every iteration",
           &s.OutputTemporayResults, false};
 }
 
@@ -98,24 +102,20 @@ OptionLines brainOptions(RunSettings &s) {
            "for large ventricles: also match voxels that look different, as long as their "
            "neighbourhoods agree (-m)",
            &s.BigVN},
-          {'Y',
-           "for young brains with little fluid: away from edges, an agreement below 0.6 counts as "
-           "0",
+          {'Y', "for young brains with little fluid: match voxels away from edges more strictly",
            &s.YoungBrain}};
 }
 
 OptionLine edgeSmoothingOption(SmoothingSettings &s) {
-  return {
-      'E',
-      "extra smoothing passes per iteration, inside the brain; with 4 or more, -F always rescales "
-      "half of each displacement to the finer grid, and grey matter next to ventricles is treated "
-      "like white matter",
-      &s.SmoothingTimes, [&s] {
-        constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
-        if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;
-        printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n",
-               s.SmoothingTimes, OverSmoothTimes, s.GMVN_EDGE, 180);
-      }};
+  return {'E',
+          "extra smoothing passes per iteration, inside the brain; use at most 3, as higher "
+          "numbers also change the matching and the effect of -F",
+          &s.SmoothingTimes, [&s] {
+            constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
+            if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;
+            printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n",
+                   s.SmoothingTimes, OverSmoothTimes, s.GMVN_EDGE, 180);
+          }};
 }
 
 OptionLine hierarchicalOption(char letter, int &AdditionalSmth) {
@@ -126,15 +126,21 @@ OptionLine hierarchicalOption(char letter, int &AdditionalSmth) {
       &AdditionalSmth};
 }
 
+OptionLine framesOption(char letter, const std::string &names, RunSettings &s) {
+  return {followedBy({letter, &s.t_size, 1}, [&s] { s.t_sizeGiven = true; }),
+          "number of frames; their files are the given " + names + " followed by 1, 2 and so on",
+          textOf(&s.t_size)};
+}
+
 OptionLines smoothingOptions(SeriesSmoothing &s) {
   return {
       {'E', "extra smoothing passes per iteration", &s.SmoothingTimes},
-      {'S', "strength of the smoothing within each frame, 0 (none) to 1",
-       &s.Laplacian_SmoothCoeff_Spatial,
-       [&s] { requireFraction('S', s.Laplacian_SmoothCoeff_Spatial); }},
-      {'L', "strength of the smoothing over time, 0 (none) to 1; higher values flatten the motion",
-       &s.Laplacian_SmoothCoeff_Temporal,
-       [&s] { requireFraction('L', s.Laplacian_SmoothCoeff_Temporal); }}};
+      fractionLine('S', "strength of the smoothing within each frame, 0 (none) to 1",
+                   &s.Laplacian_SmoothCoeff_Spatial),
+      fractionLine(
+          'L',
+          "strength of the smoothing over time, 0 (none) to 1; higher values flatten the motion",
+          &s.Laplacian_SmoothCoeff_Temporal)};
 }
 
 OptionLine adaptiveOption(char letter, SeriesSmoothing &s) {
@@ -144,19 +150,17 @@ OptionLine adaptiveOption(char letter, SeriesSmoothing &s) {
 OptionLines edgeOptions(EdgeSettings &s) {
   return {
       {'P',
-       "fraction of the voxels that are matched at the start (the 'driving voxels'), " +
+       "fraction of the voxels that are matched at the start, the most distinctive ones, " +
            textOf(&s.leastStartPercent).initial + " to 0.5",
        &s.StartPercent,
        [&s] { s.StartPercent = std::clamp(s.StartPercent, s.leastStartPercent, 0.5f); }},
       {'G', "sigma of the Gaussian for edge detection, in subsampled voxels", &s.CannyGuassianSigma,
        [&s] { requireEdgeSigma('G', s.CannyGuassianSigma); }},
-      {'M',
-       "leave out this fraction of the edge voxels at the start, the weakest first, unless other "
-       "features select them",
+      {'M', "at the start, ignore this fraction of the edge voxels, the weakest ones",
        &s.PercentOfLowCannyEdge},
       {'A',
-       "upper limit for the fraction of matched voxels, which starts at -P and grows in the second "
-       "half of the run",
+       "upper limit for the fraction of matched voxels, which grows from -P in the second half of "
+       "the run",
        &s.MaxPercentOfAllowedDrivingVoxels},
   };
 }

@@ -6,9 +6,7 @@
 #include "registration/engine/settings.h"
 
 // The help text of -s.
-constexpr char subsampling[] =
-    "subsampling factor n: use a grid that is n times coarser along each axis. Run with -s 4 "
-    "first, then with -s 2 -F, then with -s 1 -F";
+std::string subsampling(const RunSettings &settings);
 
 // The options point into the settings, which must outlive them.
 
@@ -27,6 +25,8 @@ OptionLines brainOptions(RunSettings &settings);
 OptionLine edgeSmoothingOption(SmoothingSettings &settings);
 // For programs that call hierarchicalSmoothing.
 OptionLine hierarchicalOption(char letter, int &AdditionalSmth);
+// The number of frames. `names` is "name" or "names", the arguments that frame numbers follow.
+OptionLine framesOption(char letter, const std::string &names, RunSettings &settings);
 // For heart cycles and grey-level series. Not all of these programs have the adaptive option.
 OptionLines smoothingOptions(SeriesSmoothing &settings);
 OptionLine adaptiveOption(char letter, SeriesSmoothing &settings);

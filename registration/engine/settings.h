@@ -73,10 +73,9 @@ struct RunSettings : MatchingSettings {
   int iterations = 25;
   int search_resolution = 6;  // width of the initial search range, half on each side
 
+  bool t_sizeGiven = false;  // whether an option has set t_size
   bool EstimateTransformOrNot = false;
   bool readsPreviousField = false;
-  // End of the help text of -F: the options that should accompany it.
-  std::string besidePreviousField = "; add -C 1 -U";
   // How much of each displacement in the previous field is rescaled to the new grid, 0 to 1.
   float ConfidenceOnLastDeformation = 0;
   bool ConfidenceUpdates = false;  // whether -C also sets InitialUpdate
@@ -84,6 +83,10 @@ struct RunSettings : MatchingSettings {
   std::string originalObject;      // grey-level volume of the subject to warp as well
   std::string surface;             // the model's mesh vertex file
   bool OutputTemporayResults = true;
+
+  // For the usage text: the options with which the next, finer run starts from this one, or nothing
+  // if there are no such runs.
+  std::string finerRun = "-F -C 1 -U";
 
   bool BigVN = false;
   bool YoungBrain = false;

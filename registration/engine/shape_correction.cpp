@@ -12,7 +12,7 @@ ShapeCorrection::ShapeCorrection(const ShapeSettings &settings)
       hasModel_(canOpen(modelPath_)),
       factor_(settings.Statistical_factor) {
   if (!hasModel_) {
-    fprintf(stderr, "%s cannot be opened: -d uses a shape model of zeros\n", modelPath_.c_str());
+    warn("%s cannot be opened: -d uses a shape model of zeros", modelPath_.c_str());
     return;
   }
   InputFile file(modelPath_);

@@ -23,6 +23,7 @@ struct EdgeDrivenPair : RasterSearch<PairProgram<Attribute, Voxel>> {
   EdgeDrivenPair() {
     Base::beyondVolume = 0;
     settings.ConfidenceUpdates = true;
+    settings.finerRun = "-F -C 1";
   }
 
   OptionLines edgePairOptions() {

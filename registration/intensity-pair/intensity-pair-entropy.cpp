@@ -1,6 +1,8 @@
 // Measures how symmetric a grey-level subject volume is around each voxel. The registration that
 // follows always fails, because no voxel is marked as an edge and there is nothing to match. Users
 // skip it with -i 0.
+#include <cstring>
+
 #include "registration/intensity-pair/grey_pair.h"
 #include "registration/intensity-pair/internal_structure.h"
 
@@ -28,15 +30,22 @@ void writeProbeHistogram(const Volume<unsigned char> &grey) {
 struct EntropyPair final : GreyPair {
   EntropyPair() {
     files =
-        "<model.original.image> <obj.original.image> -i 0\n"
-        "Compares the cube of 7 x 7 x 7 voxels around each voxel of the subject with its point "
-        "reflection about that voxel. Writes the correlation to Img_fea0, one byte per voxel: 254 "
-        "= symmetric, 127 = no correlation, 0 = opposite, or all voxels are 0. Img_fea1 is the "
-        "same for every second voxel of a cube of 13 x 13 x 13.\n"
-        "Always use -i 0: the registration that would follow finds no voxels to match.\n"
-        "Use a separate folder: the field of an earlier registration, DeformationField.float.img, "
-        "would be replaced by zeros.";
+        "<model.original.image> <obj.original.image> -i 0\nCompares the cube of 7 x 7 x 7 voxels "
+        "around each voxel of the subject (obj) with its point reflection. Writes Img_fea0, one "
+        "byte per voxel: 254 = symmetric, 127 = no correlation, 0 = opposite or empty. Img_fea1 is "
+        "the same for every second voxel of a cube of 13 x 13 x 13.\nAlways use -i 0: this program "
+        "cannot register images. Of the other options, only -s, -X and -D affect the maps.\nUse a "
+        "separate folder: an earlier DeformationField.float.img would be replaced by zeros.";
+    settings.finerRun = "";
     expectedInput = "; this program never finds any, so it must be run with -i 0";
+  }
+
+  // Without iterations, the options of the search have no effect.
+  OptionLines options() override {
+    OptionLines options = GreyPair::options();
+    for (OptionLine &option : options)
+      if (strchr("RrmcPGMANEBY", option.letter)) option.line.clear();
+    return options;
   }
 
   Volume<IntensityAttribute> computeAttributes(const Volume<unsigned char> &grey, int radius, Role,

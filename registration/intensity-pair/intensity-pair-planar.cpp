@@ -48,7 +48,8 @@ struct PlanarPair final : GreyPair {
     const std::string pixels =
         "the images must have one byte per pixel, and 256 x 256 pixels or the size given by -X";
     files = "<model.original.image> <obj.original.image>" +
-            usageNotes(pixels, "DeformationField.3D.img.1", "the model to the subject");
+            usageNotes(pixels, "DeformationField.3D.img.1", "the model to the subject (obj)") +
+            " Try -R 0.1, which is often more accurate.";
     expectedInput = "; " + pixels;
     modelRead = "modle image";
     subjectRead = "object image";
@@ -62,7 +63,7 @@ struct PlanarPair final : GreyPair {
     return joined(
         {without("as", searchOptions(settings)),
          edgePairOptions(),
-         {{'s', subsampling, &wholeRate_,
+         {{'s', subsampling(settings), &wholeRate_,
            [&] {
              settings.XYZres = wholeRate_;
              requirePositive('s', wholeRate_);

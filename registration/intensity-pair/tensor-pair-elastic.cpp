@@ -1,4 +1,5 @@
 // Registers a subject volume of diffusion tensors to a model volume of diffusion tensors.
+#include "lib/volume/tensors.h"
 #include "registration/intensity-pair/edge_driven_pair.h"
 #include "registration/intensity-pair/tensor_attributes.h"
 
@@ -53,6 +54,9 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
     describeInput(
         "the volumes must have six floats per voxel: the tensor's xx, yy, zz, xy, xz and yz, in "
         "um^2/ms");
+    files +=
+        " warp-apply-* can only warp maps computed from the tensors, for example by "
+        "tensor-anisotropy-image.";
     settings.edges.StartPercent = 0.36f;
     settings.edges.PercentOfLowCannyEdge = 0.5f;
     modelName = "model DTI";
@@ -84,10 +88,7 @@ struct ElasticPair final : EdgeDrivenPair<DTIattribute, TensorThresholds, DTIten
 
   Volume<DTItensor> read(const std::string &path) const override {
     auto tensors = EdgeDrivenPair::read(path);
-    for (const DTItensor &t : tensors)
-      if (!std::isfinite(t.Dxx + t.Dyy + t.Dzz + t.Dxy + t.Dxz + t.Dyz))
-        fail("%s: a tensor contains NaN or an infinite number. Set such tensors to 0",
-             path.c_str());
+    checkTensors(path, tensors);
     return tensors;
   }
   Volume<DTItensor> sample(const Volume<DTItensor> &tensors, int side, int slices) const override {

@@ -7,9 +7,9 @@ SeriesProgram::SeriesProgram() {
   settings.Deform_RATE = 0.07f;
   settings.MatchingDegreeOfMdlOnImgEdge = 0.75f;
   settings.iterations = 50;
-  settings.besidePreviousField = "; add -C 1";
   settings.series.SmoothingTimes = 0;
   settings.edges.leastStartPercent = 0.05f;
+  settings.finerRun = "-F -C 1";
 }
 
 FieldFrames Series::allFields() {
@@ -33,14 +33,11 @@ OptionLines SeriesProgram::options() {
       {without("aDU", searchOptions(s)),
        edgeOptions(s.edges),
        smoothingOptions(s.series),
-       {{'f', "number of frames; their files are the given name followed by 1, 2 and so on",
-         &s.t_size, 1},
-        adaptiveOption('a', s.series),
+       {framesOption('f', "name", s), adaptiveOption('a', s.series),
         edgesAcrossSlices
             ? OptionLine(allPlanes, "also detect edges in planes of constant column index")
             : OptionLine(allPlanes),
-        Option('D', &s.statistics.MdlDirtory),
-        Option('b', &s.statistics.Statistical_factor),
+        Option('D', &s.statistics.MdlDirtory), Option('b', &s.statistics.Statistical_factor),
         Option('d', &s.StatisticsEmployedOrNot),
         Option('p', &s.series.UsePredictMdlAsSmoothFilter)}});
 }
@@ -102,6 +99,7 @@ void SeriesRun::run(const std::string &prefix) {
 void SeriesRun::readInput(const std::string &prefix) {
   const int side = settings_.Img_XY;
   const auto nameOf = [&](int t) { return prefix + std::to_string(t); };
+  warnIfMoreFrames(prefix, settings_, 'f');
   printf("\n\nmodel image : %s\n", nameOf(1).c_str());
   auto frame = ReadImg<unsigned char>(nameOf(1), side, side);
   const int slices = frame.slices();
@@ -119,7 +117,7 @@ void SeriesRun::readInput(const std::string &prefix) {
         &IntensityAttribute::grey, sampleVolume(frame, settings_.XYZres, grid.side, grid.slices)));
     series_.fields.emplace_back(grid.side, grid.side, grid.slices);
   }
-  if (settings_.readsPreviousField) previous_ = std::make_unique<SequenceFieldFile>(fieldFile);
+  previous_ = openPreviousFields(settings_);
 }
 
 void SeriesRun::describe() {

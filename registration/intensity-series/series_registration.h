@@ -114,9 +114,11 @@ void registerSeries(int argc, char **argv, Step step) {
                 "a program must be final, so that its rules can be inlined");
   letWaitingThreadsSleep(argv);
   Program program;
-  readOptionLines(argc, argv, 1,
-                  "<seq*>" + usageNotes(seriesVoxels, frameFields, "the first frame to that frame"),
-                  program.options());
+  const std::string place = program.settings.series.withinSlices ? ", within the same slice" : "";
+  readOptionLines(
+      argc, argv, 1,
+      "<seq*>" + usageNotes(seriesVoxels, frameFields, "the first frame to that frame" + place),
+      program.options());
   SeriesRun(program, [&](Series &series, int resolution) {
     step(program, series, resolution);
   }).run(argv[1]);

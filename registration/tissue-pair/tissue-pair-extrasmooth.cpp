@@ -11,6 +11,7 @@ struct ExtraSmooth final : RasterSearch<TissuePair> {
     settings.smoothing.GMVN_EDGE = tissue::whiteNextToVentricle;
     degreeName = "WtDegree";
     allCount = true;
+    files += standardIsBetter;
   }
   OptionLines options() override {
     return joined({TissuePair::options(), {hierarchicalOption('A', AdditionalSmth)}});

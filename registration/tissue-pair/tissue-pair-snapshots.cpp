@@ -5,8 +5,9 @@
 struct Snapshots final : RasterSearch<TissuePair> {
   Snapshots() {
     files +=
-        "\n\tAlso writes the field after every iteration: with -s 2, "
-        "DeformationField.float.img2.0, DeformationField.float.img2.1 and so on.";
+        "\n\tWith -s 2, the fields after each iteration are DeformationField.float.img2.0, "
+        "DeformationField.float.img2.1 and so on.";
+    files += standardIsBetter;
   }
   void afterResults(const Run &run, int iteration) const override {
     WriteDeformationField(

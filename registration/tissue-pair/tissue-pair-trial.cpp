@@ -5,8 +5,11 @@
 struct Trial final : RasterSearch<TissuePair> {
   Trial() {
     files +=
-        "\n\tAlso writes histograms of the tissues around the subject's boundary voxels, as "
-        "volumes of 64 x 64 x 64 bytes: hist_GMCSFBG.img, hist_WMVN.img and hist_WMGM.img.";
+        "\n\tThe histograms count the subject's boundary voxels: hist_GMCSFBG.img, hist_WMVN.img "
+        "and hist_WMGM.img, 64 x 64 x 64 bytes each. Slice, row and column, divided by 77, are the "
+        "fractions around the voxel of everything except white matter, of ventricles, and of CSF "
+        "with background, up to 0.82.";
+    files += standardIsBetter;
   }
   Volume<ImgAttribute> describe(const Volume<unsigned char> &labels, Role role) override {
     auto attributes = computeAttributes(labels);

@@ -57,14 +57,14 @@ struct Thresholds {
 
 struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   VentriclePair() {
-    files +=
-        "\n\tThe model's ventricles are read from the file <model.segmented.image>.VN, in which "
-        "they must be labelled 50. Slices must have 256 x 256 voxels.";
     describeInput(
         "the labels must be 250 (white matter), 150 (grey matter), 10 (ventricles and CSF) and 0 "
         "(background)");
+    files +=
+        " Slices must have 256 x 256 voxels.\n\tAlso reads the file <model.segmented.image>.VN, in "
+        "which the model's ventricles must be labelled 50.";
+    settings.finerRun = "-F";
     focusRatio = 0.25;
-    settings.besidePreviousField = "";
   }
   OptionLines options() override { return without("XCU", basicOptions(settings)); }
   void printSettings() const override { printBasicSettings(settings); }

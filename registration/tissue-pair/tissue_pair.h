@@ -6,18 +6,20 @@
 #include "registration/engine/tissue_attributes.h"
 #include "registration/engine/tissue_smoothing.h"
 
+// For the usage texts of the programs with an older search.
+constexpr char standardIsBetter[] = "\n\tIn most tests, tissue-pair-standard was more accurate.";
+
 struct TissuePair : PairProgram<ImgAttribute> {
   TissuePair() { describeInput(tissue::expectedLabels); }
   OptionLines options() override {
     SmoothingSettings &smoothing = settings.smoothing;
     return joined({basicOptions(settings),
                    brainOptions(settings),
-                   {forcesOption(settings),
-                    edgeSmoothingOption(smoothing),
-                    {'p',
-                     "smoothing of the field after each iteration: strength, 0 (none) to 1, and "
-                     "number of passes",
-                     &smoothing.DfmSmthCoeff, &smoothing.DfmSmthTimes},
+                   {forcesOption(settings), edgeSmoothingOption(smoothing),
+                    fractionLine('p',
+                                 "smoothing of the field after each iteration: strength, 0 (none) "
+                                 "to 1, and number of passes",
+                                 &smoothing.DfmSmthCoeff, &smoothing.DfmSmthTimes),
                     temporaryOption('T', settings)}});
   }
   void printSettings() const override {

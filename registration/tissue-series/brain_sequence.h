@@ -21,9 +21,9 @@ struct BrainSequence : SequenceProgram {
            "last quarter of the run, voxels on tissue boundaries inside the masks are matched six "
            "times as often as others",
            &MdlMaskRegionsFile},
-          {'S', "strength of the smoothing, within each frame and over time, 0 (none) to 1",
-           &smoothing.Laplacian_SmoothCoeff,
-           [&] { requireFraction('S', smoothing.Laplacian_SmoothCoeff); }},
+          fractionLine('S',
+                       "strength of the smoothing, within each frame and over time, 0 (none) to 1",
+                       &smoothing.Laplacian_SmoothCoeff),
           {'H', "factor for -S inside the masks of -M, in the second half of the run",
            &smoothing.Hippo_Weight},
           Option('W', &smoothing.T_weig),
@@ -54,7 +54,7 @@ struct BrainSequence : SequenceProgram {
       files.frames.push_back(subjectFile(MdlMaskRegionsFile, t));
     const std::string &first = files.frames[0].path;
     if (!canOpen(first)) {
-      fprintf(stderr, "%s cannot be opened: no masks are used\n", first.c_str());
+      warn("%s cannot be opened: no masks are used", first.c_str());
       return masks;
     }
     const int slices = countSlices(first, settings);

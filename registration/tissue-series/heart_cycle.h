@@ -13,6 +13,7 @@ struct HeartCycle : SequenceProgram {
     names = 1;
     files = "<CardiacImagesOfSameIndividual>" + usageNotes(labels, frameFields, mapping);
     settings.ConfidenceUpdates = true;
+    settings.finerRun = "-F -C 1";
     subjectHasOwnSlices = false;
     settings.statistics.MdlDirtory = "";  // -d reads the shape model from the current folder
   }

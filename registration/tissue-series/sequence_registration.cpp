@@ -29,13 +29,11 @@ void FrameFiles::print() const {
 OptionLines sequenceOptions(RunSettings &s) {
   return joined(
       {without("O", volumeOptions(s)),
-       {{'O', "prefix of grey-level volumes of the subject, which are warped as well",
+       {{'O',
+         "also warp the subject's grey-level volumes with this prefix, as Warped.OriginalImg.*",
          &s.originalObject},
-        {'T', "number of frames; their files are the given names followed by 1, 2 and so on",
-         &s.t_size, 1},
-        {'Y',
-         "write warped volumes for the starting field (-F) and after every iteration, not only "
-         "after the last one",
+        framesOption('T', "names", s),
+        {'Y', "write warped volumes after every iteration, not only at the end",
          &s.OutputTemporayResults},
         Option('V', &s.SigmaT_Initial)}});
 }
@@ -139,6 +137,7 @@ void SequenceRun::readInput(char **argv) {
     if (!settings_.originalObject.empty())
       original_.frames.push_back(program_.subjectFile(settings_.originalObject, t));
   }
+  warnIfMoreFrames(argv[program_.names], settings_, 'T');
   model_.printFirst();
   const int slices = countSlices(model_.frames[0].path, settings_);
   grid_ = gridAtRate(settings_, slices);
@@ -154,7 +153,7 @@ void SequenceRun::readInput(char **argv) {
     readFrames(*files, own);
   }
   program_.readMore(grid_);
-  if (settings_.readsPreviousField) previous_ = std::make_unique<SequenceFieldFile>(fieldFile);
+  previous_ = openPreviousFields(settings_);
   if (settings_.StatisticsEmployedOrNot) program_.shape.emplace(settings_.statistics);
 
   sequence_.frames.resize(settings_.t_size);

@@ -2,15 +2,17 @@
 #include "registration/tissue-series/brain_sequence.h"
 
 struct SequenceWarp final : BrainSequence {
-  SequenceWarp() { settings.besidePreviousField = ""; }
+  SequenceWarp() { settings.finerRun = "-F -C"; }
   OptionLines options() override {
     return joined(
-        {without("C", BrainSequence::options()),
+        {without("CU", BrainSequence::options()),
          {edgeSmoothingOption(settings.smoothing),
+          {'U', "not recommended: with -F, displacements stay too short on the finer grid",
+           &settings.InitialUpdate},
           {'C',
-           "smooth over time at fixed voxel positions; without -C, smoothing over time follows the "
-           "subject's motion, is only done with -s 1, and requires a field from each frame to the "
-           "next: Field.1.img.RigSubj1ToNext, Field.1.img.RigSubj2ToNext and so on",
+           "recommended: smooth over time at fixed voxel positions. Without -C, you need a field "
+           "from each frame of the subject to the next, Field.1.img.RigSubj1ToNext and so on, and "
+           "only -s 1 smooths over time",
            &smoothing.NoCorrespondence}}});
   }
   void printFurtherSettings() const override {

@@ -7,7 +7,7 @@ struct SeriesPair final : BrainSequence {
     files +=
         "\n\tSmoothing over time is only done with -s 1, and requires a field from each frame of "
         "the subject to the next: Field.1.img.RigSubj1ToNext, Field.1.img.RigSubj2ToNext and so "
-        "on.";
+        "on. These bare field files may contain only zeros.";
   }
   OptionLines options() override {
     return joined({BrainSequence::options(),

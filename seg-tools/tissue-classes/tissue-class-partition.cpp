@@ -33,11 +33,11 @@ const char *const separatorHint = "Separate two numbers with a space, not a comm
 
 [[noreturn]] void showUsage() {
   printForHelp(
-      "Strip the skull first, as only voxels of intensity 0 are background. The classes are "
-      "written to Adpml_NAME, their mean intensities to Adpmean.img. Five regions are merged into "
-      "three classes at the end. Three classes have the labels 83, 166 and 249, not in the order "
-      "of their intensities. If fluid is very dark, grey and white matter can end up in one class: "
-      "see guide/tissues.md");
+      "The background must be 0. Writes the tissues to Adpml_NAME (for data/a: Adpml_data/a), and "
+      "their mean intensities to Adpmean.img. ml_NAME and Mean.img are overwritten, too. With 3 or "
+      "5 regions, the result has the labels 83, 166 and 249, not in the order of the intensities. "
+      "If fluid is very dark, or there is none around the brain, tissues can be wrong: see "
+      "guide/tissues.md");
   printForHelp(
       "Slices are counted from 1. Image types are 1 (bytes), 2 (unsigned 16-bit), -2 (signed "
       "16-bit), 4 (32-bit integers) and -4 (floats). Voxel dimensions are the width and the slice "
@@ -66,12 +66,15 @@ struct Settings {
 Settings readOptions(int argc, char **argv) {
   Settings settings;
   const auto nextWord = [&]() -> const char * {
-    if (optsind >= argc) showUsage();
+    if (optsind >= argc) {
+      warn("a file name is missing; options must come before the file names");
+      showUsage();
+    }
     return argv[optsind++];
   };
   bool hasError = false, hasTotal = false;
   const auto read = [&](const std::string &value, auto &number) {
-    if (value.find(',') != value.npos) fprintf(stderr, "%s\n", separatorHint);
+    if (value.find(',') != value.npos) warn("%s", separatorHint);
     if (readNumbers(value.c_str(), &number) != 1) hasError = true;
   };
   for (int option; (option = getopts(argc, argv, "e:r:t:s:S:d:z:Z:v:")) != -1;) switch (option) {
@@ -115,7 +118,7 @@ Settings readOptions(int argc, char **argv) {
     printf("Error: unknown option or parameter out of range.\n");
     showUsage();
   }
-  if (optsind == argc - 1 && settings.echo_12 == 2) fprintf(stderr, "%s\n", echoHint);
+  if (optsind == argc - 1 && settings.echo_12 == 2) warn("%s", echoHint);
   for (int e = 0; e < settings.echo_12; e++) settings.names[e] = nextWord();
   warnAboutSurplus(argc, argv, optsind);
   return settings;
@@ -128,13 +131,18 @@ Echo readEcho(std::string &name, const Settings &settings, float sigma) {
   const int slices = sliceCount(file, settings.N, settings.M, voxelBytes);
   if (slices == 0) failWithoutSlice(file, settings.N, settings.M);
   if (slices > settings.Total)
-    fprintf(stderr, "%s: only the first %d of %d slices are read; use -Z %d to read them all\n",
-            name.c_str(), settings.Total, slices, slices);
+    warn("%s: only the first %d of %d slices are read; use -Z %d to read them all", name.c_str(),
+         settings.Total, slices, slices);
   const long long wanted = (long long)settings.N * settings.M * settings.Total * voxelBytes;
   if (file.length() < wanted) warnAboutShortFile(file, file.length(), wanted);
   Echo echo = {alloc_3Dimg(settings.N, settings.M, settings.Total), 1, 0.5f / (sigma * sigma)};
   for (int k = 0; k < settings.Total; k++)
     read_matrix(file, echo.volume[k], settings.N, settings.M, settings.type);
+  if (settings.type == byteType) {
+    auto bytes = Volume<unsigned char>::like(echo.volume);
+    std::copy(echo.volume.begin(), echo.volume.end(), bytes.begin());
+    warnIfVoxelsAreWider(name, bytes);
+  }
   return echo;
 }
 
@@ -143,7 +151,7 @@ Echo readEcho(std::string &name, const Settings &settings, float sigma) {
 Echoes readEchoes(Settings &settings) {
   if (settings.First == 0 && !canOpen(settings.names[0])) {
     printf("I/O Error: could not read file '%s'.\n", settings.names[0].c_str());
-    exit(1);
+    myopen(settings.names[0], "r");  // reports the reason and ends the program
   }
   Echoes echoes;
   for (int e = 0; e < settings.echo_12; e++)

@@ -78,6 +78,7 @@ TEST(FieldTools, RefuseMissingAndImpossibleOptions) {
   expectRefusal("density-preserve-map", {"field", "image", "out", "-X", "8"});  // no label
   expectRefusal("density-map-rescale", {"image", "out", "-X", "8,8"});          // no factor
   expectRefusal("warp-repeat-series", {"sized", "out"}, true);  // no number of frames
+  expectRefusal("warp-repeat-series", {"sized", "out", ""}, true);
   expectRefusal("warp-regularizer", {"field", "image", "out", "-s", "8", "-a", "2"});
   // With -h, the field must start with its size.
   expectRefusal("density-preserve-map", {"field", "image", "out", "-X", "8", "-v", "250", "-h"});

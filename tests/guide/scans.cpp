@@ -225,7 +225,8 @@ TEST(Scans, AreRotatedToTheSameOrientation) {
   writeFile("a head", straight);
   for (const char *name : {"turned head", "labels"}) writeFile(name, turned);
   const std::string command = "side=48; lie_like 'a head' 'turned head' 6 -N labels";
-  EXPECT_NE(call(command + " none").status, 0);
+  writeFile("floats", std::vector<float>(turned.begin(), turned.end()));
+  for (const char *wrong : {" none", " floats"}) EXPECT_NE(call(command + wrong).status, 0);
   EXPECT_EQ(readFile<unsigned char>("turned head"), turned);
 
   const Outcome outcome = call(command);

@@ -63,7 +63,7 @@ TEST(Import, VerticesAreInBisectionOrderUnlessTheOrderIsKept) {
       for (int u : mesh.neighbours[v])
         EXPECT_LE(std::abs(mesh.positions[u].x - mesh.positions[v].x), 2);
     }
-    const Ivector3d first = readFaces("MDL.faces.hi", 9)[0];
+    const Ivector3d first = readFaces("MDL.faces.hi", mesh)[0];
     EXPECT_EQ(c.order[first.x], 0);
     EXPECT_EQ(c.order[first.y], 1);
     EXPECT_EQ(c.order[first.z], 2);
@@ -187,6 +187,8 @@ TEST(TagPoints, AreInMillimetres) {
   ASSERT_EQ(run("volume-to-pointfile", {"volume", "tags", "-t", "1"}).status, 0);
   const std::string header = "MNI Tag Point File\nVolumes = 1;\n\nPoints =";
   EXPECT_EQ(readText("tags"), header + "\n18.750000 -9.375000 4.500000 1 2 1\n;\n");
+  EXPECT_EQ(run("volume-to-pointfile", {"volume", "tags", "-t", "2"}).err,
+            "volume: no voxel is above 2, so there are no points\n");
 
   // Labels and comments are skipped, the sign of row coordinates does not matter, and points
   // outside the volume cause a warning. The three numbers after the coordinates may be missing.

@@ -17,7 +17,7 @@ void clean(const Surface &surface, const std::vector<std::string> &options, Mesh
       run("mesh-fold-cleaner", with({"ver", "faces", "ver2", "faces2", "-h", "6"}, options));
   ASSERT_EQ(outcome.status, 0) << outcome.err;
   mesh = readMeshVertices("ver2", printed(outcome, "UPDATE_max_nbr="));
-  faces = readFaces("faces2", mesh.count());
+  faces = readFaces("faces2", mesh);
 }
 
 TEST(FoldCleaner, KeepsDistantPartsAndRemovesSmallOnes) {
@@ -127,6 +127,7 @@ TEST(EdgeStrength, IsThePeakMinusTheMeanAroundIt) {
   writeMesh("ver0", "faces", ball);
   const Outcome outcome = run("edge-strength-train", {"ver", "edge", "-h", "6"});
   ASSERT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_NE(outcome.err.find("vertices lie outside edge0"), std::string::npos);
 
   auto forEachEdge = [&](const Fvector3d &p, int inSlice, int acrossSlices, auto use) {
     for (int k = int(p.z - acrossSlices); k <= p.z + acrossSlices; k++)

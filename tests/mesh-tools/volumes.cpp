@@ -159,8 +159,13 @@ TEST(InteriorRaster, FillsAnyShape) {
   EXPECT_EQ(std::count(solid.begin(), solid.end(), 255), 21 * 21 * 21);
   // Two faces of this cube are halfway between voxels. With -c 0.4, these faces mark no voxels, so
   // the cube is open and not filled.
-  solid = fill(cube({0.5, 0, 0}), {"-c", "0.4"});
+  const Surface openCube = cube({0.5, 0, 0});
+  solid = fill(openCube, {"-c", "0.4"});
   EXPECT_LT(std::count(solid.begin(), solid.end(), 255), 4 * 21 * 21);
+  const std::string slots = std::to_string(writeMesh("ver", "faces", openCube));
+  const Outcome outcome =
+      run("shell-interior-raster", {"ver", "faces", "solid", "-h", slots, "-c", "0.4"});
+  EXPECT_NE(outcome.err.find("nothing is filled"), std::string::npos);
 
   // A nearly round prism. The corners of its bounding box must not be filled.
   Surface prism = {{{0, 0, 0}, {0, 0, 20}}, {}};

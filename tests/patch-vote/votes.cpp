@@ -305,12 +305,16 @@ TEST_F(Votes, ReproduceTheLabelsOfIdenticalAtlases) {
         ASSERT_EQ(result.voxels[y * width + x], box.holds(x, y) && isLabelled(0, y, x))
             << program.name << " at " << x << " " << y;
   }
-  writeBox({width, 0, 9, 8});
+  writeBox({7, 2, 9, 8});
   Words arguments = Vote().arguments(find("patch-vote-split"));
   arguments.push_back("more");
   EXPECT_EQ(run("patch-vote-split", arguments).err,
             "surplus argument 'more' is ignored\n"
-            "TestingROI.txt: the box lies outside the slices, which have 15 x 13 pixels\n");
+            "TestingROI.txt: the box must lie within the slices, which have 15 x 13 pixels\n");
+  Vote reversed;
+  reversed.firstSlice = 2;
+  EXPECT_EQ(run("patch-vote-split", reversed.arguments(find("patch-vote-split"))).err,
+            "Slices 2 to 1: this range is empty\n");
 }
 
 // Every patch of the target has the variance 200 / 3. The second atlas is twice as bright, which

@@ -92,8 +92,8 @@ TEST(SurfaceFits, WarnAboutUnsuitableInput) {
     std::vector<std::string> command, warnings;
   } cases[] = {{{"cavity-surface-fit", "image", "-S"}, {"value 50"}},
                {{"cavity-surface-fit", "image"}, {"append zero-filled slices", "smaller -k"}},
-               {{"landmark-mesh-fit", "empty", "image"}, {"value 150"}},
-               {{"mesial-shape-fit", "empty", "image"}, {"value 150"}},
+               {{"landmark-mesh-fit", "empty", "empty"}, {"value 150", "no landmarks"}},
+               {{"mesial-shape-fit", "empty", "empty"}, {"value 150", "no landmarks"}},
                {{"gland-surface-fit", "image"}, {"value 204", "value 255"}}};
   for (const auto &[command, warnings] : cases) {
     const Outcome outcome =

@@ -323,7 +323,7 @@ void expectRules(const std::string &program, const std::vector<std::string> &arg
   const MeshParts parts = LabelRegionsInModel(model.neighbours);
   Plain plain;
   plain.positions = model.positions;
-  plain.faces = readFaces(modelFaceFile, model.count());
+  plain.faces = readFaces(modelFaceFile, model);
   plain.rows = model.neighbours;
   plain.sizes = parts.VerNumInTheSameRegionOfCurrentVer;
   plain.links =

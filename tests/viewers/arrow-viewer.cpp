@@ -148,7 +148,8 @@ TEST_F(ArrowViewer, rejectsBadInputBeforeAWindowOpens) {
   const Outcome help = run("displacement-arrow-viewer", {"-G", "3", "-H"});
   EXPECT_EQ(help.status, 0);
   EXPECT_EQ(help.out.find("Undefined value"), std::string::npos);
-  EXPECT_EQ(run("displacement-arrow-viewer", {"--help"}).out, help.out);
+  const std::string full = run("displacement-arrow-viewer", {"--help"}).out;
+  EXPECT_EQ(full.substr(full.find('\n') + 1), help.out);
 }
 
 }  // namespace

@@ -359,6 +359,7 @@ TEST(CalculatorWarnings, NameTheFileOrOption) {
       {400 + 352, {"-a"}, ""},  // a NIfTI header
       {400 + 50, {"-z", "2", "-a"}, ""},
       {400 + 50, {"-a"}, "first: the first 50 bytes are skipped as a header; check "},
+      {1200, {"-z", "2", "-a"}, "first: the first 400 bytes are skipped as a header; check "},
       {400, {"-T", "5,9,300,-1,256"}, "option -T: 300 does not fit into a voxel, so 44 "},
       {400, {"-T", "5,9,0,-1,255"}, ""},
       {400, {"-M", "0,300"}, "option -M: 300 does not fit into a voxel, so 44 is used instead\n"},

@@ -26,6 +26,19 @@ TEST(ImageFiles, AreFlippedConvertedAndAveraged) {
             "mask.img: no voxel is above 50, so the mask is empty\n");
 }
 
+TEST(ImageFiles, MustHaveTheSameOrientationIfTheyHaveAny) {
+  WorkingFolder folder;
+  FloatImage<3> image = makeImage(2, 2, 2, [](int, int, int) { return 1; });
+  writeFloatImage("bare.mha", image);
+  image.origin = {9, 9, 9};
+  writeFloatImage("placed.mha", image);
+  image.direction[0] = -1;
+  writeFloatImage("mirrored.mha", image);
+  for (const std::string other : {"bare.mha", "placed.mha", "mirrored.mha"})
+    EXPECT_EQ(run("pair-mean-volume", {"placed.mha", other, "mean.mha"}).err.empty(),
+              other != "mirrored.mha");
+}
+
 TEST(ImageFiles, FailuresAreReportedAndNothingIsWritten) {
   WorkingFolder folder;
   writeLine("3.img", {1, 2, 3});

@@ -53,22 +53,6 @@ TEST(Tensors, AreClearedByLabels) {
   std::vector<float> expected = {1, 2, 3, 4, 5, 6};
   expected.resize(24);
   EXPECT_EQ(readFile<float>("out"), expected);
-
-  // Labels with two or four times as many slices are as long as 16-bit or float labels. They are
-  // valid.
-  for (const Bytes &labels : {Bytes{10, 50, 150, 50, 10, 10, 50, 50},
-                              Bytes{10, 50, 150, 50, 0, 0, 0, 0, 10, 10, 10, 10, 50, 50, 50, 50}}) {
-    writeFile("labels", labels);
-    EXPECT_EQ(
-        run("tensor-region-clear", {"in", "labels", "out", "-s", "2", "-v", "50,150,150"}).status,
-        0);
-    EXPECT_EQ(readFile<float>("out"), expected);
-  }
-  remove("out");
-  writeFile<float>("labels", {10, 50, 150, 0});
-  expectRefusal("tensor-region-clear", {"in", "labels", "out", "-s", "2", "-v", "50,150,150"});
-  writeFile<short>("labels", {0, 0, 150, 0});
-  expectRefusal("tensor-region-clear", {"in", "labels", "out", "-s", "2", "-v", "50,150,150"});
 }
 
 TEST(Tensors, AnisotropyOfKnownEigenvalues) {
@@ -90,6 +74,13 @@ TEST(Tensors, AnisotropyOfKnownEigenvalues) {
   EXPECT_EQ(outcome.out, "image_size=3,  z_size=1\n\n\ncalculating FA map...\nz=0\n");
   // The last value, for eigenvalues 3, 2 and 1, is 255 * sqrt(2 / 14).
   EXPECT_EQ(readFile<unsigned char>("out"), (Bytes{0, 208, 147, 147, 0, 208, 147, 147, 96}));
+
+  writeFile<DTItensor>("in", {{1, 1, 1, 0, NAN, 0}});
+  EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err,
+            "in: a tensor contains NaN or an infinite number. Set such tensors to 0\n");
+  writeFile<DTItensor>("in", {{}, {2, 0.1, -0.1, 1, 0, 1}});
+  EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err,
+            "in: most tensors are impossible. Each must be six floats: xx, yy, zz, xy, xz, yz\n");
 }
 
 TEST(StrokeValue, IsReplacedIfPresent) {

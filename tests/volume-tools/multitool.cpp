@@ -450,6 +450,10 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
   EXPECT_EQ(run("volume-multitool", {"in", "in", "-a"}).err,
             "in: has only 3072 bytes, less than one slice of 256 x 256 voxels\n");
   EXPECT_EQ(readText("in").size(), 3072u);
+
+  // After the last operation, -x has no effect. Only -d runs after all options.
+  EXPECT_NE(onInput({"-a", "-x", "8"}).err, "");
+  EXPECT_EQ(onInput({"-d", "1", "-x", "8"}).err, "");
 }
 
 TEST(MultitoolOlderVersion, AcceptsSlicesThatAreNotSquare) {

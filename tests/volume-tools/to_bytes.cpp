@@ -25,7 +25,7 @@ TEST(ToBytes, ScalesTheRangeOfTheVolume) {
       {{2e6, 3e6, 4e6, 2e6}, {0, 127, 255, 0}},  // a range far from 0
       {{-4, -3, NAN, -2}, {0, 127, 0, 255}},     //
       {{7, 7, 7, 7}, {0, 0, 0, 0}},              // all voxels are equal
-      {{0, INFINITY, 1, 2}, {0, 0, 0, 0}, true},
+      {{0, INFINITY, 1, 2}, {0, 0, 127, 255}},
       {{0, word, 0, word}, {0, 255, 0, 255}, true},
   };
   for (const auto &c : floats) {
@@ -70,6 +70,7 @@ TEST(ToBytes, ConvertsVoxelsAfterAHeader) {
       {{-2000, 500}, {"-M", "1000", "-s"}, {0, 127}},
       {{short(0x8001), 0}, {"-S", "-M", "384"}, {255, 0}},  // 0x0180 after swapping
       {{short(0x8001), 0}, {"-S"}, {128, 0}, true},
+      {{-1, 10}, {}, {255, 10}, true},
   };
   for (const auto &c : cases) {
     Words file = {1, 2, 3};  // the header
@@ -80,8 +81,9 @@ TEST(ToBytes, ConvertsVoxelsAfterAHeader) {
     EXPECT_EQ(outcome.out,
               "x_size=1\ny_size=2\nhead=6\nDetermining File size\nZ_SIZE=1\nReading File: in\n");
     EXPECT_EQ(outcome.err,
-              c.warns ? "in: only the low bytes of intensities above 255 are kept; -s scales them\n"
-                      : "");
+              c.warns
+                  ? "in: only the low bytes of intensities below 0 and above 255 are kept; use -s\n"
+                  : "");
     expectBytes("out", c.expected);
   }
   EXPECT_EQ(run("header-16to8-cast", {"in", "out", "-M", "0"}).status, 1);
@@ -93,11 +95,14 @@ TEST(ToBytes, UsesOneRangeForASeries) {
   WorkingFolder folder;
   // The number of the second file has a leading zero, and the file has more slices than the first.
   writeFile<float>("a1.raw", {0, 2.6, 1});
-  writeFile<float>("a02.raw", {2, 2, 1, 0, 0, 0});
+  writeFile<float>("a02.raw", {2, 2, 1, 0, INFINITY, 0});
   const Outcome floats = run("batch-real-8bit", {"a", ".raw", "-v", "1,3", "-s", "1", "-m", "2"});
   EXPECT_NE(floats.out.find("min=0, max=2.5999999\n"), std::string::npos) << floats.out;
   expectBytes("a1.raw.byte", {0, 255, 98});
   expectBytes("a02.raw.byte", {196, 196, 98, 0, 0, 0});
+
+  EXPECT_EQ(run("batch-real-8bit", {"a", ".raw", "-v", "1,3", "-s", "12"}).err,
+            "a12.raw: No such file or directory\n");
 
   writeFile<unsigned short>("b09.raw", {1000, 61000, 1000, 1000});
   writeFile<unsigned short>("b10.raw", {31000, 1000, 1000, 1000});

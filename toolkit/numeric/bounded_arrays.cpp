@@ -3,8 +3,10 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "lib/program/fail.h"
+
 void bndError(const char *message) {
-  fprintf(stderr, "Run-time error in the bounded arrays:\n%s\nNow exiting to system.\n", message);
+  warn("Run-time error in the bounded arrays:\n%s\nNow exiting to system.", message);
   exit(1);
 }
 

@@ -18,7 +18,7 @@ Volume<T> read(const std::string &path, int columns, int rows, int slices, int h
   Volume<T> volume(rows, columns, slices);
   file.seek(skip);
   if (file.read(volume.data(), volume.size() * sizeof(T)) < volume.size() * sizeof(T))
-    fprintf(stderr, "%s: the file has fewer than %d slices\n", path.c_str(), slices);
+    warn("%s: the file has fewer than %d slices", path.c_str(), slices);
   return volume;
 }
 

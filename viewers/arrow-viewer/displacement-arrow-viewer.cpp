@@ -46,7 +46,7 @@ constexpr char usage[] = "USAGE: " PROGRAM R"(
 	 -H                     : print this help
 Keys: the space bar switches between grid and arrows, 'b' shows or hides the box, '.' and ',' zoom in and
 out, 'h' prints more keys, and Escape closes the program. Drag with the left mouse button to rotate the
-volume, or with the right one to rotate it about the line of sight.
+volume, or with the right one to rotate it about the line of sight. Row 0 is at the bottom.
 )";
 
 constexpr char help[] =
@@ -188,7 +188,7 @@ void onReshape(int w, int h) {
   glViewport(0, 0, w, h);
   glMatrixMode(GL_PROJECTION);
   glLoadIdentity();
-  glOrtho(-visible.x, visible.x, -visible.y, visible.y, 1, 480);
+  glOrtho(-visible.x, visible.x, -visible.y, visible.y, -1e4, 1e4);
   gluLookAt(0, 0, 240, 0, 0, 0, 0, 1, 0);
   glMatrixMode(GL_MODELVIEW);
   glLoadIdentity();

@@ -35,7 +35,8 @@ void endDraw();
 // Appended to the usage text of programs that call showScene.
 inline const std::string sceneKeys =
     "\n\tDrag with the middle mouse button to rotate, and with the right one to zoom. 'm' switches "
-    "between surfaces and their edges, and 'q' closes the program.";
+    "between surfaces and their edges, and 'q' closes the program. At the start, row numbers "
+    "increase to the right, and column numbers upwards.";
 
 // Shows one scene in a window of 400 x 400 pixels.
 [[noreturn]] void showScene(const SurfaceScene &scene, int argc, char **argv);

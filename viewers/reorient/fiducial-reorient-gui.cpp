@@ -23,6 +23,7 @@ struct Settings {
 
 constexpr char names[] =
     "<input_file> <output_file>\n"
+    "\tHelp > Show Usage explains the steps.\n"
     "\t<output_file> is only written by Operation > Angleresample. The File menu writes\n"
     "\treslicedImage and angles.deg to the current folder and overwrites existing ones.";
 

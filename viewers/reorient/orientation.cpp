@@ -8,6 +8,7 @@
 #include <stdexcept>
 
 #include "lib/numeric/cres.h"
+#include "lib/program/fail.h"
 #include "lib/program/scratch_folder.h"
 #include "lib/program/start_program.h"
 #include "lib/volume/voxel_value.h"
@@ -47,7 +48,7 @@ bool save(const char *path, const char *complaint, const void *bytes, size_t cou
   } catch (const std::runtime_error &error) {
     reason = error.what();
   }
-  fprintf(stderr, "%s: %s: %s\n", complaint, path, reason.c_str());
+  warn("%s: %s: %s", complaint, path, reason.c_str());
   return false;
 }
 
@@ -245,7 +246,7 @@ void Orientation::angleresample_call(const std::string &input, const std::string
   if (startProgram(words))
     puts("rotation Done");
   else
-    fprintf(stderr, "angleresample failed: %s is missing or incomplete\n", output.c_str());
+    warn("angleresample failed: %s is missing or incomplete", output.c_str());
 }
 
 void Orientation::save_angles() const {

@@ -307,7 +307,7 @@ void ReorientWindow::choose_gamma(Widget field) {
   const float gamma = strtof(text, nullptr);
   XtFree(text);
   if (!(gamma > 0 && std::isfinite(gamma))) {
-    fprintf(stderr, "gamma must be greater than 0\n");
+    warn("gamma must be greater than 0");
     return;
   }
   settings_.gamma = gamma;

@@ -146,6 +146,8 @@ void paintByOptions(SurfaceScene &scene, const SurfaceOptions &options) {
   const int vertices = int(scene.positions.size());
   for (int v = 0; v < vertices && v < options.FeaPointNum; v++) paint(scene, v, {1, 1, 0.03f});
   if (options.point >= 0 && options.point < vertices) paint(scene, options.point, {0, 0, 1});
+  if (options.point >= vertices)
+    warn("option -p: there is no vertex %d; the last one is %d", options.point, vertices - 1);
   if (options.BoundaryStrongnessAsGreyValue)
     paintByFile(scene, [](float s) { return Fvector3d{s, s, s}; });
 

@@ -13,8 +13,8 @@ namespace {
 std::string usageText(const char *program, const OptionLines &options) {
   std::string text =
       std::string("USAGE: ") + program +
-      " <input> <second input> <output>\n\tIf you have only one input, name it twice. Only the "
-      "last operation takes effect; without any, the output is all zeros.\n";
+      " <input> <second input> <output>\n\tApplies one operation, the last one given; without any, "
+      "the output is all zeros. If you have only one input, name it twice.\n";
   for (const OptionLine &option : options) text += option.line;
   return text;
 }
@@ -65,6 +65,7 @@ void readOrientation(const char *value, Settings &s) {
 void readSliceCount(const char *value, Settings &s) {
   s.sliceCount = numberOrZero<int>('C', value);
   printf("change slice number to %d\n", s.sliceCount);
+  if (s.sliceCount < 1) warn("option -C: must be at least 1, not %d", s.sliceCount);
 }
 
 void readPickRange(const char *value, Settings &s) {
@@ -122,9 +123,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       lenientLine('x', "number of rows in each slice", &s.rows),
       lenientLine('y', "number of columns in each slice", &s.columns),
       {Option('z', with(readSlices)),
-       "number of slices; the default is all slices in the file. In a longer file, all bytes "
-       "before the last volume are skipped as a header, but if the file consists of several whole "
-       "volumes, the first one is read",
+       "number of slices; the default is all slices in the file. Of a longer file, "
+       "the last slices are read (a header is skipped), but of several whole volumes, the first",
        integer},
       {Option('E', [&](const char *value) { s.swapBytes = numberOrZero<int>('E', value) == 0; }),
        "0 swaps the bytes of each input voxel, for files in big-endian byte order", integer},
@@ -150,10 +150,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "0",
        real},
       {chooseWith(Operation::relativeDifference, {'d', with(readAgeDifference)}),
-       "first input minus second, as a percentage of the second, divided by this number of years; "
-       "written as floats; 0 where either input is 0. If the number is negative, the program asks "
-       "for one. Inside a `while read` loop, it reads the answer from the loop's input, and "
-       "further lines can be lost",
+       "change per year, as a percentage of the second input: first input minus second, divided by "
+       "this number of years, above 0; written as floats; 0 where either input is 0",
        real},
 
       {chooseWith(Operation::threshold,
@@ -177,8 +175,9 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "darkest column in the right half to the left edge",
        {"<char,int>", ""}},
       {chooseWith(Operation::reorient, {'O', with(readOrientation)}),
-       "new axes of the slices (z), rows (x) and columns (y): zxy changes nothing, xzy swaps "
-       "slices and rows, a - before a letter reverses that axis",
+       "exchange axes: what the slices, rows and columns become, in this order; z = slices, x = "
+       "rows, y = columns. xzy swaps slices and rows, yxz swaps slices and columns; a - before a "
+       "letter reverses that axis",
        {"<string>", ""}},
       {chooseWith(Operation::flip, lenientOption('F', &s.flipCode)),
        "reverse rows (0), columns (1) or slices (2); 5 reverses the slices if the first ones have "
@@ -207,14 +206,14 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
   const OptionLines further = {
       {'v', "print details of the run", &s.verbose},
       {chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
-       "Gaussian smoothing; the number is both the half width at half maximum, in voxels, and the "
-       "cut-off, in mm (see -V). Voxels for which the second input is negative are set to 0 first. "
-       "With bytes and shorts, fractions are cut off at every step, so use volume-calc-float for "
-       "small values, such as density maps",
+       "Gaussian smoothing with this half width at half maximum, in whole voxels, beyond which the "
+       "Gaussian is cut off; also give -V 1,1,1. Voxels for which the second input is negative "
+       "count as 0. For small values, such as "
+       "density maps, use volume-calc-float",
        real},
       {Option('V', with(readVoxelSize)),
-       "distance between rows, columns and slices for -g, in mm; unless these are 1,1,1 and -g "
-       "is a whole number, the total intensity can decrease",
+       "distance between rows, columns and slices for -g, in mm; with other values than 1,1,1, the "
+       "total intensity can decrease",
        textOf(&s.voxelSize.x, &s.voxelSize.y, &s.voxelSize.z)},
       {'b',
        "multiply the first input by the second, a bias field of floats; fractions are cut off, and "
@@ -227,8 +226,7 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "are assumed",
        integer},
       {chooseWith(Operation::scaleIntensity, {'Z', with(readIntensityScale)}),
-       "multiply by 75 and divide by this number; high results wrap around, as with -b. If the "
-       "number is negative, the program asks for one, as with -d",
+       "multiply by 75 and divide by this number, above 0; high results wrap around, as with -b",
        real},
       {'0',
        "clear all voxels that are at most 100 below the maximum; with shorts and floats, also "

@@ -62,7 +62,7 @@ void shift(Run<T> &run) {
       break;
     }
     default:
-      fputs("option -S: the direction must be H, V or D\n", stderr);
+      warn("option -S: the direction must be H, V or D");
   }
 }
 

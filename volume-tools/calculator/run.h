@@ -48,8 +48,7 @@ struct Run {
 
 // Some failures end the program with status 255, because scripts rely on it.
 [[noreturn]] inline void failWithStatus255(const char *message) {
-  fflush(stdout);
-  fprintf(stderr, "%s\n", message);
+  warn("%s", message);
   exit(255);
 }
 

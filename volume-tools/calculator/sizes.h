@@ -63,8 +63,8 @@ void pickSlices(Run<T> &run) {
     run.output = allocateVolume<T>(s.rows, s.columns, std::max(count, 0));
   }
   if (count < 1)
-    fprintf(stderr, "option -P: the volume has %d slices, but none from %d to %d\n", s.slices,
-            s.pickLow, s.pickHigh);
+    warn("option -P: the volume has %d slices, but none from %d to %d", s.slices, s.pickLow,
+         s.pickHigh);
   if (s.verbose) printf("picking slices %d %d %d %d\n", s.pickLow, high, s.pickStep, count);
   for (int k = 0; k < count; k++) {
     const T *const *slice = run.first[s.pickLow + k * s.pickStep];

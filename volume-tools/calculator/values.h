@@ -19,8 +19,7 @@ void threshold(Run<T> &run) {
     if (value >= 0) warnIfWrapped<T>('T', value);
   combine(run, [&](T voxel, T) {
     if (std::isnan(float(voxel))) {
-      fprintf(stderr, "%s: contains NaN, which is neither below nor above a threshold\n",
-              s.original.c_str());
+      warn("%s: contains NaN, which is neither below nor above a threshold", s.original.c_str());
       failWithStatus255("Error in parsing threshold,exist");
     }
     const int value = voxel <= s.lowThreshold    ? s.lowerValue

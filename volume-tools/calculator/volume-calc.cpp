@@ -29,11 +29,11 @@ long long measureInput(Settings &s) {
   if (file.length() % volume == 0) return 0;
   const long long header = file.length() - volume;
   printf("Input Image has header in it with size of %lld\n", header);
-  // Headers of Analyze and NIfTI have 348 and 352 bytes. Others may be due to a wrong slice size.
-  if (!s.slicesGiven && header != 348 && header != 352)
-    fprintf(stderr,
-            "%s: the first %lld bytes are skipped as a header; check sizes and voxel type\n",
-            s.original.c_str(), header);
+  // Headers of Analyze and NIfTI have 348 and 352 bytes. Others may be due to a wrong slice size,
+  // or to a wrong -z if they are as large as a slice.
+  if (header != 348 && header != 352 && (!s.slicesGiven || header >= volume / s.slices))
+    warn("%s: the first %lld bytes are skipped as a header; check sizes and voxel type",
+         s.original.c_str(), header);
   return std::max(header, 0LL);
 }
 
@@ -50,6 +50,7 @@ Volume<T> readInput(const std::string &path, long long header, const Settings &s
     failWithStatus255(" Error in dataFormatEndianTypeConversionArray data reading");
   if (held < bytes) warnAboutShortFile(file, held, bytes);
   if (s.swapBytes) flipByteOrder(volume.data(), sizeof(T), volume.size());
+  if constexpr (std::is_same_v<T, unsigned char>) warnIfVoxelsAreWider(path, volume);
   return volume;
 }
 

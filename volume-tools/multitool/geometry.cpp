@@ -168,7 +168,7 @@ void CropCertainSliceAndZoomItOutputIt(Tool &tool, char letter, int index, float
   puts(tool.input.c_str());
   const char axis = tolower(letter);
   if (axis != 'x' && axis != 'y' && axis != 'z') {
-    fputs("option -Z: must start with x, y or z; no plane was written\n", stderr);
+    warn("option -Z: must start with x, y or z; no plane was written");
     return;
   }
 

@@ -133,7 +133,9 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
       ignoredOption('y', true),
       ignoredOption('z', true),
 
-      {text('b', smoothGaussian), "Gaussian smoothing with this sigma, in voxels", {"<float>", ""}},
+      {text('b', smoothGaussian),
+       "Gaussian smoothing with this sigma, in voxels; voxels outside the volume count as 0",
+       {"<float>", ""}},
       build.hasFocus
           ? OptionLine(
                 text('p', smoothShape),
@@ -144,27 +146,27 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
                        textOf(&tool.sigma, &tool.smoothTimes)),
       integer('U', "running mean across slices, with this many slices on each side", UrethraSmooth),
       integer('E',
-              "erode: clear voxels below 100 that touch the background, this many times; a single "
-              "pass can clear everything that is more than 2 slices or 40 rows after the centre of "
-              "the content",
+              "clear voxels below 100 that touch the background, this many times; after the centre "
+              "of the content, a single pass can clear everything. To erode a mask, use "
+              "binary-morph-suite -t 1",
               EroseImageFrom0Background),
 
       real('f',
-           "edge strength, after Gaussian smoothing with this sigma, in voxels; closer than about "
-           "6 sigma to a border, all voxels become 0",
+           "edge strength, after Gaussian smoothing with this sigma, in voxels; leave a margin of "
+           "6 sigma around the content",
            CannyLikedEdgeDetectionWithGuassianSmoothing),
       real('c',
-           "mark edges by thin lines of value 255, slice by slice, after Gaussian smoothing with "
-           "this sigma, in voxels",
+           "mark edges by thin lines, slice by slice, after Gaussian smoothing with this sigma, in "
+           "voxels; their value is 3 times the step in intensity. Leave a margin of 4 sigma around "
+           "the content",
            findEdgesInSlices),
-      real('k', "the same, but in the planes perpendicular to each of the three axes",
-           findEdgesAlongAllAxes),
-      integer(
-          'g',
-          "255 where the mean difference between neighbouring voxels along one axis, or half the "
-          "sum for all three axes, is above this value; otherwise 0",
-          GetEdgeFrom3DimageWithoutSmoothing),
-      integer('w', "clear edges up to this thickness, in voxels, and all values up to 100",
+      real('k', "the same, but also in planes across the slices", findEdgesAlongAllAxes),
+      integer('g',
+              "255 where neighbouring voxels differ by more than about this value, otherwise 0",
+              GetEdgeFrom3DimageWithoutSmoothing),
+      integer('w',
+              "clear edges up to this thickness, in voxels, a border of the same width, and all "
+              "values up to 100",
               Denoising3DedgeImage),
 
       integer('t', "255 for voxels above this value, otherwise 0", binarize),
@@ -191,7 +193,7 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
            IncreaseIntensityAtEachVoxel),
       {Option('n',
               [&](const char *value) { AddNoiseTo3Dimage(tool, numberOrZero<float>('n', value)); }),
-       "add noise of this standard deviation",
+       "add noise of about this standard deviation, the same in every run",
        {"<float>", ""}},
       list('A', "<int>",
            "vote of this many volumes with the labels 0, 204 and 255: <input_file>1, <input_file>2 "
@@ -205,19 +207,16 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
            "enlarge labels by this factor, and twice as much across slices; centres the content",
            Scale3DsegmentedImage, /*mayBeNegative*/ true),
       real('d',
-           "the same for intensities, with interpolation; asks for the centre, and runs after all "
-           "other options",
+           "the same for intensities, with interpolation; asks for the centre, unless you add "
+           "</dev/null",
            scaleAtEnd, /*mayBeNegative*/ true),
-      list(
-          'C', "<int,int,int>",
-          "clear all voxels that are at least this many rows, columns or slices from the centre of "
-          "the content (voxels above 10); three fewer slices are kept after the centre than before "
-          "it",
-          CropPartOfImgAroundCenterOfImg),
+      list('C', "<int,int,int>",
+           "clear all voxels that are at least this many rows, columns or slices from the centre "
+           "of the content (voxels above 10); after the centre, three slices fewer remain",
+           CropPartOfImgAroundCenterOfImg),
       list('Z', "<char,int,float>",
            "write one plane as an image: x for a row, y for a column or z for a slice; then its "
-           "number, counted from 0; then the zoom factor, which also replaces that of an earlier "
-           "-d. The image of a row or column has one line per slice",
+           "number, counted from 0; then the zoom factor. With x and y, each line is a slice",
            zoomPlane),
       build.hasSeparateSides
           ? list('S', "<float,float>",
@@ -251,11 +250,16 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
                            "a field of 128 x 128 x 61 voxels",
                            TestInReadingFloat));
   }
+  char last = 0;  // the last option
+  for (OptionLine &option : options)
+    option.apply = followedBy(option, [&last, letter = option.letter] { last = letter; }).apply;
   readOptionLines(argc, argv, 2,
-                  "<input_file> <output_file>\n\tOptions are not chained: each one reads the input "
-                  "file, and only the last result is kept. <output_file> must be given even if an "
-                  "option only prints.",
+                  "<input_file> <output_file>\n\tApplies one operation to a volume of bytes. If "
+                  "you give several, each one reads the input file, and only the last result is "
+                  "kept. Always name an <output_file>.",
                   options);
+  if (last == 'x' && !tool.scalesAtEnd)
+    warn("option -x: must come before the operation, or it has no effect");
   if (tool.scalesAtEnd) Dig3DpartANDscaleIt(tool);
   return 0;
 }

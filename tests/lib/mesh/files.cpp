@@ -24,13 +24,13 @@ TEST(MeshFiles, MeshesAreReadBackUnchanged) {
   EXPECT_EQ(mesh.neighbours[0].size(), 3);
   writeMeshVertices("copy", mesh);
   EXPECT_EQ(readText("copy"), bytes);
-  writeFaces("copy", readFaces("faces", 4));
+  writeFaces("copy", readFaces("faces", mesh));
   EXPECT_EQ(readText("copy"), readText("faces"));
 }
 
 TEST(MeshFiles, InvalidMeshesAreRejected) {
   WorkingFolder folder;
-  const int slots = writeMesh("ball", "faces", octahedronBall(3));
+  const int slots = writeMesh("ball", "ball faces", octahedronBall(3));
   for (int wrong : {slots - 1, slots + 1, 0, -1, 2000000000}) {
     const Outcome outcome = runHere([&] { readMeshVertices("ball", wrong); });
     EXPECT_EQ(outcome.status, 1) << wrong;
@@ -48,7 +48,15 @@ TEST(MeshFiles, InvalidMeshesAreRejected) {
     writeFile("ver", numbers);
     EXPECT_EQ(runHere([] { readMeshVertices("ver", 3); }).status, 1) << fault.at;
   }
-  EXPECT_EQ(runHere([] { readFaces("faces", 3); }).status, 1);
+
+  // The faces of another mesh can refer to vertices that don't exist, or that aren't neighbours.
+  writeMesh("ver", "faces", tetrahedron);
+  EXPECT_EQ(runHere([] { readFaces("ball faces", readMeshVertices("ver", 3)); }).status, 1);
+  writeFaces("faces", {{0, 1, 37}, {0, 37, 1}});
+  EXPECT_EQ(runHere([&] { readFaces("faces", readMeshVertices("ball", slots)); }).err,
+            "faces: connects vertices that are not neighbours; does it belong to another mesh?\n");
+  writeFaces("faces", {{0, 0, 1}});
+  EXPECT_EQ(runHere([&] { readFaces("faces", readMeshVertices("ball", slots)); }).err, "");
 }
 
 TEST(TextSurface, BothFormsAndBothNumberingsGiveTheSameSurface) {

@@ -77,7 +77,7 @@ TEST(CommandLine, ReadsNamesThenOptions) {
       {{"p", "a", "b", "-s", "64,32"},
        0,
        "a b 64 0.5 1 0 1 none 150z",
-       "option -s: only the first number of '64,32' is used\n"},
+       "option -s: ',32' at the end of '64,32' is ignored\n"},
       {{"p", "a", "b", "-f", "0,5"}, 1, "", "option -f: '0,5' is not a valid value\n"},
       {{"p", "a", "b", "-p", "nan,2"}, 1, "", "option -p: 'nan,2' is not a valid value\n"},
       {{"p", "a", "b", "-p", "0.25"}, 1, "", "option -p: '0.25' is not a valid value\n"},

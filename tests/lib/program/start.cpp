@@ -15,9 +15,9 @@ TEST(Start, EveryProgramPrintsItsUsageTextWithHelp) {
   std::set<std::string> programs;
   for (const auto &entry : std::filesystem::directory_iterator(PROGRAM_FOLDER))
     programs.insert(entry.path().filename());
-  const std::regex word("[\\w-]+");
   const std::regex complaint("error!|missing|is required|wrong number|no such file",
                              std::regex::icase);
+  const std::regex usageLine("(?:(?:USAGE|Usage): *\n?|\n\n)(?:/.*/bin/)?([\\w-]+)|Command tags:");
   WorkingFolder folder;
   for (const std::string &program : programs) {
     const Outcome help = run(program, {"--help"});
@@ -25,11 +25,14 @@ TEST(Start, EveryProgramPrintsItsUsageTextWithHelp) {
     EXPECT_EQ(help.err, "") << program;
     EXPECT_TRUE(std::filesystem::is_empty(".")) << program;
     EXPECT_FALSE(std::regex_search(help.out, complaint)) << help.out;
-    // Programs that share a source must each show their own name. Others may be mentioned later.
-    std::sregex_iterator named(help.out.begin(), help.out.end(), word);
-    while (named != std::sregex_iterator() && !programs.count(named->str())) ++named;
-    ASSERT_NE(named, std::sregex_iterator()) << help.out;
-    EXPECT_EQ(named->str(), program) << help.out;
+    // The first line is the program's purpose. Programs that share a source must each show their
+    // own name in the usage line.
+    EXPECT_EQ(help.out.find(program + " "), 0u) << help.out;
+    std::smatch usage;
+    ASSERT_TRUE(std::regex_search(help.out, usage, usageLine)) << help.out;
+    if (usage[1].matched) {
+      EXPECT_EQ(usage[1], program) << help.out;
+    }
   }
 }
 

@@ -67,6 +67,32 @@ TEST(Files, AFileOfTheWrongSizeCausesAWarning) {
   }
 }
 
+TEST(Files, OtherVoxelTypesAndFormatsAreNotTakenForBytes) {
+  WorkingFolder folder;
+  const auto labels = makeVolume<unsigned char>(
+      32, 32, 8, [](int k, int i, int j) { return 50 * ((k + i / 5 + j / 5) % 4); });
+  writeFile("bytes", labels);
+  writeFile("words", std::vector<short>(labels.begin(), labels.end()));
+  writeFile("mask", std::vector<short>(8192, 1));
+  std::vector<short> ct;
+  for (int label : labels) ct.push_back(10 * label - 1024);
+  writeFile("ct", ct);
+  writeFile("floats", std::vector<float>(labels.begin(), labels.end()));
+  writeText("scan.nii", std::string(344, 'a') + "n+1" + std::string(1000, 'a'));
+  const struct {
+    const char *name, *message;
+  } cases[] = {{"bytes", ""},
+               {"words", "words: seems to have 16-bit voxels, but is read as bytes\n"},
+               {"mask", "mask: seems to have 16-bit voxels, but is read as bytes\n"},
+               {"ct", "ct: seems to have 16-bit voxels, but is read as bytes\n"},
+               {"floats", "floats: seems to have float voxels, but is read as bytes\n"},
+               {"scan.nii",
+                "scan.nii: this is an image file with a header. Convert it to a raw volume first, "
+                "see GUIDE.md\n"}};
+  for (const auto &c : cases)
+    EXPECT_EQ(runHere([&] { ReadImg<unsigned char>(c.name, 32, 32); }).err, c.message);
+}
+
 // Programs first check whether a file can be opened, and may open inputs several times.
 TEST(Files, NamedPipesCanBeUsedAsFiles) {
   WorkingFolder folder;

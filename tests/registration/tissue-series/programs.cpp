@@ -369,6 +369,23 @@ TEST(Sequence, SlicesThatAFrameLacksAreZero) {
   EXPECT_EQ(tissue.find_first_not_of('\0', tissue.size() / 2), std::string::npos);
 }
 
+TEST(Sequence, WarnsAboutFramesThatAreNotUsedOrHaveNoEarlierField) {
+  for (const Program &program : {warp, chained}) {
+    WorkingFolder folder;
+    writeFrames("model", std::vector<Labels>(6, model));
+    writeFrames("subject", std::vector<Labels>(6, model));
+    writeConstantFields({}, 5, 16, 8);
+    const auto warnings = [&](const std::vector<std::string> &options) {
+      return program(with(options, {"-s", "2", "-F", "-i", "0"})).err;
+    };
+    EXPECT_EQ(warnings({}), "subject6 is not used: without -T, there are 5 frames\n");
+    EXPECT_EQ(warnings({"-T", "5"}), "");
+    EXPECT_EQ(warnings({"-T", "6"}),
+              "DeformationField.float.img: has only 5 of 6 frames; the others start without "
+              "displacements\n");
+  }
+}
+
 TEST(Sequence, ErrorsNameTheirCauseAndNothingIsWritten) {
   const struct {
     const char *missing;
