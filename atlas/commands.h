@@ -6,6 +6,12 @@
 
 #include "lib/program/start_program.h"
 
+// For the help texts of programs that call flirt by a fixed path.
+constexpr char flirtInFolder[] =
+    "First link flirt into the current folder: ln -s $(command -v flirt) flirt";
+constexpr char flirtInParent[] =
+    "First link flirt into the folder above: ln -s $(command -v flirt) ../flirt_old";
+
 // The two files of an Analyze image, whose name is given without .img and .hdr.
 inline std::vector<std::string> pairOf(const std::string &image) {
   return {image + ".img", image + ".hdr"};

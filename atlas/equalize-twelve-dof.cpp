@@ -11,6 +11,7 @@ int main(int argc, char **argv) {
       "Without affine registration, only the intensities are matched. The list names one Analyze "
       "image per line. The results are Img0.img, Img1.img and so on. The numbers of iterations "
       "have no effect");
+  printForHelp(flirtInParent);
   const AlignmentArguments arguments(argc, argv);
   ImageCommands commands;
   guarded({}, [&] { alignImages(arguments, {"../flirt_old", false, false}, commands); });

@@ -6,6 +6,7 @@
 #include "atlas/growth_study.h"
 #include "atlas/image_sum.h"
 #include "lib/image/guard.h"
+#include "lib/program/arguments.h"
 #include "lib/program/files.h"
 
 namespace {
@@ -224,6 +225,7 @@ void GrowthTemplate::makeFinalAtlases() {
 }  // namespace
 
 int main(int argc, char **argv) {
+  if (std::string(POLISH) == "template-polish-quick") printForHelp(flirtInFolder);
   const GrowthSettings settings = readGrowthSettings(argc, argv);
   const std::vector<Subject> subjects = readSubjects(settings);
   for (const Subject &subject : subjects)

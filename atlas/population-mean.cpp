@@ -80,6 +80,8 @@ int main(int argc, char **argv) {
     printForHelp(
         "At the end, elastix registers the images to the mean, as set up in "
         "parameters_BSpline_3D.txt, which must contain (ResultImageFormat \"img\")");
+  else
+    printForHelp(flirtInFolder);
   const AlignmentArguments arguments(argc, argv);
   ImageCommands commands;
   guarded({}, [&] { makeMean(arguments, commands); });

@@ -43,6 +43,7 @@ int main(int argc, char **argv) {
   printForHelp(
       "growth-template-* make the input and run template-polish-* themselves. To repeat this step, "
       "give the same number of iterations. The results are 70Atlas.img and so on");
+  if (QUICK) printForHelp(flirtInFolder);
   std::string iterations;
   int years;
   const std::vector<std::string> ages = readCountedArguments(

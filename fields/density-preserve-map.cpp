@@ -83,7 +83,7 @@ int main(int argc, char **argv) {
             {Option('c', &settings.CompareAxis),
              "column of the model's midline, above 0: also append the tissue's volume on each "
              "side of it to TessalMap_Results.txt, in cubic mm if voxels are 0.9375 x 0.9375 x 1 "
-             "mm; left means smaller column numbers",
+             "mm; left means this column and smaller ones",
              {"<float>", ""}}}}));
   if (settings.label < 0) fail("option -v is required: the label of the tissue");
   if (settings.Factor4Scaling > 255 && !settings.OutputShortImg)

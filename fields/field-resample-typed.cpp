@@ -47,9 +47,11 @@ Settings readOptions(int argc, char **argv) {
   for (int found; (found = getopt_long(argc, argv, "HI:", longOptions, nullptr)) != -1;) {
     if (found == 'H') settings.vormex = true;
     if (found != 'I') continue;
-    settings.interpolator = numberOrZero<int>('I', optarg);
-    if (settings.interpolator < 1 || settings.interpolator > 4)
+    if (readNumbers(optarg, &settings.interpolator) != 1 || settings.interpolator < 1 ||
+        settings.interpolator > 4) {
       warn("option -I: '%s' is not a number from 1 to 4, so 1 (linear) is used", optarg);
+      settings.interpolator = 1;
+    }
   }
   warnAboutSurplus(argc, argv, optind);
   return settings;

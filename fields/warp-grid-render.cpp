@@ -46,9 +46,14 @@ int main(int argc, char **argv) {
       argc, argv, 2,
       "<VectorField_subj2Mdl> <output DeformedGrid img, 256 x 256 x 124>\n\tWith the field of a "
       "registration, the result is the model's grid in the subject's space." +
-          slicesOf256,
+          slicesOf256 +
+          " The result always has 124: others of the field are ignored, and those it lacks count "
+          "as "
+          "undeformed.",
       {{switchWithValue('h', &header), "the field file starts with its size"},
-       {'s', "number of points drawn on each side of a crossing, up to half-way to the next one",
+       {'s',
+        "number of points drawn on each side of a crossing, up to half-way to the next one; give "
+        "at least half of -d, or the lines have gaps",
         &n, 0},
        {'d', "distance between the grid lines, in voxels", &lineDistance, 1}});
   if (n > 1000) fail("option -s: %d points are too many; the limit is 1000", n);

@@ -114,13 +114,17 @@ Volume<Fvector3d> EstimateInverseDeformationField(const Volume<Fvector3d> &field
 int main(int argc, char **argv) {
   int side = 256, s = 1, slices = 0;
   bool header = false;
-  readOptionLines(argc, argv, 2,
-                  "<VectorField> <output-reversed-field>\n\tVoxels without an inverse "
-                  "get 100000 along each axis.",
-                  {{switchWithValue('h', &header), "the field file starts with its size"},
-                   {'s', "split each voxel into 2 s + 1 pieces along each axis", &s},
-                   {'z', "number of slices in the result, if more than in the field", &slices},
-                   {'X', "width and height of the slices, in voxels; not used with -h", &side}});
+  readOptionLines(
+      argc, argv, 2,
+      "<VectorField> <output-reversed-field>\n\tVoxels without an inverse "
+      "get 100000 along each axis.",
+      {{switchWithValue('h', &header), "the field file starts with its size; the result does not"},
+       {'s',
+        "split each voxel into 2 s + 1 pieces along each axis; larger values close the gaps where "
+        "the field enlarges the volume",
+        &s},
+       {'z', "number of slices in the result, if more than in the field", &slices},
+       {'X', "width and height of the slices, in voxels; not used with -h", &side}});
 
   const auto field = header ? ReadSizedField(argv[1]) : ReadField(argv[1], side);
   if (header) printf("image_size=%d z_size=%d\n", field.rows(), field.slices());

@@ -20,7 +20,10 @@ struct Model {
 
 [[noreturn]] void PrintUsage(const std::string &program) {
   printForHelp(
-      "PROGRAMS.md describes the trained model, TrainResult.txt. Always give -v: the number of "
+      "TrainResult.txt is a text file with the five lines Model_pc1 = 1, Model_pc2 = 99, Model_s1 "
+      "= 0, Model_s2 = 4095 and Model_Mean = 2000, for example. The intensities at the percentiles "
+      "Model_pc1 and Model_pc2 become Model_s1 and Model_s2, and the mean of all voxels between "
+      "them that are brighter than average becomes Model_Mean.\nAlways give -v: the number of "
       "rows, columns and slices");
   fprintf(stderr,
           "Usage: %s InputImage(unsigned short) OutputImage (float) TrainResult.txt [options]\n"

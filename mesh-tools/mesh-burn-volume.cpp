@@ -122,6 +122,9 @@ int main(int argc, char **argv) {
     const Fvector3d center = meanPosition(mesh.positions);
     placeInMiddle(argv[2], mesh.positions, center, volume, s.XY_Enlarge, s.Z_THICKINK);
     volume = Scale3DImageByLinearInterpolation(volume, center, s.XY_Enlarge, s.Z_THICKINK);
+  } else if (!std::all_of(mesh.positions.begin(), mesh.positions.end(),
+                          [&](const Fvector3d &p) { return truncatedVoxel(volume, p); })) {
+    warn("%s: some vertices lie outside %s and are not drawn; check -x", argv[2], argv[1]);
   }
   for (unsigned char &voxel : volume) voxel = truncateToVoxel<unsigned char>(voxel / s.reduce);
 

@@ -37,7 +37,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 4,
       "<high_MDL.ver.norm.nbr> <deformed high_MDL.ver.norm.nbr> <low_MDL.ver.norm.nbr> <deformed "
-      "low_MDL.ver.norm.nbr>\n\tThe result is written to <deformed high_MDL.ver.norm.nbr>.\n\tEach "
+      "low_MDL.ver.norm.nbr>\n\tThe result is written to <deformed high_MDL.ver.norm.nbr>.\n\tThe "
+      "two undeformed meshes must lie at the same place. Each "
       "vertex moves like the nearest one of the low-resolution mesh, so the result has steps if "
       "that mesh is much coarser. The normals don't change.",
       {{'h', "maximum number of neighbours per vertex in the low-resolution mesh files",

@@ -5,6 +5,7 @@
 
 int main(int argc, char **argv) {
   printForHelp(pointFormat);
+  printForHelp(crestIsStraight);
   requireArguments(argc, argv, 3,
                    "Arguments Missing. \nUsage:  crest-translate-list  fixedPointsFile  "
                    "movingPointsFile alignedMovingPointSetTxtFile\n");

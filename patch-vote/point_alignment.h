@@ -3,6 +3,11 @@
 
 #include "patch-vote/text_files.h"
 
+// A note for the help texts.
+constexpr char crestIsStraight[] =
+    "On the crest of the rectum, the shift can be up to three slices wrong, as the crest is almost "
+    "straight";
+
 struct Alignment {
   std::vector<Point> moving;    // as read, not shifted
   std::array<double, 3> shift;  // to be added to the moving points

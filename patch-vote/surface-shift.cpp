@@ -10,6 +10,7 @@ int main(int argc, char **argv) {
       "Both images must have the same voxel size. The result keeps the origin and orientation of "
       "movingImage.\nIf the points are on the crest of the rectum, row numbers must increase from "
       "posterior to anterior");
+  printForHelp(crestIsStraight);
   requireArguments(argc, argv, 5,
                    "Arguments Missing. \nUsage:  " PROGRAM
                    "   fixedPointsFile  "

@@ -123,7 +123,8 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
 void readVoteArguments(int argc, char **argv, const VoteSettings &vote,
                        const std::vector<Argument> &arguments) {
   printForHelp(
-      "The result for each pixel is the fraction of votes for a label. TestingROI.txt defines the "
+      "The result for each pixel is the fraction of votes for a label, or NaN if no atlas has a "
+      "similar patch. TestingROI.txt defines the "
       "box to label: first column and row, counted from 0, width and height");
   for (const auto &[name, meaning] : meanings(vote))
     for (const Argument &argument : arguments)

@@ -3,6 +3,7 @@
 #include <climits>
 #include <cmath>
 
+#include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
 #include "pressure-warp/ventricles.h"
@@ -103,11 +104,15 @@ Settings readSettings(int argc, char **argv) {
   };
   readOptionLines(
       argc, argv, 5,
-      "<brain> <brain.points> <target.points> <result> <target>\n\tPulls the brain's first point "
-      "towards the target's first point, and so on. Writes <result>.correspondence, or "
-      "<result>.pressure with -V.\n\tThe outermost voxels of the result are empty, up to n on "
-      "each side with -d n: pad volumes if tissue reaches them.\n\tWith -A, -O or -P, the exit "
-      "status is 1 even on success.",
+      "<brain> <brain.points> <target.points> <result> <target>" + pointListFormat +
+          " Both can be empty.\n\tPulls the brain's first point "
+          "towards the target's first point, and so on. Writes <result>.correspondence, or "
+          "<result>.pressure with -V.\n\tAlso writes the displacement of each voxel, in units of "
+          "the grid spacing (-d), to <brain>.vector_field_full_correspondence or "
+          "<brain>.vector_field_full_pressure.\n\tThe outermost voxels of the result are empty, up "
+          "to n on "
+          "each side with -d n: pad volumes if tissue reaches them.\n\tWith -A, -O or -P, the exit "
+          "status is 1 even on success.",
       {number('N', "width and height of the slices, in voxels", &s.side),
        number('d',
               "spacing of the elastic grid, in voxels; must divide -N; finer grids need more "
@@ -155,7 +160,7 @@ Settings readSettings(int argc, char **argv) {
         &s.tumour},
        {Option('G', with(readPullWeight)),
         "also pull the ventricles' boundary onto the target's; strength as a percentage of a "
-        "landmark's pull; values below 1 are read as 100",
+        "landmark's pull; values below 1 are read as 100. For ventricles that shrink, add -p 1",
         {"<float>", ""}},
        number('z', "slice spacing divided by voxel width, for the search of -G", &s.sliceRatio),
        number(

@@ -31,9 +31,9 @@ int main(int argc, char **argv) {
        {'M', "number of samples", &Num_Prostates, 1},
        reader.option(),
        {'R',
-        "radius of a needle, in voxels; needles are treated as small boxes, not rods: a radius of "
-        "2 gives 5 x 5 x 5 voxels",
-        &NeedleRadius},
+        "radius of a needle, in voxels; needles are small boxes: a radius of 2 gives 5 x 5 x 5 "
+        "voxels",
+        &NeedleRadius, 0},
        {'B', "number of the first sample file", &OrderOfBeginning},
        {'h', "print this text", &help}});
   if (help) showUsage(usage.c_str());

@@ -21,7 +21,7 @@ void BrainCleanup::readCommandLine(int argc, char **argv, const OptionLines &own
                 &tools.nbrSize, 1},
                {'R',
                 "remove regions with fewer than this many voxels, counted after an erosion by two "
-                "voxels",
+                "voxels; use a larger number if large pieces remain",
                 &RegionPointNum},
                {'O', "write only the result, not the intermediate steps", &temporary.areWritten,
                 false}}}));

@@ -29,8 +29,8 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
     options =
         joined({options,
                 {{'e',
-                  "only for models with a part of 2399 vertices, the main part of the ventricles: "
-                  "first scale the model by 0.85 to 1.35 to the best fit of this part",
+                  "only for models with such a main part: first scale the model by 0.85 to 1.35 to "
+                  "the best fit of this part",
                   &fit.EstimateTransformOrNot},
                  {'w',
                   "minimum edge strength, 0 to 255, that attracts the surface; give the edges of "
@@ -41,12 +41,16 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
                        "first scale the whole model, and shift it by up to 2 slices, to the best "
                        "fit; rows and columns are not shifted",
                        &fit.EstimateTransformOrNot});
-  readOptionLines(argc, argv, 2,
-                  "<edge volume> <scan>" + fitFiles + slicesOf256 +
-                      " The scan does not affect the result: you can name the edge volume "
-                      "twice.\n\tCorrect the result with mesh-shift-rescale -s -0.5,-0.5,-0.5." +
-                      (takesThreshold ? "" : "\n\tOnly edges of 100 or more attract the surface."),
-                  joined({options, ignoredOptions("x:y:z:")}));
+  readOptionLines(
+      argc, argv, 2,
+      "<edge volume> <scan>" + fitFiles + slicesOf256 +
+          " The scan does not affect the result: you can name the edge volume "
+          "twice.\n\tCorrect the result with mesh-shift-rescale -s -0.5,-0.5,-0.5." +
+          (takesThreshold
+               ? "\n\tOnly a part of the model with 2399 vertices, the main part of the "
+                 "ventricles, moves from the start; other parts follow after 30% of the iterations."
+               : "\n\tOnly edges of 100 or more attract the surface."),
+      joined({options, ignoredOptions("x:y:z:")}));
   if (!takesThreshold && fit.MaxNeighborSize == 0) failForOption('v', "0");
   char more[200];
   snprintf(more, sizeof more, " carvedV=%d\n flashNum=%d\n scale=%f\n", display_carved,

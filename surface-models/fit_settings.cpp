@@ -3,21 +3,21 @@
 #include <cstdio>
 
 OptionLines fitOptions(FitSettings &s) {
-  return {
-      fractionLine('R',
-                   "step size: how much of each displacement found is applied, 0 to 1; large steps "
-                   "can destroy the surface",
-                   &s.Deform_RATE),
-      {'l', "number of the first result file", &s.last_order},
-      {'r', "width of the search range at the start, in voxels", &s.search_resolution, 0},
-      {'i', "number of iterations", &s.iterations},
-      {'h', "maximum number of neighbours per vertex in the model", &s.max_nbr},
-      {'v',
-       "how many rings of neighbours, besides the first, move along with a vertex at the start",
-       &s.MaxNeighborSize}};
+  return {fractionLine('R',
+                       "step size at the start: how much of each displacement found is applied, 0 "
+                       "to 1; large steps "
+                       "can destroy the surface",
+                       &s.Deform_RATE),
+          {'l', "number of the first result file", &s.last_order},
+          {'r', "width of the search range at the start, in voxels", &s.search_resolution, 0},
+          {'i', "number of iterations", &s.iterations},
+          {'h', "maximum number of neighbours per vertex in the model", &s.max_nbr},
+          {'v',
+           "how many rings of neighbours, besides the first, move along with a vertex at the start",
+           &s.MaxNeighborSize}};
 }
 
-OptionLines searchOptions(FitSettings &s) {
+OptionLines searchOptions(FitSettings &s, const std::string &target) {
   return joined(
       {fitOptions(s),
        {{'a',
@@ -26,9 +26,7 @@ OptionLines searchOptions(FitSettings &s) {
          &s.Affine_Degree},
         {'m', "how well a position must match before a vertex moves there, 0 to 1",
          &s.MatchingDegreeOfMdlOnImgEdge},
-        {'t',
-         "keep vertices near an edge that they have reached; in programs with landmarks, near a "
-         "landmark",
+        {'t', "keep vertices near " + target + " that they have reached",
          &s.AddMthdOfAvoidingContraction},
         {'e',
          "first scale the whole model, and shift it by up to 15 voxels along each axis, to the "

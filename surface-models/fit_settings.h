@@ -21,9 +21,9 @@ inline const std::string fitFiles =
     "is Tulv.ver.norm.nbr24 and Tulv.faces.hi24.";
 
 // fitOptions returns the options that all fits have. searchOptions adds those of fits that search
-// an image.
+// an image; `target` names the places near which -t keeps vertices.
 OptionLines fitOptions(FitSettings &settings);
-OptionLines searchOptions(FitSettings &settings);
+OptionLines searchOptions(FitSettings &settings, const std::string &target = "an edge");
 // Options for the correction towards the learnt shapes. Some programs switch the correction on with
 // -d (shapeOptions), others with a value for -b (pullOption).
 OptionLines shapeOptions(FitSettings &settings, bool &StatisticsEmployedOrNot);

@@ -28,7 +28,8 @@ Settings readSettings(int argc, char **argv) {
       argc, argv, 1,
       "<PaintedImg>" + fitFiles + slicesOf256 +
           " The part with the smaller row numbers must have the value 204, the other one 255. The "
-          "model must also consist of two parts.\n\tCorrect the result with mesh-shift-rescale -s "
+          "model must also consist of two parts, with different numbers of vertices.\n\tCorrect "
+          "the result with mesh-shift-rescale -s "
           "-0.5,-0.3,0, or, for cubic voxels (-x 1), -s -0.5,-0.3,-0.3.",
       joined({without("et", searchOptions(s.fit)),
               {{'e',

@@ -27,7 +27,7 @@ Settings readSettings(int argc, char **argv) {
           "landmarks. Spread about 100 of them over the whole surface.\n\tCorrect the result with "
           "mesh-shift-rescale -s -0.5,-0.5,-0.5, unless you have given -S 1.",
       joined(
-          {searchOptions(s.fit),
+          {searchOptions(s.fit, "a landmark"),
            {pullOption(s.fit),
             {'w',
              "ignore landmarks below this value with -e, and after they have stopped pulling (-S)",

@@ -29,11 +29,11 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<segmented_img> <manual_mark_img>" + fitFiles + slicesOf256 +
-          " The structure must have the label 150; all non-zero voxels of the second volume are "
-          "landmarks.\n\tPlace the model in the space of the scan. Correct the result with "
+          " The structure must have the label 150. Mark landmarks with 255 in the second "
+          "volume.\n\tPlace the model in the space of the scan. Correct the result with "
           "mesh-shift-rescale -s -0.3,-0.3,-0.3.",
       joined(
-          {without("r", searchOptions(s.fit)),
+          {without("r", searchOptions(s.fit, "a landmark")),
            {
                {'r',
                 "initial search range in each direction, in voxels of the enlarged volume (2 x 2 x "
@@ -45,7 +45,9 @@ Settings readSettings(int argc, char **argv) {
                 "150; edges have the value 160, or 255 next to ventricles and CSF",
                 &s.fit.Edge_threshold},
                smoothingOption(s.fit),
-               {'L', "how strongly the landmarks pull on the surface", &s.LandmarkForceStrongness},
+               {'L',
+                "how strongly the landmarks pull on the surface; values above 1 can destroy it",
+                &s.LandmarkForceStrongness},
                {'I', "with -e, use only the landmarks, not the edges",
                 &s.NoImgEdgeForIntialization},
                {Option('T',

@@ -11,7 +11,8 @@ constexpr bool real = std::is_floating_point_v<VOXEL>;
 
 const std::string names =
     std::string("<front> <rear>\n\tReads the files <front>00<rear>, <front>01<rear> and so on") +
-    (real ? ", or <front>0<rear>, <front>1<rear>" : "") +
+    (real ? ", or <front>0<rear>, <front>1<rear>, which must contain 32-bit floats"
+          : ", which must contain unsigned 16-bit voxels") +
     ". Writes each to NAME.byte, where 0 is the lowest intensity of all files and 255 the highest.";
 
 // In 16-bit series, all numbers below 10 have a leading zero, and no others. In float series, it is

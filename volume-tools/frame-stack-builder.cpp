@@ -10,8 +10,8 @@ int main(int argc, char **argv) {
   int side = 256, slices = 124, frames = 12;
   readOptionLines(
       argc, argv, 2,
-      "<frame> <output>\n\tReads the files <frame>1, <frame>2 and so on. Slices are counted from "
-      "0.",
+      "<frame> <output>\n\tCollects slice 40, counted from 0, of the files <frame>1, <frame>2 and "
+      "so on.",
       {{'s', "width (= height) of the slices, in voxels, and number of slices in each frame", &side,
         &slices},
        {'t', "number of frames", &frames, 1}});

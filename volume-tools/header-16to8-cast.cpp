@@ -17,7 +17,7 @@ int main(int argc, char **argv) {
   int x_size = 256, y_size = 256, head = 0, givenMax = 0;
   bool scale = false, swap = false;
   readOptionLines(
-      argc, argv, 2, "<input> <output>",
+      argc, argv, 2, "<input, signed 16-bit> <output>",
       {echoed('x', "number of rows in each slice", &x_size, 1, "x_size"),
        echoed('y', "number of columns in each slice", &y_size, 1, "y_size"),
        echoed('h', "size of the file's header, in bytes", &head, 0, "head"),

@@ -24,7 +24,8 @@ Settings readSettings(int argc, char **argv) {
   Settings s;
   readOptionLines(
       argc, argv, 2,
-      "<image> <edges>\n\tAlso writes SmoothedByFourier.img, SmoothedImg.img, CarvedImg.img and, "
+      "<image> <edges>\n\tBoth have one byte per pixel. Also writes SmoothedByFourier.img, "
+      "SmoothedImg.img, CarvedImg.img and, "
       "with -G, Features.0_0.img and so on.",
       {lenientLine('S', "number of rows and columns of the image", &s.rows, &s.columns),
        lenientLine('e', "sigma of the Gaussian for edge detection, in pixels", &s.edgeSigma),

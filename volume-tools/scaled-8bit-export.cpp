@@ -8,9 +8,10 @@
 
 int main(int argc, char **argv) {
   int rows = 256, columns = 256;
-  readOptionLines(argc, argv, 2,
-                  "<input> <output>\n\tThe minimum of the input becomes 0, its maximum 255.",
-                  {{'d', "number of rows and columns in each slice", &rows, &columns}});
+  readOptionLines(
+      argc, argv, 2,
+      "<input, 32-bit floats> <output>\n\tThe minimum of the input becomes 0, its maximum 255.",
+      {{'d', "number of rows and columns in each slice", &rows, &columns}});
   const char *input = argv[1], *output = argv[2];
 
   printf("Reading input image < %s >\n", input);

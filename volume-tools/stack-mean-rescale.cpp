@@ -9,7 +9,9 @@
 int main(int argc, char **argv) {
   float scale = 3;
   int slices = 57, rows = 256, columns = 256;
-  readOptionLines(argc, argv, 2, "<file with all volumes> <mean>",
+  readOptionLines(argc, argv, 2,
+                  "<file with all volumes> <mean>\n\tVolumes must have one byte per voxel. "
+                  "Fractions are cut off.",
                   {{'s',
                     "factor by which the mean is multiplied, 1 for the plain mean; results above "
                     "255 wrap around",
@@ -23,11 +25,13 @@ int main(int argc, char **argv) {
   printf("Scale=%f\n", scale);
 
   InputFile stack(input);
+  refuseImageFile(stack);
   const int volumes = volumeCount(input, sliceCount(stack, rows, columns, 1), slices);
   Volume<unsigned char> mean(rows, columns, slices);
   std::vector<float> sum(mean.size());
   for (int n = 0; n < volumes; n++) {
     stack.readAll(mean.data(), mean.size());
+    if (n == 0) warnIfVoxelsAreWider(input, mean);
     for (size_t i = 0; i < sum.size(); i++) sum[i] += mean.data()[i] * scale;
   }
   if (*std::max_element(sum.begin(), sum.end()) / volumes >= 256)

@@ -145,7 +145,7 @@ int main(int argc, char **argv) {
   Settings s;
   auto mode = [&](Settings::Mode mode) { return [&s, mode] { s.mode = mode; }; };
   readOptionLines(
-      argc, argv, 1, "<input>",
+      argc, argv, 1, "<input, unsigned 16-bit>",
       {{'x', "number of rows in each slice", &s.x},
        {'y', "number of columns in each slice", &s.y},
        {Option('z', &s.z, 1),

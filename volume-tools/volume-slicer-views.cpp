@@ -32,7 +32,7 @@ int main(int argc, char **argv) {
   const int planes = axis == 'x' ? rows : axis == 'y' ? columns : axis == 'z' ? volume.slices() : 0;
   if (planes > 0 && only >= planes)
     fail("option -C: there are only %d planes along %c", planes, axis);
-  if (planes == 0) warn("option -v: must be x, y or z; no plane was written");
+  if (planes == 0) fail("option -v: must be x, y or z; no plane was written");
   for (int k = 0; k < planes; k++) {
     if (only >= 0 && only != k) continue;
     char name[32];

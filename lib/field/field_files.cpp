@@ -126,7 +126,7 @@ Volume<Fvector3d> ReadField(const std::string &path, int side, int slices, bool 
       fail("%s: does not start with its size; leave out -h", path.c_str());
     start = sizedFieldHeader;
   }
-  return ReadImg<Fvector3d>(path, side, side, slices, start);
+  return checked(path, ReadImg<Fvector3d>(path, side, side, slices, start));
 }
 
 Volume<Fvector3d> ReadOblongField(const std::string &path, int rows, int columns, int slices) {

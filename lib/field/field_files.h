@@ -20,6 +20,10 @@ constexpr long long sizedFieldHeader = 2 * sizeof(int), sequenceFieldHeader = 3 
 // file, such as "a point list".
 void refuseText(const InputFile &file, const char *expected);
 
+// For the usage texts of programs that read point lists.
+inline const std::string pointListFormat =
+    "\n\tPoint lists contain row, column and slice of each point, as 32-bit floats.";
+
 // Reads a point list: the position of each point (row, column, slice) as three floats. Ends the
 // program if this is a text file.
 std::vector<Fvector3d> readPointList(const std::string &path);

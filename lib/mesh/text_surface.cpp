@@ -41,8 +41,8 @@ class TextReader {
       while (fscanf(file_.stream(), "%*s") != EOF) corners++;
       if (corners == 3 * double(firstCoordinate))
         fail(
-            "%s: the number of triangles comes before the vertices. It must follow them "
-            "unless the program has an option for this form",
+            "%s: the number of triangles comes before the vertices. Only contour-mesh-import -y "
+            "and bone-mesh-match -Y read this form",
             file_.path().c_str());
     }
     file_.seek(position);
@@ -76,10 +76,8 @@ class TextReader {
     return number;
   }
   [[noreturn]] void failAsStandard() {
-    fail(
-        "%s: the number of triangles comes after the vertices. The chosen option is for files in "
-        "which it comes before them",
-        file_.path().c_str());
+    fail("%s: the number of triangles comes after the vertices; leave out option -y or -Y",
+         file_.path().c_str());
   }
   void require(bool read) {
     if (!read)

@@ -88,9 +88,16 @@ void readGivenNumbers(char letter, const char *value, Target *...targets) {
   readAtLeast(0, letter, value, targets...);
 }
 template <class Number>
+void readNumberOrZero(char letter, const char *value, Number *target) {
+  *target = 0;
+  readGivenNumbers(letter, value, target);
+  if (*target == 0 && !strpbrk(value, "0123456789"))
+    warn("option -%c: '%s' is not a number and counts as 0", letter, value);
+}
+template <class Number>
 Number numberOrZero(char letter, const char *value) {
-  Number number = 0;
-  readGivenNumbers(letter, value, &number);
+  Number number;
+  readNumberOrZero(letter, value, &number);
   return number;
 }
 
@@ -141,8 +148,10 @@ Option partialOption(char letter, Number *...targets) {
 template <class... Number>
 Option lenientOption(char letter, Number *...targets) {
   return {letter, [=](const char *value) {
-            if (sizeof...(targets) == 1) ((*targets = 0), ...);
-            readGivenNumbers(letter, value, targets...);
+            if constexpr (sizeof...(targets) == 1)
+              readNumberOrZero(letter, value, targets...);
+            else
+              readGivenNumbers(letter, value, targets...);
           }};
 }
 

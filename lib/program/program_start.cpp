@@ -50,7 +50,7 @@ __attribute__((constructor(101))) void start() {
 
 // What the program does: its row in PROGRAMS.md, see CMakeLists.txt. Tests and the programs of the
 // guide have none.
-extern const char purpose[] __attribute__((weak));
+extern const char programPurpose[] __attribute__((weak));
 
 // The linker replaces `main` with this function. With --help, the program is run without arguments,
 // so that it prints its usage text, but on standard output and with status 0.
@@ -59,7 +59,7 @@ extern "C" int __wrap_main(int argc, char **argv) {
   isHelpWanted = argc == 2 && strcmp(argv[1], "--help") == 0;
   if (!isHelpWanted) return __real_main(argc, argv);
   dup2(STDOUT_FILENO, STDERR_FILENO);
-  if (purpose) puts(purpose);
+  if (programPurpose) puts(programPurpose);
   fflush(stdout);
   argv[1] = nullptr;
   return __real_main(1, argv);

@@ -14,8 +14,8 @@ enum Label : unsigned char {
   whiteMatter = 250
 };
 constexpr char expectedLabels[] =
-    "the labels must be 250 (white matter), 150 (grey matter), 50 (ventricles), 10 (CSF) and 0 "
-    "(background)";
+    "the volumes must have one byte per voxel, with the labels 250 (white matter), 150 (grey "
+    "matter), 50 (ventricles), 10 (CSF) and 0 (background)";
 // Codes of boundary voxels. All other voxels are 0.
 enum Edge : unsigned char {
   whiteNextToGrey = 255,

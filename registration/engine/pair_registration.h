@@ -41,7 +41,8 @@ struct PairProgram : MatchingRules<Attribute> {
   std::string expectedInput;  // appended to the warning about too few driving voxels
   // Adds to both texts what the voxels must contain.
   void describeInput(const std::string &voxels) {
-    files += usageNotes(voxels, fieldFile, "the model to the subject (obj)");
+    files += usageNotes(voxels, fieldFile, "the model to the subject (obj)") +
+             " Both must have the same number of slices.";
     expectedInput = expectedVolumes(voxels);
   }
   virtual OptionLines options() = 0;
@@ -167,7 +168,10 @@ class PairRegistration {
       warnIfSlicesDiffer(path, original.slices(), model.slices());
       original_ = sampleVolume(original, settings_.XYZres, grid.side, grid.slices);
     }
-    if (settings_.readsPreviousField) previousField_ = program_.readField();
+    if (settings_.readsPreviousField) {
+      previousField_ = program_.readField();
+      warnIfTooShort(settings_, program_.confidence(), previousField_.rows(), grid.side);
+    }
     if (settings_.StatisticsEmployedOrNot) program_.shape.emplace(settings_.statistics);
   }
 

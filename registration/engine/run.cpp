@@ -51,13 +51,22 @@ std::string expectedVolumes(const std::string &voxels) {
 std::string usageNotes(std::string voxels, const std::string &field, const std::string &mapping) {
   voxels[0] = std::toupper(voxels[0]);
   return "\n\tThe field " + field + " maps each voxel of " + mapping +
-         ". Warp volumes by it with warp-apply-*.\n\t" + voxels + ".";
+         ". Warp volumes by it with warp-apply-*, and ignore the intermediate results, such as "
+         "Res.img.*.\n\t" +
+         voxels + ".";
 }
 
 void warnIfRepeated(const RunSettings &settings, float confidence) {
   if (settings.readsPreviousField && !settings.InitialUpdate && settings.iterations > 0 &&
       confidence > 0.5)
     warn("option -C: add -U; without it, displacements of the earlier run are applied twice");
+}
+
+void warnIfTooShort(const RunSettings &settings, float confidence, int previousSide, int side) {
+  if (confidence == 0 && previousSide < side && settings.iterations > 0 &&
+      settings.finerRun.find("-C 1") != std::string::npos)
+    warn("option -F: add %s, or the displacements of the coarser run stay too short",
+         settings.finerRun.substr(3).c_str());
 }
 
 void warnIfMoreFrames(const std::string &prefix, const RunSettings &settings, char option) {

@@ -49,14 +49,16 @@ std::string expectedVolumes(const std::string &voxels);
 std::string usageNotes(std::string voxels, const std::string &field, const std::string &mapping);
 // The size that volumes must have so that they have enough driving voxels.
 constexpr char expectedSize[] =
-    "Slices must have 256 x 256 voxels, or the size given by -X if there is this option, and about "
-    "10 slices must be left after subsampling (-s)";
+    "Check the size of the slices; about 10 slices must be left after subsampling (-s)";
 
 // Warns if displacements of the previous run would be applied twice. Without -U, the first
 // iteration takes the movement in the previous field for its own and repeats it. This only
 // compensates for displacements that have not been rescaled and are therefore too short on the
 // finer grid. `confidence` is the fraction of each displacement that is rescaled.
 void warnIfRepeated(const RunSettings &settings, float confidence);
+
+// Warns if no displacement of the previous run is rescaled, although its grid was coarser.
+void warnIfTooShort(const RunSettings &settings, float confidence, int previousSide, int side);
 
 // Warns if there is another frame after the default number of frames, and the option that sets this
 // number was not given.

@@ -126,9 +126,9 @@ OptionLine hierarchicalOption(char letter, int &AdditionalSmth) {
       &AdditionalSmth};
 }
 
-OptionLine framesOption(char letter, const std::string &names, RunSettings &s) {
+OptionLine framesOption(char letter, RunSettings &s) {
   return {followedBy({letter, &s.t_size, 1}, [&s] { s.t_sizeGiven = true; }),
-          "number of frames; their files are the given " + names + " followed by 1, 2 and so on",
+          "number of frames: for a name NAME, they are the files NAME1, NAME2 and so on",
           textOf(&s.t_size)};
 }
 

@@ -25,8 +25,8 @@ OptionLines brainOptions(RunSettings &settings);
 OptionLine edgeSmoothingOption(SmoothingSettings &settings);
 // For programs that call hierarchicalSmoothing.
 OptionLine hierarchicalOption(char letter, int &AdditionalSmth);
-// The number of frames. `names` is "name" or "names", the arguments that frame numbers follow.
-OptionLine framesOption(char letter, const std::string &names, RunSettings &settings);
+// The number of frames.
+OptionLine framesOption(char letter, RunSettings &settings);
 // For heart cycles and grey-level series. Not all of these programs have the adaptive option.
 OptionLines smoothingOptions(SeriesSmoothing &settings);
 OptionLine adaptiveOption(char letter, SeriesSmoothing &settings);

@@ -33,7 +33,7 @@ OptionLines SeriesProgram::options() {
       {without("aDU", searchOptions(s)),
        edgeOptions(s.edges),
        smoothingOptions(s.series),
-       {framesOption('f', "name", s), adaptiveOption('a', s.series),
+       {framesOption('f', s), adaptiveOption('a', s.series),
         edgesAcrossSlices
             ? OptionLine(allPlanes, "also detect edges in planes of constant column index")
             : OptionLine(allPlanes),
@@ -118,6 +118,8 @@ void SeriesRun::readInput(const std::string &prefix) {
     series_.fields.emplace_back(grid.side, grid.side, grid.slices);
   }
   previous_ = openPreviousFields(settings_);
+  if (previous_)
+    warnIfTooShort(settings_, settings_.ConfidenceOnLastDeformation, previous_->side(), grid.side);
 }
 
 void SeriesRun::describe() {

@@ -58,8 +58,8 @@ struct Thresholds {
 struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   VentriclePair() {
     describeInput(
-        "the labels must be 250 (white matter), 150 (grey matter), 10 (ventricles and CSF) and 0 "
-        "(background)");
+        "the volumes must have one byte per voxel, with the labels 250 (white matter), 150 (grey "
+        "matter), 10 (ventricles and CSF) and 0 (background)");
     files +=
         " Slices must have 256 x 256 voxels.\n\tAlso reads the file <model.segmented.image>.VN, in "
         "which the model's ventricles must be labelled 50.";

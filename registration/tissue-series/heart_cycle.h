@@ -8,7 +8,8 @@ struct HeartCycle : SequenceProgram {
   // `mapping`: from where to where the fields lead, for the usage text.
   explicit HeartCycle(const char *mapping) {
     const std::string labels =
-        "the labels must be 50 (blood), 150 or 250 (muscle) and 0 (background)";
+        "the frames must have one byte per voxel, with the labels 50 (blood), 150 or 250 (muscle) "
+        "and 0 (background)";
     expectedInput = expectedVolumes(labels);
     names = 1;
     files = "<CardiacImagesOfSameIndividual>" + usageNotes(labels, frameFields, mapping);

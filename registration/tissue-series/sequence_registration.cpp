@@ -30,9 +30,10 @@ OptionLines sequenceOptions(RunSettings &s) {
   return joined(
       {without("O", volumeOptions(s)),
        {{'O',
-         "also warp the subject's grey-level volumes with this prefix, as Warped.OriginalImg.*",
+         "also warp the grey-level volumes PREFIX1, PREFIX2 and so on in the same way, as "
+         "Warped.OriginalImg.*; give the PREFIX",
          &s.originalObject},
-        framesOption('T', "names", s),
+        framesOption('T', s),
         {'Y', "write warped volumes after every iteration, not only at the end",
          &s.OutputTemporayResults},
         Option('V', &s.SigmaT_Initial)}});
@@ -154,6 +155,7 @@ void SequenceRun::readInput(char **argv) {
   }
   program_.readMore(grid_);
   previous_ = openPreviousFields(settings_);
+  if (previous_) warnIfTooShort(settings_, program_.confidence(), previous_->side(), grid_.side);
   if (settings_.StatisticsEmployedOrNot) program_.shape.emplace(settings_.statistics);
 
   sequence_.frames.resize(settings_.t_size);

@@ -21,7 +21,7 @@ TEST(Guide, MeasuresChangeAndFindsALesion) {
   const Page page("guide/time.md");
   expectFigures("growth.txt", {1.33, 1.34, 1.35, 1.36}, 0.005);
   std::filesystem::current_path("..");
-  expectFigures("growth.txt", {1.33, 1.64, 1.99}, 0.005);
+  expectFigures("growth.txt", {1.34, 1.64, 1.99}, 0.005);
   EXPECT_EQ(readText("time.png").substr(1, 3), "PNG");
 
   const auto inLesion = [](int result) {

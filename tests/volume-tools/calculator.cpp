@@ -520,7 +520,7 @@ TEST(CalculatorErrors, EndTheProgramWithoutOutput) {
       {{"-c", "4,0"}, 1, "option -c: the window does not fit into slices of 4 x 4 voxels"},
       {{"-P", "-1,2"}, 1, "option -P: '-1,2' is not a valid value"},
       {{"-P", "0,2,0"}, 1, "option -P: '0,2,0' is not a valid value"},
-      {{"-Z", "0"}, 1, "option -Z: the factor cannot be 0.000000"},
+      {{"-Z", "0"}, 1, "option -Z: must be above 0, not 0"},
       {{"-g", "0"}, 1, "option -g: the width cannot be 0.000000 with voxels of 0.937500 mm"},
       {{"-p", "2147483647,2147483647"}, 255, "memory allocation casted error"},
       {{"-E", "0", "-z", "3"}, 255, " Error in dataFormatEndianTypeConversionArray data reading"},

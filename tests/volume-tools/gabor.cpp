@@ -203,7 +203,9 @@ TEST(OrientedFilterEdges, RejectImpossibleSizes) {
     const char *option, *value, *message;
   } cases[] = {
       {"-S", "0,4", "in: a slice cannot have 0 x 4 voxels\n"},
-      {"-e", "x", "option -e: must be greater than 0, not 0\n"},
+      {"-e", "x",
+       "option -e: 'x' is not a number and counts as 0\noption -e: must be greater than 0, not "
+       "0\n"},
       {"-C", "1,nan", "option -C: '1,nan' is not a valid value\n"},
       {"-w", "-1", "option -w: the half-width cannot be -1\n"},
       {"-M", "2,-1", "option -M: the window cannot have half-widths of 2 and -1\n"},

@@ -14,19 +14,21 @@ std::string usageText(const char *program, const OptionLines &options) {
   std::string text =
       std::string("USAGE: ") + program +
       " <input> <second input> <output>\n\tApplies one operation, the last one given; without any, "
-      "the output is all zeros. If you have only one input, name it twice.\n";
+      "the output is all zeros. If you have only one input, name it twice.\n\tVoxels are bytes, "
+      "signed 16-bit integers (short) or 32-bit floats, as the program's name says.\n";
   for (const OptionLine &option : options) text += option.line;
   return text;
 }
 
-// Returns the number. If it is negative, asks the user for a number instead.
+// Returns the number, which must not be 0. If it is negative, asks the user for a number instead.
 float numberOrAnswer(char letter, const char *value, const char *question) {
   float number = numberOrZero<float>(letter, value);
   if (number < 0) {
     fputs(question, stdout);
     fflush(stdout);
-    if (scanf("%f", &number) != 1) fail("option -%c: no number was given", letter);
+    if (scanf("%f", &number) != 1) fail("option -%c: must be above 0, not %s", letter, value);
   }
+  if (!(std::fabs(number) > 0)) fail("option -%c: must be above 0, not %g", letter, number);
   return number;
 }
 
@@ -91,9 +93,7 @@ void readSmoothingWidth(const char *value, Settings &s) {
 }
 
 void readIntensityScale(const char *value, Settings &s) {
-  const float zoom = numberOrAnswer('Z', value, "please input zoom factor: ");
-  if (!(std::fabs(zoom) > 0)) fail("option -Z: the factor cannot be %f", zoom);
-  s.intensityScale = 75.0f / zoom;
+  s.intensityScale = 75.0f / numberOrAnswer('Z', value, "please input zoom factor: ");
 }
 
 void chooseBiasCorrection(Settings &s) {
@@ -123,8 +123,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       lenientLine('x', "number of rows in each slice", &s.rows),
       lenientLine('y', "number of columns in each slice", &s.columns),
       {Option('z', with(readSlices)),
-       "number of slices; the default is all slices in the file. Of a longer file, "
-       "the last slices are read (a header is skipped), but of several whole volumes, the first",
+       "number of slices; the default is all slices in the file. A header before them is skipped; "
+       "if the file contains several volumes, the first one is read",
        integer},
       {Option('E', [&](const char *value) { s.swapBytes = numberOrZero<int>('E', value) == 0; }),
        "0 swaps the bytes of each input voxel, for files in big-endian byte order", integer},
@@ -161,7 +161,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "above it; a negative value leaves the voxels unchanged",
        textOf(&s.lowThreshold, &s.highThreshold, &s.lowerValue, &s.middleValue, &s.higherValue)},
       {'i',
-       "invert: 255 (bytes), 32767 (shorts) or 4294967296 (floats) minus the voxel; with floats, "
+       "invert: 255 (bytes), 32767 (shorts) or 4294967296 (floats) minus the voxel, which must not "
+       "be negative; with floats, "
        "differences below 256 are lost",
        choose(Operation::reverseIntensity)},
       {chooseWith(Operation::keepLabels, {'l', with(readLabels)}),
@@ -175,8 +176,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "darkest column in the right half to the left edge",
        {"<char,int>", ""}},
       {chooseWith(Operation::reorient, {'O', with(readOrientation)}),
-       "exchange axes: what the slices, rows and columns become, in this order; z = slices, x = "
-       "rows, y = columns. xzy swaps slices and rows, yxz swaps slices and columns; a - before a "
+       "exchange axes: the new axis of the slices, of the rows and of the columns (z = slices, x = "
+       "rows, y = columns). xzy swaps slices and rows, yxz swaps slices and columns; a - before a "
        "letter reverses that axis",
        {"<string>", ""}},
       {chooseWith(Operation::flip, lenientOption('F', &s.flipCode)),
@@ -207,7 +208,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       {'v', "print details of the run", &s.verbose},
       {chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
        "Gaussian smoothing with this half width at half maximum, in whole voxels, beyond which the "
-       "Gaussian is cut off; also give -V 1,1,1. Voxels for which the second input is negative "
+       "Gaussian is cut off; also give -V 1,1,1. Voxels outside the volume, and those for which "
+       "the second input is negative, "
        "count as 0. For small values, such as "
        "density maps, use volume-calc-float",
        real},

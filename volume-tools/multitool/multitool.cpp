@@ -146,18 +146,18 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
                        textOf(&tool.sigma, &tool.smoothTimes)),
       integer('U', "running mean across slices, with this many slices on each side", UrethraSmooth),
       integer('E',
-              "clear voxels below 100 that touch the background, this many times; after the centre "
-              "of the content, a single pass can clear everything. To erode a mask, use "
-              "binary-morph-suite -t 1",
+              "clear voxels below 100 that touch the background, this many times; to erode a mask, "
+              "use binary-morph-suite -t 1 instead, as this option cuts holes into it",
               EroseImageFrom0Background),
 
       real('f',
            "edge strength, after Gaussian smoothing with this sigma, in voxels; leave a margin of "
-           "6 sigma around the content",
+           "10 sigma around the content",
            CannyLikedEdgeDetectionWithGuassianSmoothing),
       real('c',
            "mark edges by thin lines, slice by slice, after Gaussian smoothing with this sigma, in "
-           "voxels; their value is 3 times the step in intensity. Leave a margin of 4 sigma around "
+           "voxels; their value is 3 times the step in intensity. Leave a margin of 4 sigma + 1 "
+           "around "
            "the content",
            findEdgesInSlices),
       real('k', "the same, but also in planes across the slices", findEdgesAlongAllAxes),
@@ -165,7 +165,8 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
               "255 where neighbouring voxels differ by more than about this value, otherwise 0",
               GetEdgeFrom3DimageWithoutSmoothing),
       integer('w',
-              "clear edges up to this thickness, in voxels, a border of the same width, and all "
+              "clear bright layers up to this thickness, in voxels, a border of the same width, "
+              "and all "
               "values up to 100",
               Denoising3DedgeImage),
 
@@ -218,14 +219,15 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
            "write one plane as an image: x for a row, y for a column or z for a slice; then its "
            "number, counted from 0; then the zoom factor. With x and y, each line is a slice",
            zoomPlane),
-      build.hasSeparateSides
-          ? list('S', "<float,float>",
-                 "resample by one factor within slices and one across them; 0.5 halves the size",
-                 SampleDownImg)
-          : list('S', "<float,float,int>",
-                 "resample by one factor within slices and one across them; 0.5 halves the size; "
-                 "the third number is the width and height of the slices",
-                 sampleSquareSlices),
+      build.hasSeparateSides ? list('S', "<float,float>",
+                                    "resample, without interpolation, by one factor within slices "
+                                    "and one across them; 0.5 halves the size",
+                                    SampleDownImg)
+                             : list('S', "<float,float,int>",
+                                    "resample, without interpolation, by one factor within slices "
+                                    "and one across them; 0.5 halves the size; "
+                                    "the third number is the width and height of the slices",
+                                    sampleSquareSlices),
       integer('I', "append zero-filled slices up to this total number", AddBlankSlice),
       list('R', "<int>", "clear this slice, counted from 0", RemoveCertainSliceOfImg),
 
@@ -250,15 +252,17 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
                            "a field of 128 x 128 x 61 voxels",
                            TestInReadingFloat));
   }
-  char last = 0;  // the last option
+  std::string given;  // the letters of all options
   for (OptionLine &option : options)
-    option.apply = followedBy(option, [&last, letter = option.letter] { last = letter; }).apply;
+    option.apply = followedBy(option, [&given, letter = option.letter] { given += letter; }).apply;
   readOptionLines(argc, argv, 2,
                   "<input_file> <output_file>\n\tApplies one operation to a volume of bytes. If "
                   "you give several, each one reads the input file, and only the last result is "
                   "kept. Always name an <output_file>.",
                   options);
-  if (last == 'x' && !tool.scalesAtEnd)
+  if (given.find_first_not_of("xyz") == given.npos)
+    warn("no operation was given, so nothing was written; --help lists them");
+  else if (given.back() == 'x' && !tool.scalesAtEnd)
     warn("option -x: must come before the operation, or it has no effect");
   if (tool.scalesAtEnd) Dig3DpartANDscaleIt(tool);
   return 0;

@@ -48,7 +48,10 @@ TEST(CommandLine, ReadsNamesThenOptions) {
        ""},
       {{"p", "a", "b", "-q", "2"}, 0, "a b 256 2 1 0 1 none 150z", ""},
       {{"p", "a", "b", "-g", " 255.0,y,2mm"}, 0, "a b 256 0.5 2 0 1 none 255y", ""},
-      {{"p", "a", "b", "-l", "one,two"}, 0, "a b 256 0.5 0 0 1 none 150z", ""},
+      {{"p", "a", "b", "-l", "one,two"},
+       0,
+       "a b 256 0.5 0 0 1 none 150z",
+       "option -l: 'one,two' is not a number and counts as 0\n"},
       // A value after this switch is ignored.
       {{"p", "a", "b", "-H", "1", "-s", "64"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},
       {{"p", "a", "b", "-H", "-s", "64"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},

@@ -317,10 +317,11 @@ TEST(TissuePair, FewSlicesAndWrongLabelsAreNamedAsTheCause) {
   writeText("model", labels);
   const Outcome outcome = standard({});
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_EQ(outcome.err.rfind("model: only 0 driving voxels (distinctive voxels to match); "
-                              "the labels must be 250 (white",
-                              0),
-            0u)
+  EXPECT_EQ(
+      outcome.err.rfind("model: only 0 driving voxels (distinctive voxels to match); "
+                        "the volumes must have one byte per voxel, with the labels 250 (white",
+                        0),
+      0u)
       << outcome.err;
 }
 

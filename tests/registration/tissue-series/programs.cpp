@@ -346,7 +346,7 @@ TEST(Sequence, AZeroFilledFrameStaysInPlace) {
   const Outcome outcome = warp({"-s", "2", "-i", "3", "-T", "2"});
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(outcome.err.rfind("model: only 0 driving voxels", 0), 0u) << outcome.err;
-  EXPECT_NE(outcome.err.find("; the labels must be"), std::string::npos) << outcome.err;
+  EXPECT_NE(outcome.err.find(", with the labels 250 (white"), std::string::npos) << outcome.err;
 }
 
 TEST(Sequence, ARunFinerThanTheScansWritesOneFieldPerFrameOnly) {
