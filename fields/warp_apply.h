@@ -4,6 +4,7 @@
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/trilinear.h"
+#include "lib/volume/voxel_value.h"
 
 template <class T>
 int applyWarp(int argc, char **argv) {
@@ -11,11 +12,12 @@ int applyWarp(int argc, char **argv) {
   bool interpolate = true;
   readOptionLines(
       argc, argv, 3,
-      "<VectorField> <input img> <output img>\n\tThe field must map the output to the input. The "
-      "field of a registration moves the subject onto the model.\n\tIf the field has another size "
-      "than the image, resample it with warp-regrid first.\n\tThe last slice is not interpolated: "
-      "if "
-      "it matters, first append an empty one.",
+      "<VectorField> <input img> <output img>" + expectedVoxels<T>() +
+          "\n\tThe field must map the output to the input. The "
+          "field of a registration moves the subject onto the model.\n\tIf the field has another "
+          "size "
+          "than the image, resample it with warp-regrid first.\n\tUnless you give -I, results can "
+          "be wrong within a voxel of the volume's edges.",
       {{'v', "width and height of the slices in the field, in voxels", &fieldSide},
        {'s', "width and height of the slices in the image, in voxels", &side},
        {'I', "for labels and single slices: take the nearest voxel instead of interpolating",

@@ -14,8 +14,8 @@ int main(int argc, char **argv) {
         "if the factors are equal and positive",
         &ratio.x, &ratio.y, &ratio.z},
        {'s',
-        "row, column, slice to which the centre moves; with the default centre, this is added to "
-        "all positions",
+        "row, column, slice to which the centre moves; to scale in place, repeat the numbers of "
+        "-c. With the default centre, this shifts the mesh",
         &shift.x, &shift.y, &shift.z}});
   printf(" max_nbr=%d\n shiftX=%f\n shiftY=%f\n shiftZ=%f\n", max_nbr, shift.x, shift.y, shift.z);
   printf(" ratioX=%f\n ratioY=%f\n ratioZ=%f\n", ratio.x, ratio.y, ratio.z);

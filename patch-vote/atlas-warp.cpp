@@ -8,7 +8,8 @@ int main(int argc, char **argv) {
   printForHelp(
       "Reads Atlas1.img, with its labels Atlas1_Pro.img, and so on. Writes Aligned_Atlas1.img and "
       "Aligned_Atlas1_Pro.img. TransformationFile is a parameter file for elastix, which must "
-      "contain (ResultImageFormat \"img\")");
+      "contain (ResultImageFormat \"img\"). All images must be Analyze images; the atlases get the "
+      "intensity range of TestImageFile");
   if (TRANSLATES)
     printForHelp("A parameter file for the translation, Par0001translation.txt, is also needed");
   requireArguments(argc, argv, 3,

@@ -58,6 +58,7 @@ int main(int argc, char **argv) {
   printForHelp(
       "For subject 5, the results are PA5_img2_aligned_origin.img, PA5_img2_aligned_pro.img and so "
       "on");
+  printForHelp("Needs the external programs flirt and voxel-level-gate, see guide/outside.md");
   printForHelp("Voxels above 1200 are treated as bone: add 1024 to scans in Hounsfield units");
   const SubjectImages images(argc, argv,
                              "Current Subject ID: ", "Total Number of Imgaes for this Subject: ");

@@ -7,9 +7,9 @@
 int main(int argc, char **argv) {
   printForHelp(pointFormat);
   printForHelp(
-      "Both images must have the same voxel size. The result keeps the origin and orientation of "
-      "movingImage.\nIf the points are on the crest of the rectum, row numbers must increase from "
-      "posterior to anterior");
+      "Both images must have the same voxel size. The result has the size of fixImage, and the "
+      "origin and orientation of "
+      "movingImage");
   printForHelp(crestIsStraight);
   requireArguments(argc, argv, 5,
                    "Arguments Missing. \nUsage:  " PROGRAM

@@ -66,22 +66,22 @@ static std::string numbered(const std::string &prefix, const std::string &name, 
 // Returns the arguments that need an explanation, with their meaning.
 static std::vector<std::pair<std::string, std::string>> meanings(const VoteSettings &vote) {
   const bool usesMaps = vote.comparesChannels;
-  // The brighter the images, the smaller the distances between normalised patches. If their scale
-  // is fixed, all patches in a range of 0 to 255 would have the same weight.
-  const std::string range =
-      vote.fixedScale && vote.standardised ? "0 to 5 (as floats)" : "0 to 255";
+  // The distance between patches depends on the brightness of the images. If its scale is fixed and
+  // intensities reach 255, normalised patches all get the same weight, and only the best of the raw
+  // ones counts.
+  const std::string range = vote.fixedScale ? "0 to 5 (as floats)" : "0 to 255";
   // Programs with a fixed scale also search a fixed number of slices.
   const std::string slices = vote.fixedScale ? "; " + std::to_string(2 * vote.slicesAside + 1) +
                                                    " slices of each atlas are searched"
                                              : "";
   return {
       {"TestImageName",
-       std::string("volume to label") +
+       std::string("volume to label, an Analyze image like all others") +
            (usesMaps ? "" : ". Rescale it and the atlases to intensities from " + range)},
       {"AlignedAtalsImagePrefix",
        "PREFIX for the atlases " + numbered("PREFIX", vote.atlasImage, 1) +
            " and so on, with their labels, " + numbered("PREFIX", vote.atlasLabels, 1) +
-           (vote.without5And7 ? "; atlases 5 and 7 are ignored" : "")},
+           (vote.without5And7 ? "; atlases 5 and 7 must exist, but are ignored" : "")},
       {"EndAtlasPrefix", "only atlases BeginAtlasPrefix to EndAtlasPrefix vote"},
       {"NumberofFeatureDim",
        usesMaps
@@ -96,7 +96,7 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
       {"PatchSize",
        usesMaps ? "no effect" : "width of the patches that are compared, in pixels (odd)"},
       {"SearchVolumeSize",
-       "width of the square that is searched in each atlas slice, in pixels" + slices},
+       "width of the square that is searched in each atlas slice, in pixels (odd)" + slices},
       {"PreSelectionPara",
        "patches vote if their similarity is above this value, such as 0.95; 1 means equal mean and "
        "variance"},
@@ -123,7 +123,8 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
 void readVoteArguments(int argc, char **argv, const VoteSettings &vote,
                        const std::vector<Argument> &arguments) {
   printForHelp(
-      "The result for each pixel is the fraction of votes for a label, or NaN if no atlas has a "
+      "The result for each pixel is the fraction of votes for a label, weighted by similarity, or "
+      "NaN if no atlas has a "
       "similar patch. TestingROI.txt defines the "
       "box to label: first column and row, counted from 0, width and height");
   for (const auto &[name, meaning] : meanings(vote))

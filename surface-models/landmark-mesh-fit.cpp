@@ -30,8 +30,9 @@ Settings readSettings(int argc, char **argv) {
           {searchOptions(s.fit, "a landmark"),
            {pullOption(s.fit),
             {'w',
-             "ignore landmarks below this value with -e, and after they have stopped pulling (-S)",
-             &s.fit.Edge_threshold},
+             "minimum value, above 0, of the landmarks that are used for -e and in the last part "
+             "of the run, after -S",
+             &s.fit.Edge_threshold, [&] { requirePositive('w', s.fit.Edge_threshold); }},
             {'I', "with -e, use only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
             {'n', "first move the centre of the model to that of the landmarks", &s.centred},
             {'S', "fraction of the iterations in which the landmarks pull on the surface, 0 to 1",

@@ -37,7 +37,8 @@ int main(int argc, char **argv) {
                      header.dime.bitpix = type.bits;
                    }
                }),
-        "voxel type, required: BINARY, CHAR, SHORT, INT, FLOAT, COMPLEX, DOUBLE or RGB",
+        "voxel type, required: CHAR (bytes, also masks), SHORT (signed 16-bit), INT, FLOAT, "
+        "DOUBLE, COMPLEX, RGB or BINARY (one bit)",
         {"<string>", ""}},
        {'n', "number of volumes in the file", &sizes[3]},
        {'v', "print size, voxel size and type", &verbose}},

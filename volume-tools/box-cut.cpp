@@ -3,6 +3,7 @@
 #include "lib/program/option_lines.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 // Returns the first index of a box of this size that is centred on the range from min to max, but
 // at least 0. If the range is longer than the box, returns min.
@@ -20,9 +21,7 @@ int main(int argc, char **argv) {
   Ivector3d size = {256, 256, 124}, corner = {0, 0, 0};
   bool automatic = false;
   readOptionLines(
-      argc, argv, 2,
-      std::string("<input> <output>") +
-          (sizeof(VOXEL) == 4 ? "\n\tThe voxels must have 32 bits." : ""),
+      argc, argv, 2, "<input> <output>" + expectedVoxels<VOXEL>(),
       {{'d', "number of rows and columns in each slice of the input", &rows, &columns},
        {'D', "number of rows, columns and slices of the box; voxels outside the input become 0",
         &size.x, &size.y, &size.z},

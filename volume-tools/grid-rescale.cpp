@@ -6,6 +6,7 @@
 #include "lib/volume/extent.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
+#include "lib/volume/voxel_value.h"
 
 // Maps an output row, column or slice to its position in the input.
 struct Axis {
@@ -40,10 +41,11 @@ int main(int argc, char **argv) {
   std::string other;
   readOptionLines(
       argc, argv, 2,
-      std::string("<input> <output>") +
-          (sizeof(VOXEL) == 4 ? "\n\tThe voxels must have 32 bits." : "") +
+      "<input> <output>" + expectedVoxels<VOXEL>() +
           "\n\tThe printed centre (row, column, slice) moves to the middle of the output, rounded "
-          "down.\n\tAlways give all numbers: -r 2 only changes the distance between rows.",
+          "down.\n\tAlways give all numbers: -r 2 only changes the distance between rows.\n\tIf "
+          "there is content at the edges of the input, pad it first, or the edges can move by a "
+          "voxel.",
       {partialLine('d', "number of rows and columns in each slice of the input", &rows, &columns),
        partialLine('D', "number of rows, columns and slices of the output", &size.x, &size.y,
                    &size.z),

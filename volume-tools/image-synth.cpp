@@ -161,11 +161,11 @@ OptionLines optionsFor(Settings &s) {
 
 int main(int argc, char **argv) {
   Settings s;
-  readOptionLines(
-      argc, argv, 2,
-      "<segmentation> <output>\n\tLabels not listed with -i keep their value. The background "
-      "also gets shading and noise: volume-calc-byte -n can clear it.",
-      optionsFor(s), UnknownOption::showsUsage);
+  readOptionLines(argc, argv, 2,
+                  "<segmentation> <output>\n\tLabels not listed with -i keep their value. The "
+                  "outermost voxels become 0. The background "
+                  "also gets shading and noise: volume-calc-byte -n can clear it.",
+                  optionsFor(s), UnknownOption::showsUsage);
   // Only the low byte of intensities above 255 is used.
   const std::pair<char, int *> intensities[] = {
       {'g', &s.gray}, {'w', &s.white}, {'c', &s.csf}, {'l', &s.lesion}};

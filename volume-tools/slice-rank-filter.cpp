@@ -60,6 +60,8 @@ int main(int argc, char **argv) {
 
   announceOpenFailure(input, "r", "Error: Cannot open file" + std::string(input) + "\n");
   const auto volume = ReadImg<unsigned char>(input, rows, columns);
+  if (volume.slices() <= 2 * w)
+    warn("%s: has fewer slices than the filter, so the output contains only zeros", input);
   Volume<unsigned char> result(rows, columns, volume.slices());
 #pragma omp parallel for schedule(dynamic)
   for (int k = w; k < volume.slices() - w; k++) {

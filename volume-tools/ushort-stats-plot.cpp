@@ -145,7 +145,7 @@ int main(int argc, char **argv) {
   Settings s;
   auto mode = [&](Settings::Mode mode) { return [&s, mode] { s.mode = mode; }; };
   readOptionLines(
-      argc, argv, 1, "<input, unsigned 16-bit>",
+      argc, argv, 1, "<input, unsigned 16-bit>\n\tGive one of the options -S, -s, -l and -h.",
       {{'x', "number of rows in each slice", &s.x},
        {'y', "number of columns in each slice", &s.y},
        {Option('z', &s.z, 1),
@@ -188,6 +188,8 @@ int main(int argc, char **argv) {
         "before -l and -V",
         &s.verbose}},
       UnknownOption::showsUsage);
+  if (!s.byteOutput.empty() && s.mode != Settings::histogram)
+    warn("option -o: is ignored without -h");
 
   const Voxels volume = readVolume(argv[1], s);
   if (s.mode == Settings::count)

@@ -3,7 +3,8 @@
 
 int main(int argc, char **argv) {
   VolumePair pair;
-  readOptionLines(argc, argv, 3, "<input1> <input2> <mean>", pair.options());
+  readOptionLines(argc, argv, 3, "<input1> <input2> <mean>\n\tVoxels must be bytes.",
+                  pair.options());
   pair.printSettings();
   puts("");
   pair.read(argv[1], argv[2]);

@@ -108,6 +108,7 @@ void printSizeWords(const std::string &path) {
 
 FieldLayout findFirstVector(InputFile &file, int rows, int columns) {
   refuseText(file, "a field file");
+  refuseImageFile(file);
   const FieldLayout layout = readLayout(file);
   if (layout.start > 0 && (layout.side != rows || layout.side != columns))
     fail("%s: the field's slices have %d x %d vectors, not %d x %d", file.path().c_str(),

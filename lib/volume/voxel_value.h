@@ -4,9 +4,21 @@
 
 #include <cmath>
 #include <limits>
+#include <string>
 #include <type_traits>
 
 #include "lib/program/fail.h"
+
+// A usage line for programs that are built for several voxel types.
+template <class T>
+std::string expectedVoxels() {
+  return std::string("\n\tVoxels must be ") +
+         (sizeof(T) == 1          ? "bytes"
+          : sizeof(T) == 2        ? "signed 16-bit integers"
+          : std::is_integral_v<T> ? "32-bit integers"
+                                  : "32-bit floats") +
+         ".";
+}
 
 // Truncates towards zero. Numbers outside the type's range wrap around; NaN and numbers beyond 64
 // bits give 0.

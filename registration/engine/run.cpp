@@ -51,8 +51,8 @@ std::string expectedVolumes(const std::string &voxels) {
 std::string usageNotes(std::string voxels, const std::string &field, const std::string &mapping) {
   voxels[0] = std::toupper(voxels[0]);
   return "\n\tThe field " + field + " maps each voxel of " + mapping +
-         ". Warp volumes by it with warp-apply-*, and ignore the intermediate results, such as "
-         "Res.img.*.\n\t" +
+         ". Warp volumes by it with warp-apply-*: the warped volumes that this program writes "
+         "itself are only previews.\n\t" +
          voxels + ".";
 }
 

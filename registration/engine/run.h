@@ -49,7 +49,7 @@ std::string expectedVolumes(const std::string &voxels);
 std::string usageNotes(std::string voxels, const std::string &field, const std::string &mapping);
 // The size that volumes must have so that they have enough driving voxels.
 constexpr char expectedSize[] =
-    "Check the size of the slices; about 10 slices must be left after subsampling (-s)";
+    "Check the size of the slices. If there are few slices, start with a smaller -s";
 
 // Warns if displacements of the previous run would be applied twice. Without -U, the first
 // iteration takes the movement in the previous field for its own and repeats it. This only

@@ -14,8 +14,8 @@ std::string usageText(const char *program, const OptionLines &options) {
   std::string text =
       std::string("USAGE: ") + program +
       " <input> <second input> <output>\n\tApplies one operation, the last one given; without any, "
-      "the output is all zeros. If you have only one input, name it twice.\n\tVoxels are bytes, "
-      "signed 16-bit integers (short) or 32-bit floats, as the program's name says.\n";
+      "the output is all zeros. If you have only one input, name it twice." +
+      expectedVoxels<VOXEL>() + "\n";
   for (const OptionLine &option : options) text += option.line;
   return text;
 }
@@ -181,7 +181,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "letter reverses that axis",
        {"<string>", ""}},
       {chooseWith(Operation::flip, lenientOption('F', &s.flipCode)),
-       "reverse rows (0), columns (1) or slices (2); 5 reverses the slices if the first ones have "
+       "reverse rows (0), columns (1) or slices (2); 5 reverses the slices of a scan if the first "
+       "ones have "
        "more bright voxels than the last",
        integer},
 
@@ -209,9 +210,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       {chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
        "Gaussian smoothing with this half width at half maximum, in whole voxels, beyond which the "
        "Gaussian is cut off; also give -V 1,1,1. Voxels outside the volume, and those for which "
-       "the second input is negative, "
-       "count as 0. For small values, such as "
-       "density maps, use volume-calc-float",
+       "the second input is negative, count as 0. Bytes and shorts become darker: use "
+       "volume-calc-float",
        real},
       {Option('V', with(readVoxelSize)),
        "distance between rows, columns and slices for -g, in mm; with other values than 1,1,1, the "
@@ -231,7 +231,8 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        "multiply by 75 and divide by this number, above 0; high results wrap around, as with -b",
        real},
       {'0',
-       "clear all voxels that are at most 100 below the maximum; with shorts and floats, also "
+       "clear the brightest voxels, from 100 below the maximum upwards; with shorts and floats, "
+       "also "
        "print all voxels",
        choose(Operation::clearNearMaximum)},
       {'Q', "histogram equalisation of the values 1 to 255; the brightest bytes can become 0",
