@@ -19,5 +19,6 @@ void readCorrespondences(const Volume<Fvector3d> &field, int frames) {
 int main(int argc, char **argv) {
   return repeatField(argc, argv, readCorrespondences,
                      "\n\tThe files Field.1.img.RigSubj1ToNext, Field.1.img.RigSubj2ToNext and so "
-                     "on, one fewer than frames, must exist, but do not affect the result.");
+                     "on, one fewer than frames, must exist, but do not affect the result: "
+                     "warp-repeat-series does the same without them.");
 }

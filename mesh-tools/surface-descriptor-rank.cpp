@@ -13,7 +13,7 @@ namespace {
 
 const char usage[] = "USAGE: " PROGRAM
                      R"(
-	The mesh, MDL.ver.norm.nbr and MDL.faces.hi, must be regular.
+	Nearly all vertices of the mesh, MDL.ver.norm.nbr and MDL.faces.hi, must have six neighbours, listed in their order around the vertex (see guide/files.md).
 	The colours are written to Boundary.Strong.Color; dark red means most similar. Mirrored shapes, such as left and right, count as different.
 	 -h <int>               : maximum number of neighbours per vertex in MDL.ver.norm.nbr; default: 10
 	 -l <int>               : number of rings of neighbours that are compared, including the vertex itself; default: 30

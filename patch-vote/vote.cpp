@@ -81,7 +81,7 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
       {"AlignedAtalsImagePrefix",
        "PREFIX for the atlases " + numbered("PREFIX", vote.atlasImage, 1) +
            " and so on, with their labels, " + numbered("PREFIX", vote.atlasLabels, 1) +
-           (vote.without5And7 ? "; atlases 5 and 7 must exist, but are ignored" : "")},
+           (vote.without5And7 ? "; atlases 5 and 7 are ignored" : "")},
       {"EndAtlasPrefix", "only atlases BeginAtlasPrefix to EndAtlasPrefix vote"},
       {"NumberofFeatureDim",
        usesMaps
@@ -93,6 +93,8 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
        "number of runs that share the work; part 1 of 2 of slice 3 is written to "
        "ProbSlice_S3_T2_Part1.img"},
       {"DivisionThisThreadMaster", "part that this run labels, counted from 1"},
+      {"NumberofAtlas", "number of atlases; all must exist, even those that do not vote"},
+      {"LabelUpperValue", "labels LabelLowerValue to LabelUpperValue are counted"},
       {"PatchSize",
        usesMaps ? "no effect" : "width of the patches that are compared, in pixels (odd)"},
       {"SearchVolumeSize",

@@ -30,11 +30,11 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
         joined({options,
                 {{'e',
                   "only for models with such a main part: first scale the model by 0.85 to 1.35 to "
-                  "the best fit of this part",
+                  "the best fit of this part, without a shift",
                   &fit.EstimateTransformOrNot},
                  {'w',
-                  "minimum edge strength, 0 to 255, that attracts the surface; give the edges of "
-                  "the main part of the ventricles at least 250",
+                  "minimum edge strength, 0 to 255, that attracts the surface; the main part "
+                  "always needs 250",
                   &fit.Edge_threshold}}});
   else
     options.push_back({'e',
@@ -44,7 +44,7 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
   readOptionLines(
       argc, argv, 2,
       "<edge volume> <scan>" + fitFiles + slicesOf256 +
-          " The scan does not affect the result: you can name the edge volume "
+          " The scan does not affect the result: name the edge volume "
           "twice.\n\tCorrect the result with mesh-shift-rescale -s -0.5,-0.5,-0.5." +
           (takesThreshold
                ? "\n\tOnly a part of the model with 2399 vertices, the main part of the "

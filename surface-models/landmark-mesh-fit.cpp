@@ -25,7 +25,7 @@ Settings readSettings(int argc, char **argv) {
       "<segmented_img> <manual_mark_img>" + fitFiles + slicesOf256 +
           " The structure must have the label 150; all non-zero voxels of the second volume are "
           "landmarks. Spread about 100 of them over the whole surface.\n\tCorrect the result with "
-          "mesh-shift-rescale -s -0.5,-0.5,-0.5, unless you have given -S 1.",
+          "mesh-shift-rescale -s -0.5,-0.5,-0.5, unless -S is 0.8 or more.",
       joined(
           {searchOptions(s.fit, "a landmark"),
            {pullOption(s.fit),

@@ -37,6 +37,8 @@ int main(int argc, char **argv) {
   const PartLinks links = DetermineNewNeighborhoodsForCloseRegions(
       surface.mesh.positions, surface.mesh.neighbours, parts, smoothLinks);
   RegionRules rules(run.fit, regionSettings(), surface, parts, links, run.edges);
+  if (rules.hasMain() && *std::max_element(run.edges.begin(), run.edges.end()) < 250)
+    warn("%s: no edge reaches 250, so the main part of the model does not move", argv[1]);
   if (run.StatisticsEmployedOrNot) rules.correction = run.correction();
   if (run.fit.EstimateTransformOrNot) {
     placeModel(surface, rules);

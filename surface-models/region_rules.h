@@ -39,12 +39,17 @@ class RegionRules final : public ImageFitRules {
   }
 
   bool isMain(int vertex) const { return sizes_[vertex] == region_.Ventricle_Vertices_Size; }
+  bool hasMain() const {
+    return std::count(sizes_.begin(), sizes_.end(), region_.Ventricle_Vertices_Size) > 0;
+  }
   // Takes every n-th vertex of the mesh and returns those in the main region, for placing the
   // model.
   std::vector<int> sampleOfMain(int every) const {
     std::vector<int> sample;
     for (int v = 0; v < surface.mesh.count(); v += every)
       if (isMain(v)) sample.push_back(v);
+    if (sample.empty())
+      fail("option -e: the model has no part with %d vertices", region_.Ventricle_Vertices_Size);
     return sample;
   }
 

@@ -41,8 +41,12 @@ int main(int argc, char **argv) {
         "first set intensities below this value to 0, in both volumes; choose it above the noise "
         "in the air",
         &threshold},
-       {'s', "try scale factors from 0.4 up to this value", &MaximalAllowedScale},
-       {'o', "also rescale this volume in the same way, and write it as NAME.HistMatched",
+       {'s',
+        "try scale factors from 0.4 up to this value; the smaller the printed mindist, the better "
+        "the match",
+        &MaximalAllowedScale},
+       {'o',
+        "also rescale this volume by the same factor and shift, and write it as NAME.HistMatched",
         &OtherImgFileNam}});
   printf("XY dim in img A: (%d, %d)\n", rowsA, columnsA);
   printf("XY dim in img B: (%d, %d)\n", rowsB, columnsB);

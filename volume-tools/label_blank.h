@@ -19,11 +19,11 @@ struct LabelBlanking {
       std::copy(labels, labels + 3, MaskValue);
       for (int label : labels) warnIfWrapped<unsigned char>('v', label);
     };
-    return {
-        {'s', "width and height of the slices, in voxels", &image_size},
-        {Option('v', readLabels),
-         "clear all voxels with one of these three labels; to clear only one, repeat it: 50,50,50",
-         {"<int,int,int>", "0,0,0"}}};
+    return {{'s', "width and height of the slices, in voxels", &image_size},
+            {Option('v', readLabels),
+             "clear all voxels with one of these three labels, 0 to 255; to clear only one, repeat "
+             "it: 50,50,50",
+             {"<int,int,int>", "0,0,0"}}};
   }
 
   void print() const {

@@ -51,6 +51,6 @@ T limitToVoxel(double value) {
 template <class T>
 void warnIfWrapped(char option, int number) {
   if (T(number) != number)
-    warn("option -%c: %d does not fit into a voxel, so %d is used instead", option, number,
+    warn("option -%c: %d is outside the range, so %d is used instead", option, number,
          int(T(number)));
 }

@@ -52,7 +52,8 @@ std::string usageNotes(std::string voxels, const std::string &field, const std::
   voxels[0] = std::toupper(voxels[0]);
   return "\n\tThe field " + field + " maps each voxel of " + mapping +
          ". Warp volumes by it with warp-apply-*: the warped volumes that this program writes "
-         "itself are only previews.\n\t" +
+         "itself are only previews. Their names end in the iteration, or in 999 for the "
+         "start.\n\t" +
          voxels + ".";
 }
 

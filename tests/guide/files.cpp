@@ -75,6 +75,7 @@ TEST(Guide, ReadsAndWritesFilesInPython) {
           "  n=$((n + 1)); done",
           "shape-mode-trainer -h 10 -t 4"});
 
+  const std::string mesh = readText("MDL.ver.norm.nbr");
   runPython(R"(
 import numpy
 d = numpy.zeros((256, 256, 2, 6))
@@ -104,6 +105,9 @@ same(sorted(points.tolist()), sorted(positions.tolist()))
 same(colours, np.transpose([0 * curvatures + 1, positions[:, 0] / 255, 0 * curvatures]), 0.02)
 a, b, c = positions[faces].transpose(1, 0, 2)
 assert (np.cross(b - a, c - a) * (a - centre)).sum(axis=1).min() > 0
+for vertex, row in enumerate(neighbours):
+    ring = row[:row[-1] + 1].tolist()
+    assert len(set(ring)) == len(ring) and after[vertex, ring[-1]] == ring[0]
 for vertex in faces[0]:
     assert set(faces[0]) <= {vertex, *neighbours[vertex, :neighbours[vertex, -1] + 1]}
 shape = np.fromfile('sample.ver.norm.nbr1', '<f4', 3 * n)
@@ -112,7 +116,6 @@ same(A @ (B @ shape) + m, shape, 0.01)
 
   // The Python code has written a copy of the surface, and a volume in which a single voxel has a
   // tensor, with diffusion along one direction only.
-  const std::string mesh = readText("MDL.ver.norm.nbr");
   runAll({"tensor-anisotropy-image tensors anisotropy", "rm MDL.ver.norm.nbr",
           "contour-mesh-import surface.txt -u"});
   const auto anisotropy = readFile<unsigned char>("anisotropy");

@@ -360,9 +360,9 @@ TEST(CalculatorWarnings, NameTheFileOrOption) {
       {400 + 50, {"-z", "2", "-a"}, ""},
       {400 + 50, {"-a"}, "first: the first 50 bytes are skipped as a header; check "},
       {1200, {"-z", "2", "-a"}, "first: the first 400 bytes are skipped as a header; check "},
-      {400, {"-T", "5,9,300,-1,256"}, "option -T: 300 does not fit into a voxel, so 44 "},
+      {400, {"-T", "5,9,300,-1,256"}, "option -T: 300 is outside the range, so 44 "},
       {400, {"-T", "5,9,0,-1,255"}, ""},
-      {400, {"-M", "0,300"}, "option -M: 300 does not fit into a voxel, so 44 is used instead\n"},
+      {400, {"-M", "0,300"}, "option -M: 300 is outside the range, so 44 is used instead\n"},
       {400, {"-P", "1,9"}, "option -P: the volume has 1 slices, but none from 1 to 9\n"},
   };
   for (const auto &c : cases) {

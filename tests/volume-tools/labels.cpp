@@ -93,7 +93,7 @@ TEST(StrokeValue, IsReplacedIfPresent) {
   EXPECT_FALSE(exists("out"));
   EXPECT_EQ(
       run("stroke-value-swap", {"in", "out", "-x", "2", "-y", "2", "-o", "255", "-c", "300"}).err,
-      "option -c: 300 does not fit into a voxel, so 44 is used instead\n");
+      "option -c: 300 is outside the range, so 44 is used instead\n");
   EXPECT_EQ(readFile<unsigned char>("out"), (Bytes{0, 44, 254, 44}));
 }
 

@@ -46,7 +46,8 @@ constexpr char usage[] = "USAGE: " PROGRAM R"(
 	 -H                     : print this help
 Keys: the space bar switches between grid and arrows, 'b' shows or hides the box, '.' and ',' zoom in and
 out, 'h' prints more keys, and Escape closes the program. Drag with the left mouse button to rotate the
-volume, or with the right one to rotate it about the line of sight. Row 0 is at the bottom.
+volume, or with the right one to rotate it about the line of sight. Row 0 is at the bottom. Arrows
+point towards their red end.
 )";
 
 constexpr char help[] =

@@ -173,12 +173,12 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
 
       {chooseWith(Operation::shift, {'S', with(readShift)}),
        "shift cyclically by this many columns (H) or rows (V), towards higher indices; D moves the "
-       "darkest column in the right half to the left edge",
+       "darkest column in the right half of the middle slice to the left edge",
        {"<char,int>", ""}},
       {chooseWith(Operation::reorient, {'O', with(readOrientation)}),
-       "exchange axes: the new axis of the slices, of the rows and of the columns (z = slices, x = "
-       "rows, y = columns). xzy swaps slices and rows, yxz swaps slices and columns; a - before a "
-       "letter reverses that axis",
+       "exchange axes: what the slices (z), rows (x) and columns (y) become, in this order. yzx "
+       "turns slices into columns, rows into slices and columns into rows; a - before a letter "
+       "reverses that axis",
        {"<string>", ""}},
       {chooseWith(Operation::flip, lenientOption('F', &s.flipCode)),
        "reverse rows (0), columns (1) or slices (2); 5 reverses the slices of a scan if the first "
