@@ -89,9 +89,6 @@ void checkSettings(const char *path, FusionSettings &s, const std::vector<std::s
     const int count = std::find(files->begin(), files->end(), "") - files->begin();
     if (count < s.AtlasNum)
       fail("%s: AtlasNum = %d, but %s lists %d files", path, s.AtlasNum, key, count);
-    if (count > s.AtlasNum)
-      warn("%s: AtlasNum = %d, but %s lists %d files; only the first %d are used", path, s.AtlasNum,
-           key, count, s.AtlasNum);
   }
   s.Demons_Iterations.resize(3);
   if (s.NeedDeformableReg && !s.NeedLinearReg)

@@ -93,7 +93,7 @@ int main(int argc, char **argv) {
     const int outside =
         std::count_if(mesh.positions.begin(), mesh.positions.end(),
                       [&](const Fvector3d &p) { return !truncatedVoxel(edges, p); });
-    if (outside > 0)
+    if (outside > mesh.count() / 10)  // a few can be outside if the scan ends there
       warn("%s: %d of %d vertices lie outside %s; check that both belong to the same scan",
            meshPath.c_str(), outside, mesh.count(), edgePath.c_str());
     CalculateStatisticalBoundaryClearnessKnowlege(TrainingNum, strengths, mesh.positions, edges);

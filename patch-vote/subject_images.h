@@ -18,12 +18,14 @@ struct SubjectImages {
     readLabelledArguments(argc, argv, "Parameter Error!",
                           {{subjectLabel, &id}, {numberLabel, &number}});
     subject = {{"id", std::to_string(id)}};
-    if (number < 2)
-      warn("%s%d: there is no treatment scan, as this number includes the planning scan",
-           numberLabel, number);
   }
 
   Loop all() const { return count("k", 1, number); }
   // Also sets <k-2>, because some files are numbered from 0.
-  Loop treatments() const { return count("k", 2, number, "k-2", -2); }
+  Loop treatments() const {
+    if (number < 2)
+      warn("Number of Images: %d includes the planning scan, so there is no treatment scan",
+           number);
+    return count("k", 2, number, "k-2", -2);
+  }
 };

@@ -24,19 +24,20 @@ int main(int argc, char **argv) {
       "All scans, including the planning scan, must have 128 x 128 x 25 voxels of 1 x 1 x 3 mm");
   const SubjectImages images(argc, argv,
                              "Current Subject ID: ", "Total Number of Imgaes for this Subject: ");
+  const Loop treatments = images.treatments();
   const std::string planning = "PA<id>PlanningSegVX.img", mask = "IntraAffineSegVX<k-2>.img",
                     scan = "IntraAffineOri<k-2>.img", field = "IntraHField<k-2>.raw";
   const std::string recode = "mask-recode-150 PA<id>_img1_aligned_pro_uc_128.img " + planning;
   runSteps({{recode, {}, {{recode, planning}}},
             {"",
-             {images.treatments()},
+             {treatments},
              {{"mask-recode-150 PA<id><k>to1Affine.img " + mask, mask},
               {"flirt -interp trilinear -in PA<id>_img<k>_aligned_uc_128.img -ref "
                "PA<id>_img1_aligned_uc_128.img -applyxfm -init PA<id><k>to1Matrix -out " +
                    scan,
                scan}}},
             {"",
-             {images.treatments()},
+             {treatments},
              {{"VORMEX_Dev " + planning + " " + mask + " " + field +
                    " -B -F -fs 5 -v 1,1,15 -i 20 -N -X 128 -m 0.8 -t 0.9",
                field},

@@ -164,9 +164,10 @@ void check(const VoteSettings &vote, int sliceCount) {
 
 struct Box {
   int x, y, width, height;
-  bool fitsInto(const ImageGrid<2> &slice) const {
-    return x >= 0 && y >= 0 && width > 0 && height > 0 && long(x) + width <= slice.size[0] &&
-           long(y) + height <= slice.size[1];
+  // A box that extends beyond the slices is valid. rectal-box-cutter writes such boxes.
+  bool touches(const ImageGrid<2> &slice) const {
+    return width > 0 && height > 0 && x < slice.size[0] && y < slice.size[1] &&
+           long(x) + width > 0 && long(y) + height > 0;
   }
 };
 
@@ -380,8 +381,8 @@ void Run::labelSlice(int number) {
   std::vector<FloatImage<2>> maps(vote_.maps.size(), FloatImage<2>(grid));
   announce("Finishing Initializing Probability Map");
 
-  if (number == vote_.firstSlice && !box_.fitsInto(grid))
-    warn("%s: the box must lie within the slices, which have %d x %d pixels", boxFile, grid.size[0],
+  if (number == vote_.firstSlice && !box_.touches(grid))
+    warn("%s: the box lies outside the slices, which have %d x %d pixels", boxFile, grid.size[0],
          grid.size[1]);
   std::vector<Span> spans = spansToLabel(grid);
   if (mask) spans = decideByMask(*mask, spans, maps[0]);

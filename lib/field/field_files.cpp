@@ -44,10 +44,11 @@ void requireOneFrame(const InputFile &file, const FieldLayout &layout) {
         file.path().c_str(), layout.frames);
 }
 
-// Warns if the vectors are too long for any volume, or not numbers, as happens with 64-bit floats.
+// Warns if the vectors are far too long for any volume, or not numbers, as happens with 64-bit
+// floats. The limit is high because resampling can enlarge noInverse.
 Volume<Fvector3d> checked(const std::string &path, Volume<Fvector3d> field) {
   for (size_t i = 0; i < field.size(); i += 101)  // a sample is enough
-    if (!(std::fabs(field.data()[i].x) <= 1e6)) {
+    if (!(std::fabs(field.data()[i].x) <= 1e10)) {
       warn("%s: contains impossible displacements; are its numbers 32-bit floats?", path.c_str());
       break;
     }

@@ -8,15 +8,18 @@
 #include "lib/program/fail.h"
 
 void checkTensors(const std::string &path, const Volume<DTItensor> &tensors) {
-  size_t present = 0, impossible = 0;
+  // A single tensor can be impossible, especially in noise. The mean of all tensors can't.
+  double trace = 0, xy = 0, xz = 0, yz = 0;
   for (const DTItensor &t : tensors) {
     if (!std::isfinite(t.Dxx + t.Dyy + t.Dzz + t.Dxy + t.Dxz + t.Dyz))
       fail("%s: a tensor contains NaN or an infinite number. Set such tensors to 0", path.c_str());
-    present += !isZero(t);
-    impossible += std::abs(t.Dxy) + std::abs(t.Dxz) + std::abs(t.Dyz) > t.Dxx + t.Dyy + t.Dzz;
+    trace += t.Dxx + t.Dyy + t.Dzz;
+    xy += t.Dxy;
+    xz += t.Dxz;
+    yz += t.Dyz;
   }
-  if (impossible > present / 2)
-    warn("%s: most tensors are impossible. Each must be six floats: xx, yy, zz, xy, xz, yz",
+  if (std::abs(xy) + std::abs(xz) + std::abs(yz) > 0.9 * trace)
+    warn("%s: the tensors are impossible. Each must be six floats: xx, yy, zz, xy, xz, yz",
          path.c_str());
 }
 

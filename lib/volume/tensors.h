@@ -23,8 +23,8 @@ inline bool isZero(const DTItensor &a) {
   return a.Dxx == 0 && a.Dyy == 0 && a.Dzz == 0 && a.Dxy == 0 && a.Dxz == 0 && a.Dyz == 0;
 }
 
-// Ends the program if a tensor contains NaN or an infinite number. Warns if most tensors are
-// impossible, because the file contains the values in another order. The messages name the file.
+// Ends the program if a tensor contains NaN or an infinite number. Warns if the file contains
+// the values in another order. The messages name the file.
 void checkTensors(const std::string &path, const Volume<DTItensor> &tensors);
 
 // Returns the absolute values of the eigenvalues, in descending order.

@@ -9,12 +9,13 @@
 
 void refuseImageFile(const InputFile &file) {
   constexpr std::pair<size_t, std::string_view> marks[] = {
-      {344, "n+1"}, {0, "\x1f\x8b\x08"}, {0, "ObjectType"}, {0, "NDims"}, {128, "DICM"}};
+      {344, {"n+1", 4}}, {0, "\x1f\x8b\x08"}, {0, "ObjectType"}, {0, "NDims"}, {128, "DICM"}};
   const std::string start = file.start(348);
   for (const auto &[position, mark] : marks)
     if (start.size() > position && start.compare(position, mark.size(), mark) == 0)
       fail(
-          "%s: this is an image file with a header. Convert it to a raw volume first, see GUIDE.md",
+          "%s: this is an image file with a header. Convert it to a raw file first, see "
+          "guide/files.md",
           file.path().c_str());
 }
 
@@ -59,25 +60,35 @@ void warnIfSlicesDiffer(const std::string &path, int slices, int expected) {
 }
 
 void warnIfVoxelsAreWider(const std::string &path, const Volume<unsigned char> &volume) {
-  // Bytes that are voxels have the same values at all four positions. In 16-bit voxels, the high
-  // bytes are almost always near 0, or near 255 in negative ones, and 0 in masks. In whole numbers
-  // stored as floats, the two low bytes are 0.
-  std::array<size_t, 4> between{}, filled{};
-  for (size_t i = 0; i < volume.size(); i += 13) {  // a sample that covers all positions
-    const unsigned char voxel = volume.data()[i];
-    between[i % 4] += voxel >= 16 && voxel < 240;
-    filled[i % 4] += voxel != 0;
+  // The bytes of wider voxels differ systematically: in 16-bit labels, for example, every second
+  // one is 0. Lines in a volume of bytes can look the same. To exclude them, only the 8 bytes on
+  // each side of the border between two rows are used. In a volume of bytes, the image ends there,
+  // and its edges are usually empty. A row of wider voxels fills several rows of bytes, so many
+  // borders lie in the middle of the image.
+  constexpr int half = 8;
+  const size_t columns = volume.columns(), rows = size_t(volume.rows()) * volume.slices();
+  if (columns < half) return;
+  // The highest byte is rarely in the first range for 16-bit voxels and positive floats, nor in the
+  // second for negative floats. For 16-bit labels, it is never in the third.
+  for (const auto &[lowest, highest] : {std::pair(72, 239), {72, 175}, {1, 255}}) {
+    // Every fourth byte has the same place in its voxel. The counters are the numbers of borders at
+    // which all bytes of a place are in the range, or at least one.
+    std::array<size_t, 4> all{}, any{};
+    for (size_t row = 1; row < rows; row++)
+      for (size_t first = row * columns - half; first < row * columns - half + 4; first++) {
+        int found = 0;
+        for (size_t i = first; i < first + 2 * half; i += 4)
+          found += volume.data()[i] >= lowest && volume.data()[i] <= highest;
+        all[first % 4] += found == half / 2;
+        any[first % 4] += found > 0;
+      }
+    std::sort(all.begin(), all.end());
+    const bool isImage = all[2] >= 50 && all[3] < 0.95 * rows;  // not the same lines in all rows
+    if (isImage && std::count(any.begin(), any.end(), 0) > 0) {
+      warn("%s: seems to have 16-bit or float voxels, but is read as bytes", path.c_str());
+      return;
+    }
   }
-  const auto areOnlyAt = [&](int a, int b) {
-    for (const auto &counts : {between, filled})
-      if (counts[a] >= 50 && counts[b] >= 50 &&
-          counts[a] + counts[b] == counts[0] + counts[1] + counts[2] + counts[3])
-        return true;
-    return false;
-  };
-  if (areOnlyAt(0, 2) || areOnlyAt(1, 3))
-    warn("%s: seems to have 16-bit voxels, but is read as bytes", path.c_str());
-  if (areOnlyAt(2, 3)) warn("%s: seems to have float voxels, but is read as bytes", path.c_str());
 }
 
 size_t readVoxels(InputFile &file, void *voxels, size_t bytes) {

@@ -301,20 +301,6 @@ TEST(Fusion, RefusesInvalidSettings) {
     expectRefusal("atlas-fusion-bench", arguments);
 }
 
-TEST(Fusion, WarnsAboutAtlasesBeyondAtlasNum) {
-  Bench bench;
-  for (int i = 0; i < 4; i++) bench.add(volume(texture), volume(nestedLabels));
-  bench.writeParameters({{"PBL_Method", "MV"},
-                         {"AtlasNum", "3"},
-                         {"BestAtlasNum", "2"},
-                         {"EnsampleAtlasNum", "2"},
-                         {"EnsampleBaseNum", "2"}});
-  const Outcome outcome = run("atlas-fusion-bench", {"p", "report", "1"});
-  EXPECT_EQ(outcome.status, 0);
-  EXPECT_NE(outcome.err.find("AtlasFiles lists 4 files; only the first 3 are used\n"),
-            std::string::npos);
-}
-
 TEST(Fusion, UsesTheLabelsOfTheTargetsFile) {
   Bench bench;
   const auto none = volume([](int, int, int) { return 0; });

@@ -252,6 +252,7 @@ TEST_F(Votes, MatchTheDefinitionToTheLastBit) {
     own.cuts = name == "patch-vote-moments" || name == "patch-vote-masked";
     const Outcome outcome = run(name, own.arguments(program));
     ASSERT_EQ(outcome.status, 0) << name << outcome.err;
+    EXPECT_EQ(outcome.err, "") << name;
     if (program.comparison != similarity && name != "patch-vote-single") own.firstAtlas = 1;
 
     std::vector<std::pair<std::string, std::function<bool(float)>>> maps{
@@ -305,12 +306,12 @@ TEST_F(Votes, ReproduceTheLabelsOfIdenticalAtlases) {
         ASSERT_EQ(result.voxels[y * width + x], box.holds(x, y) && isLabelled(0, y, x))
             << program.name << " at " << x << " " << y;
   }
-  writeBox({7, 2, 9, 8});
+  writeBox({width, 0, 9, 8});
   Words arguments = Vote().arguments(find("patch-vote-split"));
   arguments.push_back("more");
   EXPECT_EQ(run("patch-vote-split", arguments).err,
             "surplus argument 'more' is ignored\n"
-            "TestingROI.txt: the box must lie within the slices, which have 15 x 13 pixels\n");
+            "TestingROI.txt: the box lies outside the slices, which have 15 x 13 pixels\n");
   Vote reversed;
   reversed.firstSlice = 2;
   EXPECT_EQ(run("patch-vote-split", reversed.arguments(find("patch-vote-split"))).err,

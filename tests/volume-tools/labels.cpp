@@ -80,7 +80,10 @@ TEST(Tensors, AnisotropyOfKnownEigenvalues) {
             "in: a tensor contains NaN or an infinite number. Set such tensors to 0\n");
   writeFile<DTItensor>("in", {{}, {2, 0.1, -0.1, 1, 0, 1}});
   EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err,
-            "in: most tensors are impossible. Each must be six floats: xx, yy, zz, xy, xz, yz\n");
+            "in: the tensors are impossible. Each must be six floats: xx, yy, zz, xy, xz, yz\n");
+  // In air, noise makes most tensors impossible.
+  writeFile<DTItensor>("in", {{2, 1, 1, 0, 0, 0}, {1, 0, -1, 1, 0, 1}, {-1, 0, 1, -1, 0, -1}});
+  EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err, "");
 }
 
 TEST(StrokeValue, IsReplacedIfPresent) {

@@ -182,6 +182,17 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
   }
 }
 
+TEST(Fields, OtherNumbersThanFloatsCauseAWarning) {
+  WorkingFolder folder;
+  const auto warning = [] { return runHere([] { ReadOblongField("field", 8, 8); }).err; };
+  writeFile("field", std::vector<double>(8 * 8 * 3, 0.7));
+  EXPECT_EQ(warning(),
+            "field: contains impossible displacements; are its numbers 32-bit floats?\n");
+  // An inverse field that was resampled to a grid 16 times as fine.
+  writeFile("field", std::vector<float>(8 * 8 * 3, 16 * noInverse));
+  EXPECT_EQ(warning(), "");
+}
+
 // Several frames must not be read as one field with many slices.
 TEST(Fields, ASequenceIsNotReadAsOneField) {
   WorkingFolder folder;

@@ -4,8 +4,10 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cmath>
 #include <csignal>
 #include <cstring>
+#include <functional>
 #include <thread>
 
 #include "lib/volume/volume_files.h"
@@ -69,28 +71,47 @@ TEST(Files, AFileOfTheWrongSizeCausesAWarning) {
 
 TEST(Files, OtherVoxelTypesAndFormatsAreNotTakenForBytes) {
   WorkingFolder folder;
-  const auto labels = makeVolume<unsigned char>(
-      32, 32, 8, [](int k, int i, int j) { return 50 * ((k + i / 5 + j / 5) % 4); });
-  writeFile("bytes", labels);
+  constexpr int side = 64, slices = 12;
+  const auto volume = [](const std::function<int(int, int)> &value) {
+    return makeVolume<unsigned char>(side, side, slices,
+                                     [&](int, int i, int j) { return value(i, j); });
+  };
+  const auto isInside = [](int i, int j) { return std::hypot(i - 32, j - 32) < 25; };
+  const auto labels =
+      volume([&](int i, int j) { return isInside(i, j) ? 50 * ((i / 5 + j / 5) % 5 + 1) : 0; });
+  std::vector<short> mask, ct;
+  std::vector<float> floats, fractions;
+  for (const int label : labels) {
+    mask.push_back(label > 0);
+    ct.push_back(10 * label - 1024);
+    floats.push_back(label);
+    fractions.push_back(label / 7.0f);
+  }
   writeFile("words", std::vector<short>(labels.begin(), labels.end()));
-  writeFile("mask", std::vector<short>(8192, 1));
-  std::vector<short> ct;
-  for (int label : labels) ct.push_back(10 * label - 1024);
+  writeFile("mask", mask);
   writeFile("ct", ct);
-  writeFile("floats", std::vector<float>(labels.begin(), labels.end()));
-  writeText("scan.nii", std::string(344, 'a') + "n+1" + std::string(1000, 'a'));
-  const struct {
-    const char *name, *message;
-  } cases[] = {{"bytes", ""},
-               {"words", "words: seems to have 16-bit voxels, but is read as bytes\n"},
-               {"mask", "mask: seems to have 16-bit voxels, but is read as bytes\n"},
-               {"ct", "ct: seems to have 16-bit voxels, but is read as bytes\n"},
-               {"floats", "floats: seems to have float voxels, but is read as bytes\n"},
-               {"scan.nii",
-                "scan.nii: this is an image file with a header. Convert it to a raw volume first, "
-                "see GUIDE.md\n"}};
-  for (const auto &c : cases)
-    EXPECT_EQ(runHere([&] { ReadImg<unsigned char>(c.name, 32, 32); }).err, c.message);
+  writeFile("floats", floats);
+  writeFile("fractions", fractions);
+  for (const std::string name : {"words", "mask", "ct", "floats", "fractions"})
+    EXPECT_EQ(runHere([&] { ReadImg<unsigned char>(name, side, side); }).err,
+              name + ": seems to have 16-bit or float voxels, but is read as bytes\n");
+
+  // Volumes of bytes in which lines or marks look like wider voxels.
+  const std::vector<unsigned char> valid[] = {
+      labels, volume([&](int i, int j) { return j % 2 && isInside(i, j) ? 50 : 0; }),
+      volume([](int, int j) { return j % 2 ? 255 : 0; }),
+      volume([](int i, int j) { return i % 2 && j % 2 ? 255 : 0; }),
+      volume([](int, int j) { return j == 30 || j == 32 ? 255 : 0; })};
+  for (const auto &bytes : valid) {
+    writeFile("bytes", bytes);
+    EXPECT_EQ(runHere([&] { ReadImg<unsigned char>("bytes", side, side); }).err, "")
+        << &bytes - valid;
+  }
+
+  writeText("scan.nii", std::string(344, 'a') + "n+1" + std::string(1000, '\0'));
+  EXPECT_EQ(runHere([&] { ReadImg<unsigned char>("scan.nii", 32, 32); }).err,
+            "scan.nii: this is an image file with a header. Convert it to a raw file first, see "
+            "guide/files.md\n");
 }
 
 // Programs first check whether a file can be opened, and may open inputs several times.
