@@ -47,9 +47,8 @@ int main(int argc, char **argv) {
       "<VectorField_subj2Mdl> <output DeformedGrid img, 256 x 256 x 124>\n\tWith the field of a "
       "registration, the result is the model's grid in the subject's space." +
           slicesOf256 +
-          " The result always has 124: others of the field are ignored, and those it lacks count "
-          "as "
-          "undeformed.",
+          " The result always has 124 slices: further slices of the field are ignored, and if it "
+          "has fewer, the rest of the grid is not deformed.",
       {{switchWithValue('h', &header), "the field file starts with its size"},
        {'s',
         "number of points drawn on each side of a crossing, up to half-way to the next one; give "

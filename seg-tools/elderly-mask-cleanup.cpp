@@ -39,12 +39,11 @@ void cutOffPieces(BrainCleanup &run, Mask &mask, int pass, int radius) {
 int main(int argc, char **argv) {
   int csf = 10;
   BrainCleanup run;
-  run.readCommandLine(
-      argc, argv,
-      {{'t', "highest intensity of CSF; if it is too low, nothing is removed", &csf},
-       ignoredOption('Y', false),
-       ignoredOption('C', true)},
-      slicesOf256);
+  run.readCommandLine(argc, argv,
+                      {{'t', "highest intensity of CSF; raise it if nothing is removed", &csf},
+                       ignoredOption('Y', false),
+                       ignoredOption('C', true)},
+                      slicesOf256);
 
   GreyVolume volume = run.readInput(256), grey = volume.copy();
   run.RemoveFatVoxel_ByCheckingHistogram(grey);

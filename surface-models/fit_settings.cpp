@@ -5,7 +5,7 @@
 OptionLines fitOptions(FitSettings &s) {
   return {fractionLine('R',
                        "step size at the start: how much of each displacement found is applied, 0 "
-                       "to 1; from about 0.1 on, the surface can be destroyed",
+                       "to 1; values from about 0.1 on can destroy the surface",
                        &s.Deform_RATE),
           {'l', "number of the first result file", &s.last_order},
           {'r', "width of the search range at the start, in voxels", &s.search_resolution, 0},

@@ -30,8 +30,8 @@ Settings readSettings(int argc, char **argv) {
           {searchOptions(s.fit, "a landmark"),
            {pullOption(s.fit),
             {'w',
-             "minimum value, above 0, of the landmarks that are used for -e and in the last part "
-             "of the run, after -S",
+             "with -e, and in the part of the run after -S, ignore landmarks below this value, "
+             "which must be above 0",
              &s.fit.Edge_threshold, [&] { requirePositive('w', s.fit.Edge_threshold); }},
             {'I', "with -e, use only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
             {'n', "first move the centre of the model to that of the landmarks", &s.centred},

@@ -51,9 +51,7 @@ std::string expectedVolumes(const std::string &voxels) {
 std::string usageNotes(std::string voxels, const std::string &field, const std::string &mapping) {
   voxels[0] = std::toupper(voxels[0]);
   return "\n\tThe field " + field + " maps each voxel of " + mapping +
-         ". Warp volumes by it with warp-apply-*: the warped volumes that this program writes "
-         "itself are only previews. Their names end in the iteration, or in 999 for the "
-         "start.\n\t" +
+         ". Warp volumes by it with warp-apply-*. Other files are intermediate results.\n\t" +
          voxels + ".";
 }
 

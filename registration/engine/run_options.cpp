@@ -66,7 +66,9 @@ OptionLines volumeOptions(RunSettings &s) {
          "MDL.ver.norm.nbr in the model's folder, by default the current folder",
          &s.StatisticsEmployedOrNot},
         {'b', "with -d: strength of the correction, 0 to 1", &s.statistics.Statistical_factor},
-        {'O', "also warp this grey-level volume of the subject, as Warped.OriginalImg.*",
+        {'O',
+         "also warp this grey-level volume of the subject, as Warped.OriginalImg.*, numbered by "
+         "iteration (999 = start)",
          &s.originalObject},
         {'h', "only for mesh files: maximum number of neighbours per vertex",
          &s.statistics.max_nbr},
@@ -82,7 +84,8 @@ OptionLines basicOptions(RunSettings &s) {
          "don't combine with -F",
          &s.EstimateTransformOrNot},
         {'S',
-         "also deform the model's surface in this mesh vertex file, as SurfaceMdl.Deformed.*; only "
+         "also deform the model's surface in this mesh vertex file, as SurfaceMdl.Deformed.*, "
+         "numbered by iteration (999 = start); only "
          "with -s 1",
          &s.surface}}});
 }

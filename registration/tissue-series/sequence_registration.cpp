@@ -27,16 +27,16 @@ void FrameFiles::print() const {
 }
 
 OptionLines sequenceOptions(RunSettings &s) {
-  return joined(
-      {without("O", volumeOptions(s)),
-       {{'O',
-         "also warp the grey-level volumes PREFIX1, PREFIX2 and so on in the same way, as "
-         "Warped.OriginalImg.*; give the PREFIX",
-         &s.originalObject},
-        framesOption('T', s),
-        {'Y', "write warped volumes after every iteration, not only at the end",
-         &s.OutputTemporayResults},
-        Option('V', &s.SigmaT_Initial)}});
+  return joined({without("O", volumeOptions(s)),
+                 {{'O',
+                   "prefix of grey-level volumes, PREFIX1, PREFIX2 and so on, that are warped in "
+                   "the same way, to "
+                   "Warped.OriginalImg.*, numbered by iteration (999 = start)",
+                   &s.originalObject},
+                  framesOption('T', s),
+                  {'Y', "write warped volumes after every iteration, not only at the end",
+                   &s.OutputTemporayResults},
+                  Option('V', &s.SigmaT_Initial)}});
 }
 
 void printSequenceSettings(const RunSettings &s, int SmoothingTimes, bool folder) {

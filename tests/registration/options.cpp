@@ -192,3 +192,28 @@ TEST(RegistrationOptions, ConfidenceCanImplyAnInitialUpdate) {
     EXPECT_EQ(warning, "");
   }
 }
+
+TEST(RegistrationOptions, DisplacementsOfACoarserRunMustBeRescaled) {
+  const struct {
+    Kind kind;
+    Options command;
+    std::string advice;
+  } cases[] = {{Kind::tissue, {"tissue-pair-standard", "model", "subject"}, "-C 1 -U"},
+               {Kind::tissue, {"beat-cycle-anchored", "subject", "-T", "2"}, "-C 1"},
+               {Kind::grey, {"series-align-cerebrum", "subject", "-f", "2"}, "-C 1"}};
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeInput(c.kind);
+    Volume<Fvector3d> field(16, 16, 8);
+    const auto warning = [&](const Options &options) {
+      if (c.command.size() > 3)
+        WriteDeformationField_AsAwhole("DeformationField.float.img", {&field, &field});
+      else
+        WriteDeformationField("DeformationField.float.img", field);
+      const Options more = with({"-X", "32", "-i", "1", "-F"}, options);
+      return run(c.command[0], with({c.command.begin() + 1, c.command.end()}, more)).err;
+    };
+    EXPECT_EQ(warning({}).rfind("option -F: add " + c.advice + ", or ", 0), 0u) << c.command[0];
+    EXPECT_EQ(warning(c.advice == "-C 1" ? Options{"-C", "1"} : Options{"-C", "1", "-U"}), "");
+  }
+}

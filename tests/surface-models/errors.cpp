@@ -53,6 +53,7 @@ TEST(SurfaceFits, RejectInvalidInput) {
       {"mesial-shape-fit", "image", "image", "-c", "5"},
       {"kolt3D", "black", "image", "-h", "9"},  // no edges
       {"mesh-fit-gated", "black", "image", "-h", "9"},
+      {"mesh-fit-gated", "image", "image", "-h", "9", "-e"},  // the model has no main part
       {"landmark-mesh-fit", "image", "none"},
       {"mesial-shape-fit", "image", "image", "-n"},  // the placement file belongs to another model
       {"mesial-shape-fit", "image", "image", "-e", "-x", "0"},

@@ -144,4 +144,5 @@ TEST(SlicerViews, WriteNumberedPlanes) {
   EXPECT_EQ(readFile<unsigned char>("Xslice002.raw"), (Bytes{21, 22, 23, 24, 121, 122, 123, 124}));
   EXPECT_FALSE(exists("Xslice001.raw"));
   EXPECT_EQ(run("volume-slicer-views", {"in", "-s", "3,4", "-v", "z", "-C", "2"}).status, 1);
+  EXPECT_EQ(run("volume-slicer-views", {"in", "-s", "3,4"}).status, 1);
 }

@@ -454,6 +454,7 @@ TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
   // After the last operation, -x has no effect. Only -d runs after all options.
   EXPECT_NE(onInput({"-a", "-x", "8"}).err, "");
   EXPECT_EQ(onInput({"-d", "1", "-x", "8"}).err, "");
+  EXPECT_EQ(onInput({}).err, "no operation was given, so nothing was written; --help lists them\n");
 }
 
 TEST(MultitoolOlderVersion, AcceptsSlicesThatAreNotSquare) {
