@@ -76,21 +76,20 @@ Volume<unsigned char> Normalized(const Volume<float> &errors) {
 int main(int argc, char **argv) {
   int bareSide = 0;
   std::string OutPfilename;
-  readOptionLines(
-      argc, argv, 3,
-      "<VectorField> <point list> <point list of the targets>" + pointListFormat +
-          "\n\tPrints the largest and the mean distance from the moved points to their "
-          "targets, in voxels. For the field of a registration, the points are landmarks "
-          "of the model, and the targets those of the subject.\n"
-          "\tEach point is moved by the vector of its voxel: positions are rounded down.",
-      {{Option('v', &bareSide),
-        "width and height of the slices, in voxels; required if the field file does "
-        "not start with its size",
-        {"<int>", ""}},
-       {'O',
-        "also write a byte volume with the distances at the landmarks' voxels to this "
-        "file; 255 = ten voxels or more",
-        &OutPfilename}});
+  readOptionLines(argc, argv, 3,
+                  "<VectorField> <point list> <point list of the targets>" + pointListFormat +
+                      "\n\tPrints the largest and the mean distance from the moved points to their "
+                      "targets, in voxels. For the field of a registration, the points are "
+                      "landmarks of the model, and the targets those of the subject.\n\tEach point "
+                      "is moved by the vector of its voxel: positions are rounded down.",
+                  {{Option('v', &bareSide),
+                    "width and height of the slices, in voxels; required if the field file does "
+                    "not start with its size",
+                    {"<int>", ""}},
+                   {'O',
+                    "also write a byte volume with the distances at the landmarks' voxels to this "
+                    "file; 255 = ten voxels or more",
+                    &OutPfilename}});
   const Volume<Fvector3d> field = readField(argv[1], bareSide);
   printf("\nfile name=%s\n", argv[3]);
 

@@ -11,9 +11,8 @@ int main(int argc, char **argv) {
       argc, argv, 4,
       "<point list> <point list of the new positions> <Img to be deformed> <resulted Img>" +
           pointListFormat +
-          "\n\tThe "
-          "result only contains the moved voxels; all others are 0.\n\tUse positions without "
-          "fractions: old ones are rounded down, new ones to the nearest voxel.",
+          "\n\tThe result only contains the moved voxels; all others are 0.\n\tUse positions "
+          "without fractions: old ones are rounded down, new ones to the nearest voxel.",
       {{'v', "width and height of the slices, in voxels", &side},
        {'f', "also write the points' displacements to this file, a bare field file", &CDfileName}});
   printf("image_size=%d\nOutputDeformationField=%d  CDfileName=%s\n\nfile name=%s\n", side,

@@ -13,11 +13,10 @@ int applyWarp(int argc, char **argv) {
   readOptionLines(
       argc, argv, 3,
       "<VectorField> <input img> <output img>" + expectedVoxels<T>() +
-          "\n\tThe field must map the output to the input. The "
-          "field of a registration moves the subject onto the model.\n\tIf the field has another "
-          "size "
-          "than the image, resample it with warp-regrid first.\n\tUnless you give -I, results can "
-          "be wrong within a voxel of the volume's edges.",
+          "\n\tThe field must map the output to the input. The field of a registration moves the "
+          "subject onto the model.\n\tIf the field has another size than the image, resample it "
+          "with warp-regrid first.\n\tUnless you give -I, results can be wrong within a voxel of "
+          "the volume's edges.",
       {{'v', "width and height of the slices in the field, in voxels", &fieldSide},
        {'s', "width and height of the slices in the image, in voxels", &side},
        {'I', "for labels and single slices: take the nearest voxel instead of interpolating",

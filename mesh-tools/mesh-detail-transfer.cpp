@@ -34,17 +34,16 @@ void deform(std::vector<Fvector3d> &positions, const std::vector<Fvector3d> &coa
 
 int main(int argc, char **argv) {
   int low_max_nbr = 10, high_max_nbr = 10;
-  readOptionLines(
-      argc, argv, 4,
-      "<high_MDL.ver.norm.nbr> <deformed high_MDL.ver.norm.nbr> <low_MDL.ver.norm.nbr> <deformed "
-      "low_MDL.ver.norm.nbr>\n\tThe result is written to <deformed high_MDL.ver.norm.nbr>.\n\tThe "
-      "two undeformed meshes must lie at the same place. Each "
-      "vertex moves like the nearest one of the low-resolution mesh, so the result has steps if "
-      "that mesh is much coarser. The normals don't change.",
-      {{'h', "maximum number of neighbours per vertex in the low-resolution mesh files",
-        &low_max_nbr},
-       {'H', "maximum number of neighbours per vertex in the high-resolution mesh file",
-        &high_max_nbr}});
+  readOptionLines(argc, argv, 4,
+                  "<high_MDL.ver.norm.nbr> <deformed high_MDL.ver.norm.nbr> <low_MDL.ver.norm.nbr> "
+                  "<deformed low_MDL.ver.norm.nbr>\n\tThe result is written to <deformed "
+                  "high_MDL.ver.norm.nbr>.\n\tThe two undeformed meshes must lie at the same "
+                  "place. Each vertex moves like the nearest one of the low-resolution mesh, so "
+                  "the result has steps if that mesh is much coarser. The normals don't change.",
+                  {{'h', "maximum number of neighbours per vertex in the low-resolution mesh files",
+                    &low_max_nbr},
+                   {'H', "maximum number of neighbours per vertex in the high-resolution mesh file",
+                    &high_max_nbr}});
   printf("\n\n\n%s\n\n low_max_nbr=%d\n high_max_nbr=%d\n", purpose, low_max_nbr, high_max_nbr);
   MeshVertices high = open(argv[1], high_max_nbr, 'H');
   printf("high_current_vertices=%d\n\n", high.count());

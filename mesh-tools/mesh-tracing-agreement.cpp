@@ -61,10 +61,9 @@ int main(int argc, char **argv) {
           " Voxels above 100 are painted.\n\tPaint ventricles inside the structure (label 50 in "
           "the segmentation) as well, or the errors are wrong, even negative.\n\tThe size error is "
           "the difference of the two volumes, in percent of their mean, and the overlapping error "
-          "is 100 (1 - Dice).\n\tEvery voxel that "
-          "the surface touches is counted as inside, so the errors are not 0 even for a perfect "
-          "painting: for a ball of radius 30, the size error is about 7% and the overlapping error "
-          "about 4%.",
+          "is 100 (1 - Dice).\n\tEvery voxel that the surface touches is counted as inside, so the "
+          "errors are not 0 even for a perfect painting: for a ball of radius 30, the size error "
+          "is about 7% and the overlapping error about 4%.",
       joined(
           {settings.options(),
            {{'W',

@@ -105,9 +105,9 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<model.original.image> <obj.original.image>\n\tBoth images must be segmentations with the "
-      "same labels, at least 40 apart; obj is "
-      "the subject.\n\tThe map is written to SimilarityMap.N, where N is the radius (-n), with the "
-      "size of the subsampled model; 200 means identical.",
+      "same labels, at least 40 apart; obj is the subject.\n\tThe map is written to "
+      "SimilarityMap.N, where N is the radius (-n), with the size of the subsampled model; 200 "
+      "means identical.",
       {{'s', "subsample by this factor along each axis", &XYZres},
        {'D', "folder of the model, ending in /", &MdlDirtory},
        {'X', "width and height of the slices, in voxels", &Img_XY},

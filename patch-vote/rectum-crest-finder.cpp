@@ -27,8 +27,7 @@ int main(int argc, char **argv) {
       "The landmark is in the last row of the rectum, and in the column of its centre. "
       "inputCentroidTextFileName is the list from slice-mass-center. Voxels above 200 are rectum. "
       "For slices without any, TopSurfacePointTextFileName lists 0 0: remove these lines with grep "
-      "-v '^0 0 ' before "
-      "you align or cut images");
+      "-v '^0 0 ' before you align or cut images");
   printForHelp(
       "Row numbers must increase from posterior to anterior, or the region of interest misses the "
       "prostate");

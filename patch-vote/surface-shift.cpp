@@ -8,8 +8,7 @@ int main(int argc, char **argv) {
   printForHelp(pointFormat);
   printForHelp(
       "Both images must have the same voxel size. The result has the size of fixImage, and the "
-      "origin and orientation of "
-      "movingImage");
+      "origin and orientation of movingImage");
   printForHelp(crestIsStraight);
   requireArguments(argc, argv, 5,
                    "Arguments Missing. \nUsage:  " PROGRAM

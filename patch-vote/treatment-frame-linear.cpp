@@ -4,8 +4,8 @@
 int main(int argc, char **argv) {
   printForHelp(
       "For subject 5, aligns PA5_img2_aligned_pro_uc_128.img and so on with "
-      "PA5_img1_aligned_pro_uc_128.img, and writes "
-      "PA52to1Affine.img and so on. The images need Analyze headers");
+      "PA5_img1_aligned_pro_uc_128.img, and writes PA52to1Affine.img and so on. The images need "
+      "Analyze headers");
   printForHelp("Needs the external programs flirt and voxel-level-gate, see guide/outside.md");
   printForHelp("Masks must use the values 0 and 255: ones become 0, too");
   const SubjectImages images(argc, argv, "Subject ID: ", "Number of Images: ");

@@ -126,9 +126,8 @@ void readVoteArguments(int argc, char **argv, const VoteSettings &vote,
                        const std::vector<Argument> &arguments) {
   printForHelp(
       "The result for each pixel is the fraction of votes for a label, weighted by similarity, or "
-      "NaN if no atlas has a "
-      "similar patch. TestingROI.txt defines the "
-      "box to label: first column and row, counted from 0, width and height");
+      "NaN if no atlas has a similar patch. TestingROI.txt defines the box to label: first column "
+      "and row, counted from 0, width and height");
   for (const auto &[name, meaning] : meanings(vote))
     for (const Argument &argument : arguments)
       if (name == argument.name) printForHelp((name + ": " + meaning).c_str());

@@ -105,14 +105,12 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 5,
       "<brain> <brain.points> <target.points> <result> <target>" + pointListFormat +
-          " Both can be empty.\n\tPulls the brain's first point "
-          "towards the target's first point, and so on. Writes <result>.correspondence, or "
-          "<result>.pressure with -V.\n\tAlso writes the displacement of each voxel, in units of "
-          "the grid spacing (-d), to <brain>.vector_field_full_correspondence or "
-          "<brain>.vector_field_full_pressure.\n\tThe outermost voxels of the result are empty, up "
-          "to n on "
-          "each side with -d n: pad volumes if tissue reaches them.\n\tWith -A, -O or -P, the exit "
-          "status is 1 even on success.",
+          " Both can be empty.\n\tPulls the brain's first point towards the target's first point, "
+          "and so on. Writes <result>.correspondence, or <result>.pressure with -V.\n\tAlso writes "
+          "the displacement of each voxel, in units of the grid spacing (-d), to "
+          "<brain>.vector_field_full_correspondence or <brain>.vector_field_full_pressure.\n\tThe "
+          "outermost voxels of the result are empty, up to n on each side with -d n: pad volumes "
+          "if tissue reaches them.\n\tWith -A, -O or -P, the exit status is 1 even on success.",
       {number('N', "width and height of the slices, in voxels", &s.side),
        number('d',
               "spacing of the elastic grid, in voxels; must divide -N; finer grids need more "

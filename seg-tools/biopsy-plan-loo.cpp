@@ -12,15 +12,15 @@ int main(int argc, char **argv) {
   bool SmoothProbabilityFunction = false;
   readOptionLines(
       argc, argv, 0,
-      "\n\tThe \"percent\" at the end of the report, LeaveOneOutMethod_*.txt, is a "
-      "fraction, 0 to 1. Its name and first line give the number of needles in the last test.",
+      "\n\tThe \"percent\" at the end of the report, LeaveOneOutMethod_*.txt, is a fraction, 0 to "
+      "1. Its name and first line give the number of needles in the last test.",
       {{'K', "number of needles; fewer are placed if these already hit all samples",
         &planner.needles, 0},
        {'M', "number of samples", &Num_Prostates, 1},
        reader.option(),
        {'R',
-        "radius of a needle, in voxels; needles are small boxes: a radius of 2 gives 5 "
-        "x 5 x 3 voxels in plans, and 5 x 5 x 5 in tests",
+        "radius of a needle, in voxels; needles are small boxes: a radius of 2 gives 5 x 5 x 3 "
+        "voxels in plans, and 5 x 5 x 5 in tests",
         &NeedleRadius, 0},
        ProbabilityMap::option(&SmoothProbabilityFunction)});
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%d\n SmoothProbabilityFunction=%d\n",

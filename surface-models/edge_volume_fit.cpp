@@ -26,16 +26,15 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
                                  Option('f', &display_flashNum),
                                  Option('s', &display_scale)}});
   if (takesThreshold)
-    options =
-        joined({options,
-                {{'e',
-                  "only for models with such a main part: first scale the model by 0.85 to 1.35 to "
-                  "the best fit of this part, without a shift",
-                  &fit.EstimateTransformOrNot},
-                 {'w',
-                  "minimum edge strength, 0 to 255, that attracts the surface; the main part "
-                  "always needs 250",
-                  &fit.Edge_threshold}}});
+    options = joined({options,
+                      {{'e',
+                        "only for models with such a main part: first scale the model by 0.85 to "
+                        "1.35 to the best fit of this part, without a shift",
+                        &fit.EstimateTransformOrNot},
+                       {'w',
+                        "minimum edge strength, 0 to 255, that attracts the surface; the main part "
+                        "always needs 250",
+                        &fit.Edge_threshold}}});
   else
     options.push_back({'e',
                        "first scale the whole model, and shift it by up to 2 slices, to the best "
@@ -44,8 +43,8 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
   readOptionLines(
       argc, argv, 2,
       "<edge volume> <scan>" + fitFiles + slicesOf256 +
-          " The scan does not affect the result: name the edge volume "
-          "twice.\n\tCorrect the result with mesh-shift-rescale -s -0.5,-0.5,-0.5." +
+          " The scan does not affect the result: name the edge volume twice.\n\tCorrect the result "
+          "with mesh-shift-rescale -s -0.5,-0.5,-0.5." +
           (takesThreshold
                ? "\n\tOnly a part of the model with 2399 vertices, the main part of the "
                  "ventricles, moves from the start; other parts follow after 30% of the iterations."

@@ -29,8 +29,8 @@ Settings readSettings(int argc, char **argv) {
       "<PaintedImg>" + fitFiles + slicesOf256 +
           " The part with the smaller row numbers must have the value 204, the other one 255. The "
           "model must also consist of two parts, with different numbers of vertices.\n\tCorrect "
-          "the result with mesh-shift-rescale -s "
-          "-0.5,-0.5,-0.1, or, for cubic voxels (-x 1), -s -0.5,-0.5,-0.5.",
+          "the result with mesh-shift-rescale -s -0.5,-0.5,-0.1, or, for cubic voxels (-x 1), -s "
+          "-0.5,-0.5,-0.5.",
       joined({without("et", searchOptions(s.fit)),
               {{'e',
                 "first scale the whole model, and shift it by up to 15 voxel widths along each "

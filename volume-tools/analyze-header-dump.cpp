@@ -71,8 +71,7 @@ int main(int argc, char **argv) {
   readOptionLines(argc, argv, 1,
                   "<header file>\n\tdim[1] to dim[3] are the numbers of columns, rows and slices, "
                   "pixdim[1] to pixdim[3] the voxel size in mm.\n\tThe header can have either byte "
-                  "order. Use grep -a to search "
-                  "the output: it can contain a NUL byte.",
+                  "order. Use grep -a to search the output: it can contain a NUL byte.",
                   {});
   const char *path = argv[1];
 

@@ -149,8 +149,7 @@ OptionLines optionsFor(Settings &s) {
         {'C', "the same for slices; the increase is 1.6 times this value", &s.C},
         {'s',
          "noise, the same in every run: its standard deviation in the output is 1.1 times this "
-         "value, or 1.6 times "
-         "without partial volume (-a 0 -b 0)",
+         "value, or 1.6 times without partial volume (-a 0 -b 0)",
          &s.sigma},
         {'a',
          "partial volume: weight of each neighbour in the adjacent slices; the voxel itself has "
@@ -161,11 +160,11 @@ OptionLines optionsFor(Settings &s) {
 
 int main(int argc, char **argv) {
   Settings s;
-  readOptionLines(argc, argv, 2,
-                  "<segmentation> <output>\n\tLabels not listed with -i keep their value. The "
-                  "outermost voxels become 0. The background "
-                  "also gets shading and noise: volume-calc-byte -n can clear it.",
-                  optionsFor(s), UnknownOption::showsUsage);
+  readOptionLines(
+      argc, argv, 2,
+      "<segmentation> <output>\n\tLabels not listed with -i keep their value. The outermost voxels "
+      "become 0. The background also gets shading and noise: volume-calc-byte -n can clear it.",
+      optionsFor(s), UnknownOption::showsUsage);
   // Only the low byte of intensities above 255 is used.
   const std::pair<char, int *> intensities[] = {
       {'g', &s.gray}, {'w', &s.white}, {'c', &s.csf}, {'l', &s.lesion}};

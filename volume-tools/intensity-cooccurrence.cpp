@@ -11,9 +11,8 @@ int main(int argc, char **argv) {
       "<input1> <input2> <histogram image>\n\tThe histogram has 256 x 256 bytes: a row for each "
       "intensity in the first volume, a column for each in the second. 255 is the most frequent "
       "pair, and rare ones are at least 1. Voxels that are 0 in either volume are "
-      "ignored.\n\tMajorPoints.img keeps the voxels "
-      "of the first volume whose pair of intensities is at least 40% as frequent as the most "
-      "frequent pair.",
+      "ignored.\n\tMajorPoints.img keeps the voxels of the first volume whose pair of intensities "
+      "is at least 40% as frequent as the most frequent pair.",
       {{'x', "width and height of the slices, in voxels", &imageSz}});
 
   puts(argv[1]);

@@ -25,8 +25,7 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<image> <edges>\n\tBoth have one byte per pixel. Also writes SmoothedByFourier.img, "
-      "SmoothedImg.img, CarvedImg.img and, "
-      "with -G, Features.0_0.img and so on.",
+      "SmoothedImg.img, CarvedImg.img and, with -G, Features.0_0.img and so on.",
       {lenientLine('S', "number of rows and columns of the image", &s.rows, &s.columns),
        lenientLine('e', "sigma of the Gaussian for edge detection, in pixels", &s.edgeSigma),
        lenientLine('C', "row and column of the probe", &s.centre.x, &s.centre.y),

@@ -14,7 +14,7 @@ DenseMatrix affineMovement(const std::vector<Fvector3d> &from, const std::vector
   AffineFit fit(dimensions);
   for (size_t i = 0; i < from.size(); i++) fit.add(from[i], to[i]);
   if (dimensions == 3 && fit.isFlat())
-    warn("The driving voxels (distinctive voxels to match) all lie in one plane. %s", expectedSize);
+    warn("The driving voxels (distinctive voxels to match) all lie in one plane. %s", sizeAdvice);
   return fit.map();
 }
 

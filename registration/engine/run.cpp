@@ -45,13 +45,13 @@ void warnIfFew(int drivingVoxels, const char *path, const std::string &expectedI
 }
 
 std::string expectedVolumes(const std::string &voxels) {
-  return "; " + voxels + ". " + expectedSize;
+  return "; " + voxels + ". " + sizeAdvice;
 }
 
 std::string usageNotes(std::string voxels, const std::string &field, const std::string &mapping) {
   voxels[0] = std::toupper(voxels[0]);
   return "\n\tThe field " + field + " maps each voxel of " + mapping +
-         ". Warp volumes by it with warp-apply-*. Other files are intermediate results.\n\t" +
+         ". Warp volumes by it with warp-apply-*. Most other files are intermediate results.\n\t" +
          voxels + ".";
 }
 

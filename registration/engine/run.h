@@ -47,8 +47,8 @@ std::string expectedVolumes(const std::string &voxels);
 // Returns the lines that follow the names of the input files in the usage text. `field` names the
 // resulting file, and `mapping` says from where to where it leads.
 std::string usageNotes(std::string voxels, const std::string &field, const std::string &mapping);
-// The size that volumes must have so that they have enough driving voxels.
-constexpr char expectedSize[] =
+// For volumes with too few driving voxels.
+constexpr char sizeAdvice[] =
     "Check the size of the slices. If there are few slices, start with a smaller -s";
 
 // Warns if displacements of the previous run would be applied twice. Without -U, the first

@@ -33,8 +33,8 @@ OptionLines searchOptions(RunSettings &s) {
            fail("option -m: must be 0 to 1, not %g", s.MatchingDegreeOfMdlOnImgEdge);
        }},
       {'c',
-       "how strongly a moving voxel is pulled towards the mean displacement of its neighbours, "
-       "0 to 1",
+       "how strongly a moving voxel is pulled towards the mean displacement of its neighbours, 0 "
+       "to 1",
        &s.smoothFactor},
       {'X', "width and height of the slices, in voxels", &s.Img_XY},
       {'D', "folder of the model, ending in /", &s.statistics.MdlDirtory},
@@ -85,8 +85,7 @@ OptionLines basicOptions(RunSettings &s) {
          &s.EstimateTransformOrNot},
         {'S',
          "also deform the model's surface in this mesh vertex file, as SurfaceMdl.Deformed.*, "
-         "numbered by iteration (999 = start); only "
-         "with -s 1",
+         "numbered by iteration (999 = start); only with -s 1",
          &s.surface}}});
 }
 

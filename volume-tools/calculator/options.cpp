@@ -162,8 +162,7 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        textOf(&s.lowThreshold, &s.highThreshold, &s.lowerValue, &s.middleValue, &s.higherValue)},
       {'i',
        "invert: 255 (bytes), 32767 (shorts) or 4294967296 (floats) minus the voxel, which must not "
-       "be negative; with floats, "
-       "differences below 256 are lost",
+       "be negative; with floats, differences below 256 are lost",
        choose(Operation::reverseIntensity)},
       {chooseWith(Operation::keepLabels, {'l', with(readLabels)}),
        "keep only these labels",
@@ -182,8 +181,7 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        {"<string>", ""}},
       {chooseWith(Operation::flip, lenientOption('F', &s.flipCode)),
        "reverse rows (0), columns (1) or slices (2); 5 reverses the slices of a scan if the first "
-       "ones have "
-       "more bright voxels than the last",
+       "ones have more bright voxels than the last",
        integer},
 
       {chooseWith(Operation::changeSliceCount, {'C', with(readSliceCount)}),
@@ -232,8 +230,7 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
        real},
       {'0',
        "clear the brightest voxels, from 100 below the maximum upwards; with shorts and floats, "
-       "also "
-       "print all voxels",
+       "also print all voxels",
        choose(Operation::clearNearMaximum)},
       {'Q', "histogram equalisation of the values 1 to 255; the brightest bytes can become 0",
        choose(Operation::equalise)},

@@ -157,8 +157,7 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
       real('c',
            "mark edges by thin lines, slice by slice, after Gaussian smoothing with this sigma, in "
            "voxels; their value is 3 times the step in intensity. Leave a margin of 4 sigma + 1 "
-           "around "
-           "the content",
+           "around the content",
            findEdgesInSlices),
       real('k', "the same, but also in planes across the slices", findEdgesAlongAllAxes),
       integer('g',
@@ -166,8 +165,7 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
               GetEdgeFrom3DimageWithoutSmoothing),
       integer('w',
               "clear bright layers up to this thickness, in voxels, a border of the same width, "
-              "and all "
-              "values up to 100",
+              "and all values up to 100",
               Denoising3DedgeImage),
 
       integer('t', "255 for voxels above this value, otherwise 0", binarize),
@@ -219,15 +217,16 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
            "write one plane as an image: x for a row, y for a column or z for a slice; then its "
            "number, counted from 0; then the zoom factor. With x and y, each line is a slice",
            zoomPlane),
-      build.hasSeparateSides ? list('S', "<float,float>",
-                                    "resample, without interpolation, by one factor within slices "
-                                    "and one across them; 0.5 halves the size",
-                                    SampleDownImg)
-                             : list('S', "<float,float,int>",
-                                    "resample, without interpolation, by one factor within slices "
-                                    "and one across them; 0.5 halves the size; "
-                                    "the third number is the width and height of the slices",
-                                    sampleSquareSlices),
+      build.hasSeparateSides
+          ? list('S', "<float,float>",
+                 "resample, without interpolation, by one factor within slices and one across "
+                 "them; 0.5 halves the size",
+                 SampleDownImg)
+          : list(
+                'S', "<float,float,int>",
+                "resample, without interpolation, by one factor within slices and one across them; "
+                "0.5 halves the size; the third number is the width and height of the slices",
+                sampleSquareSlices),
       integer('I', "append zero-filled slices up to this total number", AddBlankSlice),
       list('R', "<int>", "clear this slice, counted from 0", RemoveCertainSliceOfImg),
 
