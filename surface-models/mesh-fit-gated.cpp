@@ -1,5 +1,7 @@
 // Fits a model surface to an edge volume. The strength of an edge determines which parts of the
 // surface it attracts.
+#include <algorithm>
+
 #include "lib/program/waiting_threads.h"
 #include "surface-models/edge_volume_fit.h"
 #include "surface-models/pose_search.h"

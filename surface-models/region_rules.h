@@ -2,6 +2,8 @@
 // run.
 #pragma once
 
+#include <algorithm>
+
 #include "surface-models/surface_fit.h"
 
 struct RegionSettings {

@@ -63,8 +63,8 @@ void warnIfVoxelsAreWider(const std::string &path, const Volume<unsigned char> &
   // The bytes of wider voxels differ systematically: in 16-bit labels, for example, every second
   // one is 0. Lines in a volume of bytes can look the same. To exclude them, only the 8 bytes on
   // each side of the border between two rows are used. In a volume of bytes, the image ends there,
-  // and its edges are usually empty. A row of wider voxels fills several rows of bytes, so many
-  // borders lie in the middle of the image.
+  // and its edges are usually empty. A row of wider voxels fills several rows of bytes, which puts
+  // many borders in the middle of the image.
   constexpr int half = 8;
   const size_t columns = volume.columns(), rows = size_t(volume.rows()) * volume.slices();
   if (columns < half) return;

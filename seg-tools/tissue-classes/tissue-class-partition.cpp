@@ -1,5 +1,6 @@
 // Classifies the voxels of one or two echoes of a volume into tissues. The first stage uses the
 // same class means everywhere, the second one lets them vary over the volume.
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
