@@ -47,10 +47,10 @@ TEST(Landmarks, VoxelsMoveWithTheirPoints) {
   // image.
   writeFile<Fvector3d>("points", {{1.7f, 2, 3}, {4, 5, 6}, {7, 8, 1}, {2, 2, 2}});
   writeFile<Fvector3d>("targets", {{10.5f, 3.49f, 7}, {11, 3, 6.5f}, {7, 8, -4}, {3, 0, -0.75f}});
-  ASSERT_EQ(run("sparse-warp-apply",
+  EXPECT_EQ(run("sparse-warp-apply",
                 {"points", "targets", "image", "out", "-v", "12", "-f", "sparse field"})
-                .status,
-            0);
+                .err,
+            "points: 1 of 4 points start or end outside the volume and are dropped\n");
   std::vector<unsigned char> expected(side * side * slices);
   expected[voxel(7, 11, 3)] = 1 + 6 * 20 + 4 * 3 + 5;
   expected[voxel(0, 3, 0)] = 1 + 2 * 20 + 2 * 3 + 2;
@@ -89,4 +89,7 @@ TEST(Landmarks, ListsThatDoNotMatchAreRefused) {
     EXPECT_EQ(check.out.find("max=0.000000\naverage=0.000000\n") != std::string::npos,
               std::string(c.points) == "none");
   }
+  writeText("empty", "");
+  EXPECT_EQ(run("landmark-error-check", {"field", "empty", "two", "-v", "12"}).err,
+            "empty: contains no points; each one must be three 32-bit floats\n");
 }

@@ -31,6 +31,7 @@ TEST(Burn, DrawsVerticesTrianglesAndFans) {
                  c.options));
     ASSERT_EQ(outcome.status, 0);
     EXPECT_EQ(outcome.err.find("option -v: 263 "), c.value == 7 ? 0 : std::string::npos);
+    EXPECT_EQ(outcome.err.find("vertices lie outside"), std::string::npos);
     const auto voxels = readFile<unsigned char>("burnt");
     EXPECT_EQ(voxels[(c.slice * small + c.row) * small + c.column], c.value);
     int columns = 0;  // number of (row, column) positions at which the surface is drawn
@@ -266,6 +267,7 @@ TEST(DistanceStats, CompareTwoBallsWithTheEdgesOfOne) {
   const std::vector<std::string> arguments = {"a", "b", "edges", "-h", "6", "-p", "1,1"};
   const Outcome outcome = run("mesh-distance-stats", arguments);
   ASSERT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_EQ(outcome.err, "");
   EXPECT_NEAR(printed(outcome, "boundary distance="), 3.7, 0.2);
   EXPECT_NEAR(printed(outcome, "boundary distance=", 1), 0.1, 0.1);
   EXPECT_NEAR(printed(outcome, "correspondence average distance="), 4, 1e-4);

@@ -370,10 +370,13 @@ TEST_F(Drivers, RemoveTemporaryImagesWhenStopped) {
 }
 
 TEST_F(Drivers, DontEmptyMasksOfZerosAndOnes) {
-  const std::string mask = "PA5_img2_aligned_pro_uc_128.img";
-  writeFile<unsigned char>(mask, {0, 1});
-  EXPECT_EQ(run("gland-mask-cutoff", {"5", "2"}).err,
-            mask + ": the highest value is 1, but masks must use 0 and 255\n");
+  for (const std::string number : {"1", "2"}) {
+    const std::string mask = "PA5_img" + number + "_aligned_pro_uc_128.img";
+    writeFile<unsigned char>(mask, {0, 1});
+    EXPECT_EQ(run("gland-mask-cutoff", {"5", "2"}).err,
+              mask + ": the highest value is 1, but masks must use 0 and 255\n");
+    writeFile<unsigned char>(mask, {0, 0});  // an empty mask is valid
+  }
 }
 
 TEST_F(Drivers, PrintTheirUsage) {

@@ -137,6 +137,13 @@ TEST(Alignment, FindsAKnownShift) {
   ASSERT_EQ(run("crest-translate-list", {"fixed", "moving", "moved"}).status, 0);
   EXPECT_EQ(readText("moved"), readText("fixed"));
 
+  // Points at the edge of the image are valid. Slices without rectum give points at the corner.
+  writeText("edge", "0 100 110\n150 0 112\n110 160 115\n");
+  writeText("corner", "0 0 109\n0 100 110\n150 0 112\n110 160 115\n");
+  EXPECT_EQ(run("crest-translate-list", {"edge", "edge", "moved"}).err, "");
+  EXPECT_EQ(run("crest-translate-list", {"edge", "corner", "moved"}).err.find("corner: contains"),
+            0u);
+
   // Here the first attempt fails, because it is limited to 100 evaluations.
   std::string fixed, moving;
   for (int k = 1; k <= 20; k++) {

@@ -95,6 +95,7 @@ TEST(ImageTools, ReportErrorsAndWriteNothing) {
       {"label-frequency-map", {"2", "list", "out.img"}, "2.img: 2 x 1 x 1"},
       {"label-frequency-map", {"3", "list", "out.img"}, "fewer than 3"},
       {"label-frequency-map", {"0.9", "list", "out.img"}, "0.9 is not a whole number"},
+      {"label-frequency-map", {"1-2", "list", "out.img"}, "1-2 is not a whole number"},
       {"label-frequency-map", {"3", "list", "out.img", "more"}, "'more' is one argument too many"},
       {"label-frequency-map", {"1", "none", "out.img"}, "none: "},
       {"channel-rescaler", {"none.img", "out.img"}, "ExceptionObject caught !\n", 255},

@@ -316,6 +316,8 @@ TEST_F(Votes, ReproduceTheLabelsOfIdenticalAtlases) {
   reversed.firstSlice = 2;
   EXPECT_EQ(run("patch-vote-split", reversed.arguments(find("patch-vote-split"))).err,
             "Slices 2 to 1: this range is empty\n");
+  reversed.lastSlice = 0;  // only cuts the slices
+  EXPECT_EQ(run("patch-vote-split", reversed.arguments(find("patch-vote-split"))).err, "");
 }
 
 // Every patch of the target has the variance 200 / 3. The second atlas is twice as bright, which

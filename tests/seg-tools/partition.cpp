@@ -145,6 +145,8 @@ TEST(TissueClassPartition, AcceptsTwoEchoesAndAllVoxelTypes) {
         0);
     EXPECT_EQ(readText(std::string("Adpml_") + name), labels) << name;
   }
+  EXPECT_NE(run("tissue-class-partition", with(sizes, {"short"})).err.find("short: seems to have"),
+            std::string::npos);  // without -t
 
   ASSERT_EQ(
       run("tissue-class-partition", with({"-e", "2", "-r", "3"}, with(sizes, {"head", "head"})))

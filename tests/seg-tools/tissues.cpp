@@ -152,6 +152,14 @@ TEST(TissueTimecourseMap, RefusesFramesOfDifferentSizes) {
   EXPECT_FALSE(exists("map.img"));
 }
 
+TEST(TissueTimecourseMap, WarnsAboutAVolumeThatIsNotUsed) {
+  WorkingFolder folder;
+  for (int t = 1; t <= 6; t++) writeFile("frame." + std::to_string(t), plain(6, 5, t));
+  EXPECT_EQ(run("tissue-timecourse-map", {"frame", "-v", "6"}).err,
+            "frame.6 is not used: without -t, there are 5 volumes\n");
+  EXPECT_EQ(run("tissue-timecourse-map", {"frame", "-v", "6", "-t", "5"}).err, "");
+}
+
 TEST(LesionTrendDetect, FitsAStepAlongTheField) {
   WorkingFolder folder;
   // Each column of the image shows one of these series. The later scans are shifted by one row and

@@ -75,6 +75,7 @@ TEST(EdgeVolumeFits, FindAShell) {
     writeModel(c.model, 10);
     const Outcome outcome = run(c.program, {"edges", "edges", "-r", "12", "-a", "3", "-l", "5"});
     ASSERT_EQ(outcome.status, 0) << outcome.err;
+    EXPECT_EQ(outcome.err, "");
     const MeshVertices fitted = readMeshVertices("Tulv.ver.norm.nbr29", 10);
     EXPECT_LT(meanDistance(fitted.positions, {100, 120, 30}, 20), 1) << c.program;
     const auto curvature = readFile<float>("Tulv.ver.norm.kappa29");

@@ -207,6 +207,10 @@ TEST(SurfaceScene, paintsVertices) {
     expectPoint(colourOf(scene, 5), c.colours.back());
   };
   for (const auto &c : cases) check(c);
+  for (const int vertex : {5, 6}) {
+    const auto mark = [&] { sceneOf(ball, [&](SurfaceOptions &o) { o.point = vertex; }); };
+    EXPECT_EQ(runHere(mark).err.empty(), vertex == 5);
+  }
 
   writeVertexColours(std::vector<Fvector3d>(6, {0.1f, 0.2f, 0.3f}));
   const SurfaceScene scene =

@@ -117,6 +117,11 @@ TEST(Frames, AreInterleavedAndCollected) {
             "in: the last 1 slices are ignored: not a whole volume of 3 slices\n");
   EXPECT_EQ(readFile<unsigned char>("in"), (Bytes{1, 11, 2, 12, 3, 13}));
 
+  // 16-bit frames are interleaved as bytes, with twice as many columns.
+  writeFile("words",
+            makeVolume<short>(32, 32, 6, [](int, int i, int j) { return i < 20 ? 100 + j : 0; }));
+  EXPECT_EQ(run("frame-interleave", {"words", "out", "-d", "32,64,3"}).err, "");
+
   // Slice 40 of each frame. The second frame is too short to have one.
   for (int t = 1; t <= 3; t++) {
     Bytes frame(4 * (t == 2 ? 40 : 42));

@@ -363,6 +363,7 @@ TEST(CalculatorWarnings, NameTheFileOrOption) {
       {400, {"-T", "5,9,300,-1,256"}, "option -T: 300 is outside the range, so 44 "},
       {400, {"-T", "5,9,0,-1,255"}, ""},
       {400, {"-M", "0,300"}, "option -M: 300 is outside the range, so 44 is used instead\n"},
+      {400, {"-C", "1"}, ""},
       {400, {"-P", "1,9"}, "option -P: the volume has 1 slices, but none from 1 to 9\n"},
   };
   for (const auto &c : cases) {

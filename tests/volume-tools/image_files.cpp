@@ -37,6 +37,14 @@ TEST(ImageFiles, MustHaveTheSameOrientationIfTheyHaveAny) {
   for (const std::string other : {"bare.mha", "placed.mha", "mirrored.mha"})
     EXPECT_EQ(run("pair-mean-volume", {"placed.mha", other, "mean.mha"}).err.empty(),
               other != "mirrored.mha");
+
+  // The thickness of a single slice does not matter.
+  FloatImage<3> slice = makeImage(2, 2, 1, [](int, int, int) { return 1; });
+  slice.origin = {9, 9, 9};
+  writeFloatImage("thin.mha", slice);
+  slice.spacing[2] = 5;
+  writeFloatImage("thick.mha", slice);
+  EXPECT_EQ(run("pair-mean-volume", {"thin.mha", "thick.mha", "mean.mha"}).err, "");
 }
 
 TEST(ImageFiles, FailuresAreReportedAndNothingIsWritten) {

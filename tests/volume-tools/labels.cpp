@@ -81,9 +81,13 @@ TEST(Tensors, AnisotropyOfKnownEigenvalues) {
   writeFile<DTItensor>("in", {{}, {2, 0.1, -0.1, 1, 0, 1}});
   EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err,
             "in: the tensors are impossible. Each must be six floats: xx, yy, zz, xy, xz, yz\n");
-  // In air, noise makes most tensors impossible.
-  writeFile<DTItensor>("in", {{2, 1, 1, 0, 0, 0}, {1, 0, -1, 1, 0, 1}, {-1, 0, 1, -1, 0, -1}});
-  EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err, "");
+  // In air, noise makes most tensors impossible. Along oblique fibres, all numbers are similar.
+  for (const std::vector<DTItensor> &valid :
+       {std::vector<DTItensor>{{2, 1, 1, 0, 0, 0}, {1, 0, -1, 1, 0, 1}, {-1, 0, 1, -1, 0, -1}},
+        {{1, 1, 1, 0.8f, 0.8f, 0.8f}}}) {
+    writeFile("in", valid);
+    EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err, "");
+  }
 }
 
 TEST(StrokeValue, IsReplacedIfPresent) {

@@ -55,7 +55,9 @@ TEST(MultitoolIntensities, AreMappedVoxelByVoxel) {
     writeFile("in", input);
     Arguments options = {"-x", "1"};
     options.insert(options.end(), c.options.begin(), c.options.end());
-    EXPECT_EQ(multitool(options).status, 0);
+    const Outcome outcome = multitool(options);
+    EXPECT_EQ(outcome.status, 0);
+    EXPECT_EQ(outcome.err, "");
     EXPECT_EQ(result(), c.expected) << testing::PrintToString(c.options);
   }
 

@@ -67,6 +67,7 @@ TEST(UshortStats, PercentileHistogramAndBytes) {
   for (const auto &c : cases) {
     const Outcome outcome = statistics({"-v", "-b", "-h", c.histogram, "-o", "bytes"});
     EXPECT_EQ(outcome.status, 0);
+    EXPECT_EQ(outcome.err, "");
     EXPECT_NE(outcome.out.find(std::string("% of the hist is ") + c.value + "\n"),
               std::string::npos)
         << outcome.out;

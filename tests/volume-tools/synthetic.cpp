@@ -153,15 +153,16 @@ TEST(Phantom, HasThreeTubes) {
 
 TEST(RankFilter, ReturnsTheMedianOfEachWindow) {
   WorkingFolder folder;
-  const int X = 9, Y = 11, Z = 8;
+  const int X = 9, Y = 11, Z = 9;
   srand(1);
   const Bytes volume = makeVolume<unsigned char>(
       X, Y, Z, [](int, int, int) { return rand() % 3 ? rand() % 256 : 9; });
   writeFile("in", volume);
-  for (int w : {0, 1, 2, 4}) {
+  for (int w : {0, 1, 2, 4, 5}) {
     const Outcome outcome =
         run("slice-rank-filter", {"in", "out", "-x", "9", "-y", "11", "-w", std::to_string(w)});
     EXPECT_EQ(outcome.out, std::string(std::max(0, Z - 2 * w), '.'));
+    EXPECT_EQ(outcome.err.empty(), w < 5) << outcome.err;  // a warning about an empty result
     const Bytes expected = makeVolume<unsigned char>(X, Y, Z, [&](int k, int i, int j) -> int {
       if (k < w || k >= Z - w || i < w || i >= X - w || j < w || j >= Y - w) return 0;
       Bytes window;

@@ -125,6 +125,7 @@ TEST(ToBytes, SortsSlicesIntoSides) {
                              "\nLeft.byte.2\nLeft.byte.all\nRight.byte.all\n"),
             std::string::npos)
       << outcome.out;
+  EXPECT_EQ(outcome.err.find("later files are ignored"), std::string::npos);
   const Bytes left = readFile<unsigned char>("Left.byte.1");
   const Bytes right = readFile<unsigned char>("Right.byte.1");
   const Bytes all = readFile<unsigned char>("Left.byte.all");

@@ -185,7 +185,9 @@ TEST(Fields, SizedFilesRoundTripAndBrokenOnesAreRefused) {
 TEST(Fields, OtherNumbersThanFloatsCauseAWarning) {
   WorkingFolder folder;
   const auto warning = [] { return runHere([] { ReadOblongField("field", 8, 8); }).err; };
-  writeFile("field", std::vector<double>(8 * 8 * 3, 0.7));
+  std::vector<double> doubles(8 * 8 * 6, 0.7);
+  doubles[0] = 0;  // in most fields, the first voxel does not move
+  writeFile("field", doubles);
   EXPECT_EQ(warning(),
             "field: contains impossible displacements; are its numbers 32-bit floats?\n");
   // An inverse field that was resampled to a grid 16 times as fine.

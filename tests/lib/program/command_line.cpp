@@ -52,6 +52,7 @@ TEST(CommandLine, ReadsNamesThenOptions) {
        0,
        "a b 256 0.5 0 0 1 none 150z",
        "option -l: 'one,two' is not a number and counts as 0\n"},
+      {{"p", "a", "b", "-l", "0"}, 0, "a b 256 0.5 0 0 1 none 150z", ""},
       // A value after this switch is ignored.
       {{"p", "a", "b", "-H", "1", "-s", "64"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},
       {{"p", "a", "b", "-H", "-s", "64"}, 0, "a b 64 0.5 1 1 1 none 150z", ""},

@@ -80,27 +80,31 @@ TEST(Files, OtherVoxelTypesAndFormatsAreNotTakenForBytes) {
   const auto labels =
       volume([&](int i, int j) { return isInside(i, j) ? 50 * ((i / 5 + j / 5) % 5 + 1) : 0; });
   std::vector<short> mask, ct;
-  std::vector<float> floats, fractions;
+  std::vector<float> floats, fractions, negative;
   for (const int label : labels) {
     mask.push_back(label > 0);
     ct.push_back(10 * label - 1024);
     floats.push_back(label);
     fractions.push_back(label / 7.0f);
+    negative.push_back(label ? label / -7.0f : 0);
   }
   writeFile("words", std::vector<short>(labels.begin(), labels.end()));
   writeFile("mask", mask);
   writeFile("ct", ct);
   writeFile("floats", floats);
   writeFile("fractions", fractions);
-  for (const std::string name : {"words", "mask", "ct", "floats", "fractions"})
+  writeFile("negative", negative);
+  for (const std::string name : {"words", "mask", "ct", "floats", "fractions", "negative"})
     EXPECT_EQ(runHere([&] { ReadImg<unsigned char>(name, side, side); }).err,
               name + ": seems to have 16-bit or float voxels, but is read as bytes\n");
 
   // Volumes of bytes in which lines or marks look like wider voxels.
   const std::vector<unsigned char> valid[] = {
-      labels, volume([&](int i, int j) { return j % 2 && isInside(i, j) ? 50 : 0; }),
+      labels,
+      volume([&](int i, int j) { return j % 2 && isInside(i, j) ? 50 : 0; }),
       volume([](int, int j) { return j % 2 ? 255 : 0; }),
       volume([](int i, int j) { return i % 2 && j % 2 ? 255 : 0; }),
+      volume([](int i, int j) { return i / 2 == 15 && j % 2 ? 255 : 0; }),
       volume([](int, int j) { return j == 30 || j == 32 ? 255 : 0; })};
   for (const auto &bytes : valid) {
     writeFile("bytes", bytes);
@@ -108,10 +112,20 @@ TEST(Files, OtherVoxelTypesAndFormatsAreNotTakenForBytes) {
         << &bytes - valid;
   }
 
-  writeText("scan.nii", std::string(344, 'a') + "n+1" + std::string(1000, '\0'));
+  const std::string rest(1029, '\0');
+  for (const std::string start : {"\x1f\x8b\x08", "ObjectType = Image", "NDims = 3"}) {
+    writeText("scan", start + rest);
+    EXPECT_EQ(runHere([&] { ReadImg<unsigned char>("scan", 32, 32); }).status, 1) << start;
+  }
+  writeText("scan", std::string(128, '\0') + "DICM" + rest);
+  EXPECT_EQ(runHere([&] { ReadImg<unsigned char>("scan", 32, 32); }).status, 1);
+  writeText("scan.nii", std::string(344, 'a') + "n+1" + rest);
   EXPECT_EQ(runHere([&] { ReadImg<unsigned char>("scan.nii", 32, 32); }).err,
             "scan.nii: this is an image file with a header. Convert it to a raw file first, see "
             "guide/files.md\n");
+  // The header can be skipped.
+  EXPECT_EQ(runHere([&] { ReadImg<unsigned char>("scan.nii", 32, 32, slicesByLength, 352); }).err,
+            "");
 }
 
 // Programs first check whether a file can be opened, and may open inputs several times.

@@ -383,6 +383,7 @@ TEST(Sequence, WarnsAboutFramesThatAreNotUsedOrHaveNoEarlierField) {
     EXPECT_EQ(warnings({"-T", "6"}),
               "DeformationField.float.img: has only 5 of 6 frames; the others start without "
               "displacements\n");
+    EXPECT_EQ(warnings({"-T", "4"}), "");  // the earlier run had more frames
   }
 }
 
