@@ -100,8 +100,8 @@ int main(int argc, char **argv) {
   printForHelp(
       "Run kernel-coeff-scaler first. Run this program in a new folder next to the subjects' "
       "folders. For age 70, the result is ../70InitialAtlas.img. The smoothing factor is the sigma "
-      "by which fields are smoothed, in voxels; it falls by 0.2 with each iteration, so choose "
-      "more than 0.2 times their number. The choice of 2 or 3 has no effect");
+      "by which fields are smoothed, in voxels; it falls by 0.2 with each iteration: for 10 "
+      "iterations, choose more than 2. The choice of 2 or 3 has no effect");
   if (MATCHES) {
     printForHelp("The atlas has the position and the intensities of the first selected scan");
     printForHelp(flirtInParent);

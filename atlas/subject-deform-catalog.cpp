@@ -5,10 +5,10 @@
 
 int main(int argc, char **argv) {
   printForHelp(
-      "S1/S1GrowthList.txt lists the scans, S1/S1FieldList.txt the fields from the first scan to "
-      "each one. First write the number of scans to S1/S1NumImg.txt. In a shell, read the lists "
-      "with `for`, since `while read` skips the last file. S1/S1WarpedList.txt lists warped scans, "
-      "which this program does not make");
+      "Writes the names of the scans to S1/S1GrowthList.txt, and those of the fields from the "
+      "first scan to each one to S1/S1FieldList.txt. First write the number of scans to "
+      "S1/S1NumImg.txt. In a shell, read the lists with `for`, since `while read` skips the last "
+      "file. S1/S1WarpedList.txt lists warped scans, which this program does not make");
   int count;
   readLabelledArguments(argc, argv, "Wrong Number of Parameters! ",
                         {{"Number of Subjects: ", &count, 1}});

@@ -22,23 +22,23 @@ void redirect(Volume<Fvector3d> &field, Target target) {
 int main(int argc, char **argv) {
   int bareSide = 0;
   bool modelSide = false, WriteHeadInField = false;
-  readOptionLines(argc, argv, 2,
-                  "<VectorField> <transformed VectorField>\n"
-                  "\tThe field must map the model to an aligned subject. The result maps the model "
-                  "to the subject as it was before the alignment.\n"
-                  "\tReads the alignment from GlobalTransformation.Affine in the current folder.",
-                  {{Option('v', &bareSide),
-                    "width and height of the slices, in voxels; required if the field file does "
-                    "not start with its size",
-                    {"<int>", ""}},
-                   {'I',
-                    "for a model that was aligned instead of the subject: the result maps the "
-                    "model as it was before the alignment",
-                    &modelSide},
-                   {'H',
-                    "with -v: write the field's size at the start of the result; without -v, it "
-                    "is always written",
-                    &WriteHeadInField}});
+  readOptionLines(
+      argc, argv, 2,
+      "<VectorField> <transformed VectorField>\n"
+      "\tThe field must map the model to an aligned subject. The result maps the model "
+      "to the subject as it was before the alignment.\n"
+      "\tReads the alignment from GlobalTransformation.Affine in the current folder.",
+      {{Option('v', &bareSide),
+        "width and height of the slices, in voxels; required if the field file does "
+        "not start with its size",
+        {"<int>", ""}},
+       {'I',
+        "the model was aligned, not the subject: the result maps the original model to the subject",
+        &modelSide},
+       {'H',
+        "with -v: write the field's size at the start of the result; without -v, it "
+        "is always written",
+        &WriteHeadInField}});
   puts(bareSide ? "No head in vector field file!"
                 : "There is size information in vector field file!");
   Volume<Fvector3d> field = ReadFieldOfEitherForm(argv[1], bareSide);

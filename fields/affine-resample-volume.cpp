@@ -8,9 +8,10 @@ int main(int argc, char **argv) {
   bool inverse = false, LinearInterpolation = false, NNmapping4SegmentedImg = false;
   readOptionLines(
       argc, argv, 2,
-      "<image> <result>\n\tGlobalTransformation.Affine, in the current folder, must map the "
-      "result to the image. If it maps the image to the result, add -I.\n\tThe result has the size "
-      "of the image. If the reference is larger, first enlarge the image with box-cut-byte -D.",
+      "<image> <result>\n\tGlobalTransformation.Affine, in the current folder, must map the result "
+      "to the image. If it maps the image to the result, add -I.\n\tThe result has the size of the "
+      "image. If the volume to which the image is aligned is larger, first enlarge the image with "
+      "box-cut-byte -D.",
       {{'v', "width and height of the slices, in voxels", &side},
        {'I',
         "use the inverse map; always needed for files of moment-pose-* and external-affine-convert",

@@ -22,7 +22,8 @@ struct Carrying {
 };
 
 inline OptionLines carryOptions(Carrying &c) {
-  return {{switchWithValue('h', &c.header), "the field file starts with its size"},
+  return {{switchWithValue('h', &c.header),
+           "the field file starts with its size, like those of registrations"},
           {'s', "split each voxel into 2 s + 1 pieces along each axis", &c.s},
           {'H',
            "add each piece to the nearest voxel, instead of distributing it among the eight voxels "

@@ -45,14 +45,14 @@ void useVoxels(DenseMatrix &matrix, const VoxelSize &floating, const VoxelSize &
 
 int main(int argc, char **argv) {
   VoxelSize floating, reference;
-  readOptionLines(
-      argc, argv, 2,
-      "<flirt matrix> <output affine file>\n\tThe result maps positions in the moving image to the "
-      "reference image. Apply it with affine-resample-volume -I.\n\tIf the matrix in a scan's "
-      "header has a positive determinant, flirt counts the columns from the other end. In this "
-      "case, first reverse the columns of the raw volume with volume-calc-byte -F 1.",
-      {voxelSizeOption('r', "moving image (flirt's -in)", &floating),
-       voxelSizeOption('R', "reference image", &reference)});
+  readOptionLines(argc, argv, 2,
+                  "<flirt matrix> <output affine file>\n\tThe result maps positions in the moving "
+                  "image to the reference image. Apply it with affine-resample-volume -I.\n\tIf "
+                  "the matrix in a scan's header has a positive determinant, flirt counts the "
+                  "columns from the other end. In this case, reverse the columns of the raw volume "
+                  "with volume-calc-byte -F 1 before you apply the map.",
+                  {voxelSizeOption('r', "moving image (flirt's -in)", &floating),
+                   voxelSizeOption('R', "reference image", &reference)});
   printMatricesInFull();
   // The two sizes are swapped on purpose: scripts rely on this line as it is.
   const float *r = floating.along, *R = reference.along;

@@ -15,8 +15,8 @@ namespace {
 
 const char usage[] = R"(Usage: field-resample-typed <Input> <Output> <Deformation Field>
 Warp image
-The field, in mm (LPS), must be on the same grid as the image, or voxels end up in the wrong place.
-With -H, its header must contain the size and the voxel size of the image.
+The field must be in mm (LPS), and on the same grid as the image, or voxels end up in the wrong place.
+With -H, it must be in voxels, and its header must contain the size and the voxel size of the image.
 The result has the image's type if that is unsigned char, short, int or float; otherwise double.
 For integer types, fractions are cut off, not rounded.
 

@@ -120,21 +120,22 @@ void buildFrames(const Image &a, const Image &b, const Volume<Fvector3d> &field,
 
 int main(int argc, char **argv) {
   int last = 10, side = 256, s = 1;
-  readOptionLines(argc, argv, 4,
-                  "<img A> <img B> <Deformation B to A> <output img base name>\n\tVoxels without a "
-                  "counterpart in the other image are 0 in all resulting images, and so are the "
-                  "last row, column and slice.",
-                  {{'m',
-                    "number N of steps from A to B: writes N + 1 images, from NAME.interp0 (A) to "
-                    "NAME.interpN (B)",
-                    &last, 0},
-                   {'s', "width and height of the slices, in voxels", &side},
-                   {'r',
-                    "split each voxel into 2 r + 1 pieces along each axis; larger values close the "
-                    "gaps that appear where the field stretches an image. Unless this is 0, the "
-                    "content of the images between A and B is shifted by a third to half a voxel "
-                    "towards the first row, column and slice",
-                    &s}});
+  readOptionLines(
+      argc, argv, 4,
+      "<img A> <img B> <Deformation B to A> <output img base name>\n\tWith the field of a "
+      "registration, A is the subject and B the model.\n\tVoxels without a counterpart in the "
+      "other image are 0 in all resulting images, and so are the last row, column and slice.",
+      {{'m',
+        "number N of steps from A to B: writes N + 1 images, from NAME.interp0 (A) to "
+        "NAME.interpN (B)",
+        &last, 0},
+       {'s', "width and height of the slices, in voxels", &side},
+       {'r',
+        "split each voxel into 2 r + 1 pieces along each axis; larger values close the "
+        "gaps that appear where the field stretches an image. Unless this is 0, the "
+        "content of the images between A and B is shifted by a third to half a voxel "
+        "towards the first row, column and slice",
+        &s}});
   printf("NumofImgsToInterp=%d\nSampleNum=%d\n", last, s);
 
   const Image a = ReadImg<unsigned char>(argv[1], side, side);

@@ -77,11 +77,11 @@ int main(int argc, char **argv) {
   Settings s;
   readOptionLines(
       argc, argv, 2,
-      "<prefix> <output 3D vector field>\n"
-      "\tReads the fields PREFIX2, PREFIX3 and so on, one for each frame after the first. "
-      "Registrations number the frames from 0: their field for frame 2 is NAME.t1.\n\tThe result "
-      "is a bare field file with one slice per frame. The first slice is zero-filled; the others "
-      "are the middle slices of the fields, with only their column components.",
+      "<prefix> <output 3D vector field>\n\tReads the fields PREFIX2, PREFIX3 and so on, one for "
+      "each frame after the first. Rename the fields of a registration first: NAME.t1 to PREFIX2, "
+      "NAME.t2 to PREFIX3 and so on.\n\tThe result is a bare field file with one slice per frame. "
+      "The first slice is zero-filled; the others are the middle slices of the fields, with only "
+      "their column components.",
       {{'s', "width (= height) of the slices, in voxels, and number of slices", &s.side, &s.slices},
        {'t', "number of frames; with 5, the last field is PREFIX5", &s.frames, 1},
        {'m',

@@ -17,7 +17,8 @@ const char usage[] =
     "\n"
     "-e X,Y,Z the same for the second deformation field, default is the size of the first\n"
     "\n"
-    "-S the vectors are (row, column, slice), as in all fields of this collection; without -S, "
+    "-S always give this for fields of this collection: their vectors are (row, column, slice); "
+    "without -S, "
     "they are read as (column, row, slice)\n"
     "Questions and bug reports: see the project's README\n";
 

@@ -288,7 +288,7 @@ FusionRun prepareFusion(int argc, char **argv, const std::string &programFolder,
   printForHelp(
       "The volume to label is number atlas_id (from 1) of the AtlasFiles in parm_file; the others "
       "are the atlases. Writes the labels to labeled_image, one byte per voxel, and their overlap "
-      "with the volume's own file in LabelFiles to report_file. guide/fusion.md contains a "
+      "with the volume's known labels, from LabelFiles, to report_file. guide/fusion.md contains a "
       "complete parm_file");
   const int count = argc == 5 ? 4 : 3;
   requireArguments(withoutSurplus(argc, argv, count), argv, count,

@@ -22,9 +22,9 @@ struct Model {
   printForHelp(
       "TrainResult.txt is a text file with the five lines Model_pc1 = 1, Model_pc2 = 99, Model_s1 "
       "= 0, Model_s2 = 4095 and Model_Mean = 2000, for example. The intensities at the percentiles "
-      "Model_pc1 and Model_pc2 become Model_s1 and Model_s2, and the mean of all voxels between "
-      "them that are brighter than average becomes Model_Mean.\nAlways give -v: the number of "
-      "rows, columns and slices");
+      "Model_pc1 and Model_pc2 become Model_s1 and Model_s2, and the intensities between them that "
+      "are above their mean are averaged, which gives the intensity that becomes "
+      "Model_Mean.\nAlways give -v: the number of rows, columns and slices");
   fprintf(stderr,
           "Usage: %s InputImage(unsigned short) OutputImage (float) TrainResult.txt [options]\n"
           "\n[Options]\n"

@@ -79,8 +79,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 1,
       "<isosurface_file>\n\tThe isosurface is a text file (see guide/files.md) with positions in "
-      "voxels, not in mm.\n\tWrites the mesh to MDL.ver.norm.nbr and MDL.faces.hi. Programs that "
-      "read it need the value printed as max for their option -h.",
+      "voxels, not in mm.\n\tWrites the mesh to MDL.ver.norm.nbr and MDL.faces.hi. Give the value "
+      "printed as max to option -h of the programs that read the mesh.",
       {{'u',
         "keep the order of the vertices; by default they are reordered so that the first ones are "
         "spread over the whole surface",

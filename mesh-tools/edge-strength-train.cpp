@@ -72,8 +72,8 @@ int main(int argc, char **argv) {
           "weakest edges to 1 for the strongest.",
       {{'h', "maximum number of neighbours per vertex in the mesh files", &max_nbr},
        {'n',
-        "number of samples; the mesh and the edge volume of each sample have its number, starting "
-        "with 0, at the end of their names",
+        "number of samples: the first one is the mesh ver.norm.nbr0 and the edge volume "
+        "img.cut.edg0, the second one ver.norm.nbr1 and img.cut.edg1",
         &TrainingNum, 1}});
   printf("\n\nmax_nbr=%d\nTrainingNum=%d\n\n\n\n", max_nbr, TrainingNum);
 

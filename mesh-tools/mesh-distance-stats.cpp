@@ -211,8 +211,8 @@ int main(int argc, char **argv) {
           "same number, so both meshes must come from one model.",
       {{'h', "maximum number of neighbours per vertex in the mesh files", &max_nbr},
        {'p',
-        "1,1 measures in voxels; all distances are divided by the second number, those across "
-        "slices also by the first",
+        "divide distances across slices by the first number, then all distances by the second; 1,1 "
+        "measures in voxels",
         &scales.Zscale, &scales.WholeScale},
        {'d',
         "measure from the vertices to the edges (default); the results of the second mesh are "

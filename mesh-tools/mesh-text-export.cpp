@@ -71,8 +71,8 @@ int main(int argc, char **argv) {
        {'y', "start the file with both the number of vertices and the number of triangles",
         &countsFirst},
        {'A',
-        "write only the first part of the mesh, parts with the same number of vertices, and those "
-        "vertices of other parts that have a value of at least 1 in Boundary.Strong.Color; write "
+        "write only the first part of the mesh and all parts with as many vertices; of other "
+        "parts, write only the vertices with a value of at least 1 in Boundary.Strong.Color; write "
         "the triangles to faces.velmor; no effect with -y",
         &reduced}});
   printf("max_nbr=%d\n%d\n", max_nbr, countsFirst);

@@ -38,14 +38,14 @@ int main(int argc, char **argv) {
       argc, argv, 3,
       "Tulv.ver.norm.nbr??? Tulv.faces.hi??? <output_imag, slices of 256 x 256>\n\tThe result "
       "includes every voxel that the surface touches: a ball of radius 20 becomes 11% too large.",
-      joined(
-          {settings.options(),
-           {{'R',
-             "move the point in CenterOfFirstSurface.txt to the middle of the volume; by default, "
-             "the surface's centre moves there and is saved in that file. To keep the surface in "
-             "place, first write the middle to the file, such as 128 128 62 for 124 or 125 slices",
-             &ReadCenterFromLastSurface},
-            {'Z', "number of slices in the result", &z_size, 1}}}));
+      joined({settings.options(),
+              {{'R',
+                "move the point in CenterOfFirstSurface.txt to the middle of the volume; by "
+                "default, the surface's centre moves there and is saved in that file. To keep the "
+                "surface in place, write the middle of the volume to this file, such as 128 128 62 "
+                "for 124 or 125 slices, and give -R",
+                &ReadCenterFromLastSurface},
+               {'Z', "number of slices in the result", &z_size, 1}}}));
   settings.check();
   printf("ReadCenterFromLastSurface=%d\nz_size=%d\n", ReadCenterFromLastSurface, z_size);
   const ClosedSurface surface = readClosedSurface(argv[1], argv[2], settings);

@@ -5,8 +5,8 @@
 #include "lib/program/option_lines.h"
 
 constexpr char tagAxes[] =
-    "\n\tPoints are in mm from the centre of the first voxel, not in scanner coordinates: x along "
-    "the columns, -y along the rows, z along the slices.";
+    "\n\tPoints are in mm from the centre of the first voxel, not in scanner coordinates: x "
+    "increases with the column, y decreases with the row, z increases with the slice.";
 
 constexpr char tagHeader[] = "MNI Tag Point File\nVolumes = 1;\n\nPoints =";
 

@@ -16,8 +16,8 @@ static void requireBrightVoxels(const std::string &path) {
 
 int main(int argc, char **argv) {
   printForHelp(
-      "For subject 5, overwrites PA5_img1_aligned_pro_uc_128.img and so on. Masks must use the "
-      "values 0 and 255: voxels below 250 become 0");
+      "For subject 5, overwrites PA5_img1_aligned_pro_uc_128.img and so on. Before the alignment, "
+      "masks must have had the values 0 and 255. Voxels below 250 become 0");
   printForHelp("Needs the external program voxel-level-gate, see guide/outside.md");
   const SubjectImages images(argc, argv, "Subject ID: ", "Number of Images: ");
   const std::string mask = "PA<id>_img<k>_aligned_pro_uc_128.img";

@@ -9,8 +9,8 @@
 int main(int argc, char **argv) {
   printForHelp(
       "Reads ProbMapSlicePrefix_S1.img and so on, counted from 1. The result has the grid of "
-      "ReferenceGroundTruth; its other slices, and pixels without votes, are 0. NumOfSlice has no "
-      "effect");
+      "ReferenceGroundTruth; slices outside BeginSliceID to EndSliceID, and pixels without votes, "
+      "are 0. NumOfSlice has no effect");
   requireArguments(argc, argv, 6,
                    "Missing Parameters \nUsage: %s ProbMapSlicePrefix ReferenceGroundTruth "
                    "NumOfSlice BeginSliceID EndSliceID OutputName\n");

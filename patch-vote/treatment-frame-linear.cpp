@@ -7,7 +7,7 @@ int main(int argc, char **argv) {
       "PA5_img1_aligned_pro_uc_128.img, and writes PA52to1Affine.img and so on. The images need "
       "Analyze headers");
   printForHelp("Needs the external programs flirt and voxel-level-gate, see guide/outside.md");
-  printForHelp("Masks must use the values 0 and 255: ones become 0, too");
+  printForHelp("Masks must use 0 and 255: a mask of 0 and 1 becomes empty");
   const SubjectImages images(argc, argv, "Subject ID: ", "Number of Images: ");
   const std::string aligned = "PA<id><k>to1Affine.img", matrix = "PA<id><k>to1Matrix";
   const std::string gate = "voxel-level-gate " + aligned + " " + aligned;

@@ -76,13 +76,14 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
                                              : "";
   return {
       {"TestImageName",
-       std::string("volume to label, an Analyze image like all others") +
+       std::string("volume to label; all images must be in Analyze format") +
            (usesMaps ? "" : ". Rescale it and the atlases to intensities from " + range)},
       {"AlignedAtalsImagePrefix",
        "PREFIX for the atlases " + numbered("PREFIX", vote.atlasImage, 1) +
            " and so on, with their labels, " + numbered("PREFIX", vote.atlasLabels, 1) +
            (vote.without5And7 ? "; atlases 5 and 7 are ignored" : "")},
-      {"EndAtlasPrefix", "only atlases BeginAtlasPrefix to EndAtlasPrefix vote"},
+      {"EndAtlasPrefix",
+       "BeginAtlasPrefix and this are the numbers of the first and the last atlas that votes"},
       {"NumberofFeatureDim",
        usesMaps
            ? "number of feature maps, TestImageFeaturePrefix_f1.img and so on, and for atlas "
@@ -116,8 +117,9 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
       {"Direction(X=0,Y=1,Z=2)",
        "axis perpendicular to the slices. Their columns and rows are y and z for 0, x and z for 1"},
       {"SecondLabelUpperValue",
-       "both ranges of labels also get files of their own, ProbSliceFirstLabel_S3_T2_Part1.img and "
-       "ProbSliceSecondLabel_S3_T2_Part1.img. Labels in both ranges only count for the first"},
+       "the last four arguments are two ranges of labels, whose votes are also written to "
+       "ProbSliceFirstLabel_S3_T2_Part1.img and ProbSliceSecondLabel_S3_T2_Part1.img. Labels in "
+       "both ranges only count for the first"},
       {"InitialMaskName",
        "pixels that are 0 or 1 in this volume keep this value; only the others are labelled"}};
 }

@@ -24,8 +24,8 @@ void readCommandLine(int argc, char **argv, Settings &s) {
         "indentations, 4 like 3, but plane by plane along each axis, 5 remove noise",
         {"<int>", ""}},
        {'r',
-        "radius of the neighbourhood, in voxels; to dilate or erode by n voxels, along the axes "
-        "only, give n + 1, and -v 1",
+        "radius of the neighbourhood, in voxels; to dilate or erode by n voxels along the axes, "
+        "but not diagonally, give n + 1 and -v 1",
         &s.radius, 0},
        {'l',
         "with -t 3 and 4: fill voxels if more than this fraction of their neighbourhood is "

@@ -34,7 +34,7 @@ int main(int argc, char **argv) {
         "radius of a needle, in voxels; needles are small boxes: a radius of 2 gives 5 x 5 x 5 "
         "voxels",
         &NeedleRadius, 0},
-       {'B', "number of the first sample file", &OrderOfBeginning},
+       {'B', "number of the first sample file, such as 65 for PREFIX65.img", &OrderOfBeginning},
        {'h', "print this text", &help}});
   if (help) showUsage(usage.c_str());
   printf(" NumNeddle=%d\n Num_Prostates=%d\n NeedleRadius=%d\n OrderOfBeginning=%d\n", NumNeddle,

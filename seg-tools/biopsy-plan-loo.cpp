@@ -13,7 +13,7 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 0,
       "\n\tThe \"percent\" at the end of the report, LeaveOneOutMethod_*.txt, is a fraction, 0 to "
-      "1. Its name and first line give the number of needles in the last test.",
+      "1. The report's name and first line give the number of needles in the last test.",
       {{'K', "number of needles; fewer are placed if these already hit all samples",
         &planner.needles, 0},
        {'M', "number of samples", &Num_Prostates, 1},

@@ -51,8 +51,8 @@ class ProbabilityMap {
  public:
   static OptionLine option(bool *smooth) {
     return {'S',
-            "smooth the samples first: suits new samples better, but can miss lesions of fewer "
-            "than three slices, rows or columns",
+            "smooth the samples first: the plan then hits more cancers in new prostates, but can "
+            "miss lesions of fewer than three slices, rows or columns",
             smooth};
   }
   ProbabilityMap(const std::vector<Sample> &samples, int slices, bool smooth);

@@ -115,8 +115,8 @@ int main(int argc, char **argv) {
       argc, argv, 2,
       "<volume> <prefix of the results>\n\tWrites the forces to PREFIX.vector.result, three floats "
       "per voxel: the second derivatives along rows, columns and slices, positive on the dark side "
-      "of every edge.\n\tFirst add ten copies of the first slice before it, and of the last slice "
-      "after it (20 with -s 2), or there are false edges." +
+      "of every edge.\n\tFirst pad the volume with ten copies of the first slice at the start and "
+      "ten of the last slice at the end (20 with -s 2), or there are false edges." +
           slicesOf256,
       {{'t', "forces above this magnitude are kept, and spread into regions with weaker forces",
         &threshold},

@@ -121,7 +121,7 @@ int main(int argc, char **argv) {
       "<inputed_data1> <inputed_data2>\n\tPrints 1 - Dice as \"overlap difference percent\", and "
       "the volume difference relative to the mean volume. Both are fractions: 0.15 means 15%.",
       {{'s',
-        "width and height of the slices, in voxels; for slices that are not square, use 1, without "
+        "width and height of the slices, in voxels; if slices are not square, give 1 and leave out "
         "-e",
         &settings.image_size},
        {'h', "size of the first file's header, in bytes", &settings.head_data1, 0},
@@ -139,8 +139,8 @@ int main(int argc, char **argv) {
        {'O', "with -S: also compare CSF and white matter", [&] { Mask[10] = Mask[250] = true; }},
        {'R',
         "append the result to this file: the size of the second volume and of the first one, in "
-        "voxels, then the errors in percent; here, and with -S, the volume error is negative if "
-        "the second volume is larger",
+        "voxels, then both errors, here as percentages; here, and with -S, the volume error is "
+        "negative if the second volume is larger",
         &settings.ResultFileName}});
   printf(" image_size=%d\n head_data1=%d\n head_data2=%d\n end_bias=%d\n", settings.image_size,
          settings.head_data1, settings.head_data2, settings.end_bias);

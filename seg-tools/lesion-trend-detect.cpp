@@ -182,9 +182,9 @@ int main(int argc, char **argv) {
       "step over time to each voxel. If the lesions are bright, invert the scans.\n\tNeeds the "
       "fields Field.1.img.1to2, Field.1.img.1to3 and so on, which map the first scan to the later "
       "ones.\n\tResImg.1 is the intensity before the step, ResImg.2 the time of the step (about "
-      "the number of scans before it), ResImg.3 the drop in intensity, and the last file the "
-      "intensity after the step.\n\tGive the first scan twice, as scans 1 and 2, or the drop of "
-      "lesions that first appear in the second scan is too small.",
+      "the number of scans before it), ResImg.3 the drop in intensity, and the last file, ResImg.9 "
+      "for 9 scans, the intensity after the step.\n\tGive the first scan twice, as scans 1 and 2, "
+      "or the drop of lesions that first appear in the second scan is too small.",
       {{'X', "width and height of the slices, in voxels", &image_size},
        {'f', "number of scans, at least 4", &t_size},
        Option('D', &MdlDirtory),

@@ -30,13 +30,13 @@ Settings readSettings(int argc, char **argv) {
   readOptionLines(
       argc, argv, 1,
       "<data_file>" + fitFiles + slicesOf256 +
-          " If there are fewer than 60, append zero-filled ones with volume-calc-byte -C "
-          "60.\n\tOnly a part of the model with 2646 vertices moves from the start; other parts "
-          "follow after half of the iterations.\n\tPlace the model in the enlarged scan: the fit "
-          "enlarges it by -g and -u, and moves the centre of all voxels above 10 to row 128, "
-          "column 128 and the middle slice.\n\tCorrect the result with mesh-shift-rescale -s "
-          "-0.28,-0.28,-0.14, or, for other -g and -u, by -0.5 / g rows and columns and -0.5 / (g "
-          "x u) slices.",
+          " If there are fewer than 60, append zero-filled ones with volume-calc-byte -C 60.\n\tAt "
+          "first, only the main part of the ventricles moves: the part of the model that has 2646 "
+          "vertices. Other parts follow after half of the iterations.\n\tThe fit enlarges the scan "
+          "by -g and -u, and moves the centre of all voxels above 10 to row 128, column 128 and "
+          "the middle slice. Place the model in this enlarged scan.\n\tCorrect the result with "
+          "mesh-shift-rescale -s -0.28,-0.28,-0.14, or, for other -g and -u, by -0.5 / g rows and "
+          "columns and -0.5 / (g x u) slices.",
       joined(
           {without("e", searchOptions(s.fit)),
            shapeOptions(s.fit, s.StatisticsEmployedOrNot),

@@ -46,8 +46,8 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
           " The scan does not affect the result: name the edge volume twice.\n\tCorrect the result "
           "with mesh-shift-rescale -s -0.5,-0.5,-0.5." +
           (takesThreshold
-               ? "\n\tOnly a part of the model with 2399 vertices, the main part of the "
-                 "ventricles, moves from the start; other parts follow after 30% of the iterations."
+               ? "\n\tAt first, only the main part of the ventricles moves: the part of the model "
+                 "that has 2399 vertices. Other parts follow after 30% of the iterations."
                : "\n\tOnly edges of 100 or more attract the surface."),
       joined({options, ignoredOptions("x:y:z:")}));
   if (!takesThreshold && fit.MaxNeighborSize == 0) failForOption('v', "0");

@@ -17,8 +17,8 @@ struct FitSettings {
 
 // The first line after the names in the usage text.
 inline const std::string fitFiles =
-    "\n\tThe model surface is MDL.ver.norm.nbr and MDL.faces.hi. After 25 iterations, the result "
-    "is Tulv.ver.norm.nbr24 and Tulv.faces.hi24.";
+    "\n\tThe model surface is MDL.ver.norm.nbr and MDL.faces.hi in the current folder. After 25 "
+    "iterations, the result is Tulv.ver.norm.nbr24 and Tulv.faces.hi24.";
 
 // fitOptions returns the options that all fits have. searchOptions adds those of fits that search
 // an image; `target` names the places near which -t keeps vertices.

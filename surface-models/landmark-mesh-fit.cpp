@@ -30,12 +30,14 @@ Settings readSettings(int argc, char **argv) {
           {searchOptions(s.fit, "a landmark"),
            {pullOption(s.fit),
             {'w',
-             "with -e, and in the part of the run after -S, ignore landmarks below this value, "
-             "which must be above 0",
+             "lowest value, above 0, of the landmarks that are used for -e and after the "
+             "iterations of -S",
              &s.fit.Edge_threshold, [&] { requirePositive('w', s.fit.Edge_threshold); }},
             {'I', "with -e, use only the landmarks, not the edges", &s.NoImgEdgeForIntialization},
             {'n', "first move the centre of the model to that of the landmarks", &s.centred},
-            {'S', "fraction of the iterations in which the landmarks pull on the surface, 0 to 1",
+            {'S',
+             "fraction of the iterations, from the start, in which all landmarks pull on the "
+             "surface, 0 to 1",
              &s.SwithchSinceIterationRatio},
             {'D', "folder of the model, ending in /", &s.MdlDirtory}},
            ignoredOptions("f:s:x:y:z:d")}));

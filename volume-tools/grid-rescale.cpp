@@ -42,10 +42,10 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<input> <output>" + expectedVoxels<VOXEL>() +
-          "\n\tThe printed centre (row, column, slice) moves to the middle of the output, rounded "
-          "down.\n\tAlways give all numbers: -r 2 only changes the distance between rows.\n\tIf "
-          "there is content at the edges of the input, pad it first, or the edges can move by a "
-          "voxel.",
+          "\n\tThe input's centre moves to the middle of the output, rounded down. The program "
+          "prints its row, column and slice.\n\tAlways give all numbers: -r 2 only changes the "
+          "distance between rows.\n\tIf there is content at the edges of the input, pad it first, "
+          "or the edges can move by a voxel.",
       {partialLine('d', "number of rows and columns in each slice of the input", &rows, &columns),
        partialLine('D', "number of rows, columns and slices of the output", &size.x, &size.y,
                    &size.z),

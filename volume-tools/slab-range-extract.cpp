@@ -9,8 +9,8 @@ int main(int argc, char **argv) {
   int start = 0, end = 0, image_size = 256;
   readOptionLines(argc, argv, 2, "<input> <output>",
                   {{'c',
-                    "first and last slice to keep, counted from 0; slices outside the volume are "
-                    "filled with zeros, and so are all slices if the last one is 0",
+                    "first and last slice to keep, counted from 0; the last one must be above 0, "
+                    "or the result is all zeros. Slices outside the volume are zeros, too",
                     &start, &end},
                    {'v', "width and height of the slices, in voxels", &image_size}});
   const long long slices = (long long)end - start + 1;

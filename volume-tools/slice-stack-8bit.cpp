@@ -13,7 +13,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<front> <rear>\n\tReads slices of unsigned 16-bit voxels from the files <front>0<rear>, "
-      "<front>1<rear> and so on. Writes byte volumes of 28 slices: Left.byte.1, Right.byte.1, "
+      "<front>1<rear> and so on. The first 28 slices belong to the left side, the next 28 to the "
+      "right side, and so on. Writes byte volumes of 28 slices: Left.byte.1, Right.byte.1, "
       "Left.byte.2 and so on; Left.byte.all and Right.byte.all contain all volumes of a side, "
       "sorted by slice. 0 is the lowest intensity of all files, 255 the highest.",
       {{'v', "width and height of the slices, in voxels", &side, 1},

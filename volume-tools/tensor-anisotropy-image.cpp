@@ -32,12 +32,11 @@ Volume<unsigned char> CalculateFAmapFromDTI(const Volume<DTItensor> &tensors) {
 
 int main(int argc, char **argv) {
   int side = 256;
-  readOptionLines(
-      argc, argv, 2,
-      "<tensors> <anisotropy>\n\tVoxels are the fractional anisotropy (0 to 1) times "
-      "208.\n\tTensors must be in um^2/ms (values around 1). In mm^2/s they give results that are "
-      "too low.",
-      {{'s', "width and height of the slices, in voxels", &side}});
+  readOptionLines(argc, argv, 2,
+                  "<tensors> <anisotropy>\n\tVoxels are the fractional anisotropy (0 to 1) times "
+                  "208.\n\tTensors must have six floats per voxel: xx, yy, zz, xy, xz and yz, in "
+                  "um^2/ms (values around 1). In mm^2/s they give results that are too low.",
+                  {{'s', "width and height of the slices, in voxels", &side}});
   const auto tensors = ReadImg<DTItensor>(argv[1], side, side);
   checkTensors(argv[1], tensors);
   printf("image_size=%d,  z_size=%d\n", side, tensors.slices());

@@ -15,7 +15,7 @@ int main(int argc, char **argv) {
       {{'s', "number of rows and columns in each slice", &rows, &columns},
        {Option('v', &view),
         "required: x writes one plane per row, y one per column, z one per slice; with x and y, "
-        "each line is a slice",
+        "each image line comes from one slice",
         {"<char>", ""}},
        {Option('C', &only), "write only this plane, counted from 0", {"<int>", ""}}});
   const char *input = argv[1];

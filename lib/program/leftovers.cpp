@@ -18,18 +18,22 @@ struct Leftover {
 };
 std::atomic<Leftover *> newest{nullptr};
 
-// Async-signal-safe.
+// These two functions are async-signal-safe.
+void tryToRemove(const char *path) {
+  const pid_t child = vfork();
+  if (child == 0) {
+    close(STDERR_FILENO);
+    execl("/bin/rm", "rm", "-rf", "--", path, nullptr);
+    _exit(127);
+  }
+  if (child != -1) waitpid(child, nullptr, 0);
+}
+
 void removeTree(const char *path) {
   // Programs that still write into this folder are being stopped as well, but may need a moment.
   for (int tries = 0; tries < 20 && access(path, F_OK) == 0; tries++) {
     usleep(tries * 10'000);
-    const pid_t child = vfork();
-    if (child == 0) {
-      close(STDERR_FILENO);
-      execl("/bin/rm", "rm", "-rf", "--", path, nullptr);
-      _exit(127);
-    }
-    if (child != -1) waitpid(child, nullptr, 0);
+    tryToRemove(path);
   }
 }
 

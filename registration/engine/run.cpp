@@ -51,8 +51,8 @@ std::string expectedVolumes(const std::string &voxels) {
 std::string usageNotes(std::string voxels, const std::string &field, const std::string &mapping) {
   voxels[0] = std::toupper(voxels[0]);
   return "\n\tThe field " + field + " maps each voxel of " + mapping +
-         ". Warp volumes by it with warp-apply-*. Most other files are intermediate results.\n\t" +
-         voxels + ".";
+         ". Warp volumes by it with warp-apply-*. You can ignore most other files.\n\t" + voxels +
+         ".";
 }
 
 void warnIfRepeated(const RunSettings &settings, float confidence) {

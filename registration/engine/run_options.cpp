@@ -37,7 +37,8 @@ OptionLines searchOptions(RunSettings &s) {
        "to 1",
        &s.smoothFactor},
       {'X', "width and height of the slices, in voxels", &s.Img_XY},
-      {'D', "folder of the model, ending in /", &s.statistics.MdlDirtory},
+      {'D', "folder of the model, ending in /; it is put before the model's name",
+       &s.statistics.MdlDirtory},
       {'F',
        "start from the result of a coarser run, DeformationField.float.img in the current folder",
        &s.readsPreviousField},
@@ -51,7 +52,7 @@ OptionLines searchOptions(RunSettings &s) {
        }},
       {'U',
        s.ConfidenceUpdates
-           ? "implied by -C"
+           ? "not needed: -C has the same effect"
            : "with -F -C 1: always add this, or the displacements are applied twice",
        &s.InitialUpdate},
       Option('a', &s.Affine_Degree),
@@ -121,11 +122,10 @@ OptionLine edgeSmoothingOption(SmoothingSettings &s) {
 }
 
 OptionLine hierarchicalOption(char letter, int &AdditionalSmth) {
-  return {
-      letter,
-      "extra smoothing passes per iteration: this number times -s at the start, falling to half "
-      "as many at the end",
-      &AdditionalSmth};
+  return {letter,
+          "smoothing passes per iteration, in addition to others: this number times -s at the "
+          "start, half as many at the end",
+          &AdditionalSmth};
 }
 
 OptionLine framesOption(char letter, RunSettings &s) {

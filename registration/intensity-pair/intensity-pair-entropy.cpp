@@ -33,9 +33,10 @@ struct EntropyPair final : GreyPair {
         "<model.original.image> <obj.original.image> -i 0\nCompares the cube of 7 x 7 x 7 voxels "
         "around each voxel of the subject (obj) with its point reflection. Writes Img_fea0, one "
         "byte per voxel: 254 = symmetric, 127 = no correlation, 0 = opposite or empty. Img_fea1 is "
-        "the same for every second voxel of a cube of 13 x 13 x 13.\nAlways use -i 0: this program "
-        "cannot register images. Of the other options, only -s, -X and -D affect the maps.\nUse a "
-        "separate folder: an earlier DeformationField.float.img would be replaced by zeros.";
+        "the same, but compares every second voxel of a cube of 13 x 13 x 13.\nAlways use -i 0: "
+        "this program cannot register images. Of the other options, only -s, -X and -D affect the "
+        "maps.\nUse a separate folder: an earlier DeformationField.float.img would be replaced by "
+        "zeros.";
     settings.finerRun = "";
     expectedInput = "; this program never finds any, so it must be run with -i 0";
   }

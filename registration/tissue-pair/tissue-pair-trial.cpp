@@ -6,9 +6,9 @@ struct Trial final : RasterSearch<TissuePair> {
   Trial() {
     files +=
         "\n\tThe histograms count the subject's boundary voxels: hist_GMCSFBG.img, hist_WMVN.img "
-        "and hist_WMGM.img, 64 x 64 x 64 bytes each. Slice, row and column, divided by 77, are the "
-        "fractions around the voxel of everything except white matter, of ventricles, and of CSF "
-        "with background, up to 0.82.";
+        "and hist_WMGM.img, 64 x 64 x 64 bytes each. The indices of an entry, divided by 77, are "
+        "fractions of the voxel's neighbourhood, up to 0.82: slice for everything except white "
+        "matter, row for ventricles, column for CSF and background.";
     files += standardIsBetter;
   }
   Volume<ImgAttribute> describe(const Volume<unsigned char> &labels, Role role) override {

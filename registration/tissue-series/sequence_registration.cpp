@@ -29,8 +29,8 @@ void FrameFiles::print() const {
 OptionLines sequenceOptions(RunSettings &s) {
   return joined({without("O", volumeOptions(s)),
                  {{'O',
-                   "prefix of grey-level volumes, PREFIX1, PREFIX2 and so on, that are warped in "
-                   "the same way, to Warped.OriginalImg.*, numbered by iteration (999 = start)",
+                   "PREFIX: also warp the grey-level volumes PREFIX1, PREFIX2 and so on, as "
+                   "Warped.OriginalImg.*, numbered by iteration (999 = start)",
                    &s.originalObject},
                   framesOption('T', s),
                   {'Y', "write warped volumes after every iteration, not only at the end",

@@ -2,7 +2,7 @@
 #include "registration/tissue-series/brain_sequence.h"
 
 struct SequenceWarp final : BrainSequence {
-  SequenceWarp() { settings.finerRun = "-F -C"; }
+  SequenceWarp() { settings.finerRun = "-F"; }
   OptionLines options() override {
     return joined(
         {without("CU", BrainSequence::options()),
@@ -10,9 +10,9 @@ struct SequenceWarp final : BrainSequence {
           {'U', "not recommended: with -F, displacements stay too short on the finer grid",
            &settings.InitialUpdate},
           {'C',
-           "recommended: smooth over time at fixed voxel positions. Without -C, you need a field "
-           "from each frame of the subject to the next, Field.1.img.RigSubj1ToNext and so on, and "
-           "only -s 1 smooths over time",
+           "recommended in all runs: smooth over time at fixed voxel positions. Without -C, you "
+           "need a field from each frame of the subject to the next, Field.1.img.RigSubj1ToNext "
+           "and so on, and only -s 1 smooths over time",
            &smoothing.NoCorrespondence}}});
   }
   void printFurtherSettings() const override {

@@ -35,10 +35,10 @@ const char *const separatorHint = "Separate two numbers with a space, not a comm
 [[noreturn]] void showUsage() {
   printForHelp(
       "The background must be 0. Writes the tissues to Adpml_NAME (for data/a: Adpml_data/a), and "
-      "their mean intensities to Adpmean.img. ml_NAME and Mean.img are overwritten, too. With 3 or "
-      "5 regions, the result has the labels 83, 166 and 249, not in the order of the intensities. "
-      "If fluid is very dark, or there is none around the brain, tissues can be wrong: see "
-      "guide/tissues.md");
+      "their mean intensities to Adpmean.img. ml_NAME and Mean.img are overwritten, too. With 3 "
+      "regions, and also with 5, the result has three labels, 83, 166 and 249, which are not "
+      "sorted by intensity. If fluid is very dark, or there is none around the brain, tissues can "
+      "be wrong: see guide/tissues.md");
   printForHelp(
       "Slices are counted from 1. Image types are 1 (bytes), 2 (unsigned 16-bit), -2 (signed "
       "16-bit), 4 (32-bit integers) and -4 (floats). Voxel dimensions are the width and the slice "

@@ -399,7 +399,7 @@ TEST_F(Drivers, PrintTheirUsage) {
   EXPECT_EQ(outcome.out, "Parameter Error!\nUsage: \nSubject ID: \nNumber of Images: \n");
   EXPECT_EQ(outcome.err, "");
   const std::string help = run("gland-mask-cutoff", {"--help"}).out;
-  EXPECT_NE(help.find("Masks must use the values 0 and 255"), std::string::npos);
+  EXPECT_NE(help.find("Voxels below 250 become 0"), std::string::npos);
   EXPECT_NE(help.find("/gland-mask-cutoff <Subject ID> <Number of Images"), std::string::npos);
 }
 

@@ -139,8 +139,7 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
       {'h', "the second input where it is above 0 and the first is 0, otherwise the first",
        choose(Operation::fillZeros)},
       {chooseWith(Operation::mask, lenientOption('m', &s.maskMode)),
-       "1 keeps the first input where both inputs are above 0, -1 keeps it everywhere else; all "
-       "other voxels become 0",
+       "1 clears the first input except where both inputs are above 0; -1 clears it only there",
        integer},
       {chooseWith(Operation::maskValue, lenientOption('M', &s.valueToMask, &s.maskedValue)),
        "replace a value of the first input where the second is above 0: old value, new value",
@@ -206,10 +205,9 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
   const OptionLines further = {
       {'v', "print details of the run", &s.verbose},
       {chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
-       "Gaussian smoothing with this half width at half maximum, in whole voxels, beyond which the "
-       "Gaussian is cut off; also give -V 1,1,1. Voxels outside the volume, and those for which "
-       "the second input is negative, count as 0. Bytes and shorts become darker: use "
-       "volume-calc-float",
+       "Gaussian smoothing; this number of whole voxels is both the half width at half maximum and "
+       "the cut-off; also give -V 1,1,1. Voxels outside the volume, and those for which the second "
+       "input is negative, count as 0. Bytes and shorts become darker: use volume-calc-float",
        real},
       {Option('V', with(readVoxelSize)),
        "distance between rows, columns and slices for -g, in mm; with other values than 1,1,1, the "

@@ -215,7 +215,8 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
            CropPartOfImgAroundCenterOfImg),
       list('Z', "<char,int,float>",
            "write one plane as an image: x for a row, y for a column or z for a slice; then its "
-           "number, counted from 0; then the zoom factor. With x and y, each line is a slice",
+           "number, counted from 0; then the zoom factor. With x and y, each image line comes from "
+           "one slice",
            zoomPlane),
       build.hasSeparateSides
           ? list('S', "<float,float>",
@@ -225,7 +226,7 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
           : list(
                 'S', "<float,float,int>",
                 "resample, without interpolation, by one factor within slices and one across them; "
-                "0.5 halves the size; the third number is the width and height of the slices",
+                "0.5 halves the size; the third number is the width and height of the input slices",
                 sampleSquareSlices),
       integer('I', "append zero-filled slices up to this total number", AddBlankSlice),
       list('R', "<int>", "clear this slice, counted from 0", RemoveCertainSliceOfImg),
