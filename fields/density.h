@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <string>
 
+#include "lib/field/field_files.h"
 #include "lib/field/pieces.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/volume_files.h"
@@ -22,8 +23,7 @@ struct Carrying {
 };
 
 inline OptionLines carryOptions(Carrying &c) {
-  return {{switchWithValue('h', &c.header),
-           "the field file starts with its size, like those of registrations"},
+  return {{switchWithValue('h', &c.header), startsWithSize},
           {'s', "split each voxel into 2 s + 1 pieces along each axis", &c.s},
           {'H',
            "add each piece to the nearest voxel, instead of distributing it among the eight voxels "

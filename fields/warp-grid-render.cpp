@@ -49,8 +49,7 @@ int main(int argc, char **argv) {
           slicesOf256 +
           " The result always has 124 slices: further slices of the field are ignored, and if it "
           "has fewer, the rest of the grid is not deformed.",
-      {{switchWithValue('h', &header),
-        "the field file starts with its size, like those of registrations"},
+      {{switchWithValue('h', &header), startsWithSize},
        {'s',
         "number of points drawn on each side of a crossing, up to half-way to the next one; give "
         "at least half of -d, or the lines have gaps",

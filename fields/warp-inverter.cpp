@@ -118,8 +118,7 @@ int main(int argc, char **argv) {
       argc, argv, 2,
       "<VectorField> <output-reversed-field>\n\tVoxels without an inverse get 100000 along each "
       "axis.",
-      {{switchWithValue('h', &header),
-        "the field file starts with its size, like those of registrations; the result does not"},
+      {{switchWithValue('h', &header), startsWithSize + "; the result does not"},
        {'s',
         "split each voxel into 2 s + 1 pieces along each axis; larger values close the gaps where "
         "the field enlarges the volume",

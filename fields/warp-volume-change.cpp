@@ -13,8 +13,7 @@ int main(int argc, char **argv) {
       "128 + 40 (v - 1), rounded down. With the field of a registration, values above 128 mark "
       "regions that are larger in the subject than in the model.\n\tThe last row, column and slice "
       "are 88.",
-      {{switchWithValue('h', &header),
-        "the field file starts with its size, like those of registrations"},
+      {{switchWithValue('h', &header), startsWithSize},
        {'v', "width and height of the slices, in voxels", &side}});
 
   const auto field = ReadField(argv[1], side, slicesByLength, header);

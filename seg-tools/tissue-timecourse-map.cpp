@@ -66,9 +66,7 @@ int main(int argc, char **argv) {
        Option('p', [&](const char *value) { readNumbers(value, &point.x, &point.y, &point.z); })});
   printf("image_size=%d\n(sx,sy,sz)=(%d,%d,%d)\n", image_size, point.x, point.y, point.z);
 
-  const std::string next = argv[1] + ("." + std::to_string(times + 1));
-  if (!timesGiven && canOpen(next))
-    warn("%s is not used: without -t, there are %d volumes", next.c_str(), times);
+  if (!timesGiven) warnIfMoreVolumes(argv[1] + std::string("."), times, 't');
   std::vector<Frame> frames = readFrames(argv[1], times, image_size);
   for (Frame &frame : frames) Smoothing3DimageWithGuassian(frame, 0.5);
   auto map = Frame::like(frames[0]);

@@ -19,27 +19,24 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
   fit.Statistical_factor = 0.1f;
   fit.MaxNeighborSize = neighbourhood;
   if (!takesThreshold) fit.Edge_threshold = 100;
-  OptionLines options = joined({without("ev", searchOptions(fit)),
-                                shapeOptions(fit, StatisticsEmployedOrNot),
-                                {{'v', size, &fit.MaxNeighborSize},
-                                 Option('c', &display_carved),
-                                 Option('f', &display_flashNum),
-                                 Option('s', &display_scale)}});
+  OptionLines options =
+      joined({without("ev", searchOptions(fit)),
+              shapeOptions(fit, StatisticsEmployedOrNot),
+              {{'v', size, &fit.MaxNeighborSize},
+               {'e',
+                takesThreshold ? "only for models with such a main part: first scale the model by "
+                                 "0.85 to 1.35 to the best fit of this part, without a shift"
+                               : "first scale the whole model, and shift it by up to 2 slices, to "
+                                 "the best fit; rows and columns are not shifted",
+                &fit.EstimateTransformOrNot},
+               Option('c', &display_carved),
+               Option('f', &display_flashNum),
+               Option('s', &display_scale)}});
   if (takesThreshold)
-    options = joined({options,
-                      {{'e',
-                        "only for models with such a main part: first scale the model by 0.85 to "
-                        "1.35 to the best fit of this part, without a shift",
-                        &fit.EstimateTransformOrNot},
-                       {'w',
-                        "minimum edge strength, 0 to 255, that attracts the surface; the main part "
-                        "always needs 250",
-                        &fit.Edge_threshold}}});
-  else
-    options.push_back({'e',
-                       "first scale the whole model, and shift it by up to 2 slices, to the best "
-                       "fit; rows and columns are not shifted",
-                       &fit.EstimateTransformOrNot});
+    options.push_back({'w',
+                       "minimum edge strength, 0 to 255, that attracts the surface; the main part "
+                       "always needs 250",
+                       &fit.Edge_threshold});
   readOptionLines(
       argc, argv, 2,
       "<edge volume> <scan>" + fitFiles + slicesOf256 +

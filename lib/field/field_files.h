@@ -24,6 +24,10 @@ void refuseText(const InputFile &file, const char *expected);
 inline const std::string pointListFormat =
     "\n\tPoint lists contain row, column and slice of each point, as 32-bit floats.";
 
+// The meaning of the option -h of programs that otherwise read fields without a size.
+inline const std::string startsWithSize =
+    "the field file starts with its size, like those of registrations";
+
 // Reads a point list: the position of each point (row, column, slice) as three floats. Ends the
 // program if this is a text file.
 std::vector<Fvector3d> readPointList(const std::string &path);

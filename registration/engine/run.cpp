@@ -68,12 +68,6 @@ void warnIfTooShort(const RunSettings &settings, float confidence, int previousS
          settings.finerRun.substr(3).c_str());
 }
 
-void warnIfMoreFrames(const std::string &prefix, const RunSettings &settings, char option) {
-  const std::string next = prefix + std::to_string(settings.t_size + 1);
-  if (!settings.t_sizeGiven && canOpen(next))
-    warn("%s is not used: without -%c, there are %d frames", next.c_str(), option, settings.t_size);
-}
-
 float drivingShareAt(float ratio, const EdgeSettings &edges, float most) {
   const double r = ratio;
   return std::min({float(r * r * (1.0 - edges.StartPercent) + edges.StartPercent), most,

@@ -60,10 +60,6 @@ void warnIfRepeated(const RunSettings &settings, float confidence);
 // Warns if no displacement of the previous run is rescaled, although its grid was coarser.
 void warnIfTooShort(const RunSettings &settings, float confidence, int previousSide, int side);
 
-// Warns if there is another frame after the default number of frames, and the option that sets this
-// number was not given.
-void warnIfMoreFrames(const std::string &prefix, const RunSettings &settings, char option);
-
 // The width of the search range, half on each side. It shrinks from `atStart` during a run. `ratio`
 // is the fraction of the iterations done.
 int searchRadiusAt(float ratio, int atStart);

@@ -99,7 +99,7 @@ void SeriesRun::run(const std::string &prefix) {
 void SeriesRun::readInput(const std::string &prefix) {
   const int side = settings_.Img_XY;
   const auto nameOf = [&](int t) { return prefix + std::to_string(t); };
-  warnIfMoreFrames(prefix, settings_, 'f');
+  if (!settings_.t_sizeGiven) warnIfMoreVolumes(prefix, settings_.t_size, 'f');
   printf("\n\nmodel image : %s\n", nameOf(1).c_str());
   auto frame = ReadImg<unsigned char>(nameOf(1), side, side);
   const int slices = frame.slices();

@@ -137,7 +137,7 @@ void SequenceRun::readInput(char **argv) {
     if (!settings_.originalObject.empty())
       original_.frames.push_back(program_.subjectFile(settings_.originalObject, t));
   }
-  warnIfMoreFrames(argv[program_.names], settings_, 'T');
+  if (!settings_.t_sizeGiven) warnIfMoreVolumes(argv[program_.names], settings_.t_size, 'T');
   model_.printFirst();
   const int slices = countSlices(model_.frames[0].path, settings_);
   grid_ = gridAtRate(settings_, slices);

@@ -378,7 +378,7 @@ TEST(Sequence, WarnsAboutFramesThatAreNotUsedOrHaveNoEarlierField) {
     const auto warnings = [&](const std::vector<std::string> &options) {
       return program(with(options, {"-s", "2", "-F", "-i", "0"})).err;
     };
-    EXPECT_EQ(warnings({}), "subject6 is not used: without -T, there are 5 frames\n");
+    EXPECT_EQ(warnings({}), "subject6 is not used: without -T, there are 5 volumes\n");
     EXPECT_EQ(warnings({"-T", "5"}), "");
     EXPECT_EQ(warnings({"-T", "6"}),
               "DeformationField.float.img: has only 5 of 6 frames; the others start without "
