@@ -4,7 +4,7 @@
 
 #include "atlas/subject_folder.h"
 #include "lib/program/arguments.h"
-#include "lib/program/file_list.h"
+#include "lib/program/text_files.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <climits>
 
-#include "lib/program/file_list.h"
+#include "lib/program/text_files.h"
 
 std::vector<SubjectFolder> findSubjects(int count, const std::string &parent) {
   std::vector<SubjectFolder> subjects;

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "atlas/commands.h"
+
 // A subject's folder, S1, S2 and so on, and the files in it.
 class SubjectFolder {
  public:
@@ -19,9 +21,7 @@ class SubjectFolder {
     return path_ + age + name_ + name;
   }
   // Name of a raw scan; scans are numbered from 1. NAME.img is its copy with a header.
-  std::string scanName(int number) const {
-    return name_ + "0" + std::to_string(number) + "_qmv.img.iso_y1";
-  }
+  std::string scanName(int number) const { return registeredVolume(name_, number); }
 
  private:
   std::string name_, path_;

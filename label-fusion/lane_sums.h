@@ -2,14 +2,6 @@
 // in the same order as for a single patch.
 #pragma once
 
-// Compiles a function twice: for all processors, and for those with wider registers. Both versions
-// give the same results.
-#ifdef __x86_64__
-#define FOR_WIDE_REGISTERS __attribute__((target_clones("avx2", "default")))
-#else
-#define FOR_WIDE_REGISTERS
-#endif
-
 constexpr int laneCount = 16;
 
 class LaneSums {

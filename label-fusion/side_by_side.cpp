@@ -1,6 +1,6 @@
 #include "label-fusion/side_by_side.h"
 
-#include "label-fusion/lane_sums.h"
+#include "lib/numeric/wide_registers.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <functional>
 #include <numeric>
 
-#include "label-fusion/lane_sums.h"
 #include "label-fusion/side_by_side.h"
+#include "lib/numeric/wide_registers.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 
 #include "lib/program/option_lines.h"
 #include "lib/volume/ball.h"
-#include "lib/volume/ball_statistics.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
+#include "mesh-tools/ball_statistics.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 #include <cmath>
 #include <iterator>
 
-#include "lib/program/file_list.h"
 #include "lib/program/option_lines.h"
+#include "lib/program/text_files.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/tag_points.h"

@@ -2,7 +2,7 @@
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
 #include "lib/program/arguments.h"
-#include "lib/program/file_list.h"
+#include "lib/program/text_files.h"
 
 int main(int argc, char **argv) {
   printForHelp(

@@ -1,7 +1,7 @@
 // Finds the shift that aligns one set of points with another.
 #pragma once
 
-#include "patch-vote/text_files.h"
+#include "patch-vote/point_files.h"
 
 // A note for the help texts.
 constexpr char crestIsStraight[] =

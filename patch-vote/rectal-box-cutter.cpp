@@ -7,7 +7,7 @@
 #include "lib/program/arguments.h"
 #include "lib/program/files.h"
 #include "lib/volume/voxel_value.h"
-#include "patch-vote/text_files.h"
+#include "patch-vote/point_files.h"
 
 namespace {
 

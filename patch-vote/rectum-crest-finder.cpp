@@ -1,6 +1,6 @@
 // For every slice, lists the column of the rectum's centre and the last row of the rectum.
 #include "lib/program/arguments.h"
-#include "lib/program/file_list.h"
+#include "lib/program/text_files.h"
 #include "patch-vote/rectum.h"
 
 // Reads the first number of every line. Missing numbers are 0. Warns if the number of lines is not

@@ -10,11 +10,11 @@
 #include "lib/image/guard.h"
 #include "lib/image/image_files.h"
 #include "lib/program/fail.h"
-#include "lib/program/file_list.h"
 #include "lib/program/files.h"
 #include "lib/program/progress.h"
 #include "lib/program/scratch_folder.h"
 #include "lib/program/start_program.h"
+#include "lib/program/text_files.h"
 #include "lib/volume/volume_files.h"
 #include "patch-vote/slice_vote.h"
 

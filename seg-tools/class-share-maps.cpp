@@ -12,9 +12,9 @@
 #include "lib/program/arguments.h"
 #include "lib/program/command_line.h"
 #include "lib/program/fail.h"
-#include "lib/program/file_list.h"
 #include "lib/program/files.h"
 #include "lib/program/freed_memory.h"
+#include "lib/program/text_files.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "lib/program/file_list.h"
 #include "lib/program/option_lines.h"
+#include "lib/program/text_files.h"
 #include "lib/volume/byte_values.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "lib/field/field_files.h"
+#include "lib/numeric/wide_registers.h"
 #include "lib/program/option_lines.h"
 #include "lib/program/waiting_threads.h"
 #include "lib/volume/trilinear.h"
@@ -59,13 +60,7 @@ std::vector<Sample> makeSamples(int N) {
   return samples;
 }
 
-// Moments are computed for several voxels at a time. This doesn't change the results. The loop is
-// compiled twice: processors with AVX2 run a faster version.
-#ifdef __x86_64__
-#define FOR_WIDE_REGISTERS __attribute__((target_clones("avx2", "default")))
-#else
-#define FOR_WIDE_REGISTERS
-#endif
+// Moments are computed for several voxels at a time. This doesn't change the results.
 constexpr int lanes = 4;
 typedef float Floats __attribute__((vector_size(4 * lanes)));
 typedef double Doubles __attribute__((vector_size(8 * lanes)));

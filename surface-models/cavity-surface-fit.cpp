@@ -151,7 +151,7 @@ int main(int argc, char **argv) {
                         /*showsPath*/ true};
   if (settings.fit.EstimateTransformOrNot) {
     placeModel(surface, rules);
-    SaveResults(surface, positions, beforeIterations);
+    SaveResults(surface, positions, afterPlacement);
   }
   SurfaceFit<RegionRules>(surface, rules).run([&](int number) {
     std::vector<Fvector3d> inInput;

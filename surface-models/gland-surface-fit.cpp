@@ -283,7 +283,7 @@ int main(int argc, char **argv) {
   };
   if (settings.fit.EstimateTransformOrNot) {
     EstimatingScalingAndShiftOf3DSurfaceFromImg(positions, targets, kinds, placingOnBoundary());
-    save(beforeIterations);
+    save(afterPlacement);
   }
   GlandRules rules(settings.fit, surface, links, std::move(targets), kinds, landmarks);
   if (settings.fit.Statistical_factor > 0)

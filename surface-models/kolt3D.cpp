@@ -83,7 +83,7 @@ int main(int argc, char **argv) {
   }
   if (run.fit.EstimateTransformOrNot) {
     placeModel(run.surface, rules);
-    run.save(beforeIterations);
+    run.save(afterPlacement);
   }
   SurfaceFit<KoltRules>(run.surface, rules).run([&](int number) { run.save(number); });
   return 0;

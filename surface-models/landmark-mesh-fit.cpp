@@ -132,7 +132,7 @@ int main(int argc, char **argv) {
     placing.landmark = place::landmark;
     EstimatingScalingAndShiftOf3DSurfaceFromImg(
         positions, targets, std::vector<unsigned char>(positions.size()), placing);
-    save(beforeIterations);
+    save(afterPlacement);
   }
 
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);

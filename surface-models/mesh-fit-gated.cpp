@@ -44,7 +44,7 @@ int main(int argc, char **argv) {
   if (run.StatisticsEmployedOrNot) rules.correction = run.correction();
   if (run.fit.EstimateTransformOrNot) {
     placeModel(surface, rules);
-    run.save(beforeIterations);
+    run.save(afterPlacement);
   }
   SurfaceFit<RegionRules>(surface, rules).run([&](int number) { run.save(number); });
   return 0;

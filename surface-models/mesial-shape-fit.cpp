@@ -314,7 +314,7 @@ int main(int argc, char **argv) {
         positions, edgesAndLandmarks(edges, marks, settings.fit.Edge_threshold, 0),
         std::vector<unsigned char>(positions.size()), placing);
     for (Fvector3d &p : positions) p = p + settings.testShift;
-    save(beforeIterations);
+    save(afterPlacement);
   }
 
   const MeshParts parts = LabelRegionsInModel(surface.mesh.neighbours);

@@ -21,7 +21,7 @@ Surface readModel(const std::string &folder, int max_nbr);
 // the normals in memory: recompute them before the next call, or they will be written the wrong way
 // round.
 void SaveResults(Surface &surface, const std::vector<Fvector3d> &positions, int number);
-constexpr int beforeIterations = 999;  // number of the surface after the initial placement
+constexpr int afterPlacement = 999;  // number of the surface after the initial placement
 
 // Reads the positions that an earlier run saved after its initial placement. EstimateTransformOrNot
 // becomes true if that file does not exist, because the program must then place the model itself,

@@ -28,8 +28,8 @@
 
 [[noreturn]] void failForOption(char letter, const char *value);
 
-// Helper of readNumbers: parses a `char`, `float` or `double` at the start of the text, and moves
-// `text` past it.
+// Reads the `char`, `float` or `double` at the start of `text`, and moves `text` past it. Returns
+// false if there is none.
 template <class Target>
 bool readNext(const char *&text, Target *target);
 
@@ -101,7 +101,7 @@ Number numberOrZero(char letter, const char *value) {
   return number;
 }
 
-// The same as the action of an option.
+// Returns an action for an Option, which passes the option's value to readAtLeast.
 template <char separator = ',', class... Number>
 auto numbersFor(char letter, int least, Number *...targets) {
   return [=](const char *value) { readAtLeast<separator>(least, letter, value, targets...); };

@@ -71,12 +71,6 @@ bool canOpen(const std::string &path, const char *mode) {
   return !isFolder && access(target.c_str(), W_OK) == 0;
 }
 
-void warnIfMoreVolumes(const std::string &prefix, int count, char option) {
-  const std::string next = prefix + std::to_string(count + 1);
-  if (canOpen(next))
-    warn("%s is not used: without -%c, there are %d volumes", next.c_str(), option, count);
-}
-
 void requireWritable(const std::string &path) {
   if (!canOpen(path, "a")) failWithSystemMessage(path);
 }

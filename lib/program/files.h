@@ -17,10 +17,6 @@ FILE *myopen(const std::string &path, const char *mode);
 // Whether myopen would succeed. With modes "a" and "w", nothing is created or changed.
 bool canOpen(const std::string &path, const char *mode = "r");
 
-// Warns if a numbered series of volumes has more than the default number, `count`. To be called if
-// the option that sets this number was not given.
-void warnIfMoreVolumes(const std::string &prefix, int count, char option);
-
 // Ends the program if the result could not be written, so that long runs fail at the start.
 void requireWritable(const std::string &path);
 

@@ -100,9 +100,9 @@ enum class UnknownOption { skipped, showsUsage };
 inline std::string readOptionLines(int argc, char **argv, int names, const std::string &nameList,
                                    const OptionLines &options,
                                    UnknownOption unknown = UnknownOption::skipped) {
-  std::string usage = "USAGE: " + std::filesystem::path(argv[0]).filename().string() + " " +
-                      nameList + "\n",
-              idle;
+  std::string usage =
+      "USAGE: " + std::filesystem::path(argv[0]).filename().string() + " " + nameList + "\n";
+  std::string idle;
   for (const OptionLine &option : options)
     if (option.line.empty())
       idle += std::string(" -") + option.letter + (*option.value ? " <any>" : "");

@@ -3,7 +3,7 @@
 
 #include <filesystem>
 
-#include "lib/program/file_list.h"
+#include "lib/program/text_files.h"
 
 enum class SetOff { never, fromAnyLog, fromFilledLog };
 

@@ -53,6 +53,12 @@ void warnIfLonger(const InputFile &file, long long used) {
          file.path().c_str(), used, file.length());
 }
 
+void warnIfMoreVolumes(const std::string &prefix, int count, char option) {
+  const std::string next = prefix + std::to_string(count + 1);
+  if (canOpen(next))
+    warn("%s is not used: without -%c, there are %d volumes", next.c_str(), option, count);
+}
+
 void warnIfSlicesDiffer(const std::string &path, int slices, int expected) {
   if (slices != expected)
     warn("%s: has %d slices instead of %d; check sizes and voxel types", path.c_str(), slices,

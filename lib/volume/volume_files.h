@@ -49,6 +49,9 @@ void WriteImg(const std::string &path, const Volume<T> &volume,
 void warnAboutShortFile(const InputFile &file, size_t bytes, size_t wanted);
 // Prints a warning if the file has more than this many bytes.
 void warnIfLonger(const InputFile &file, long long used);
+// Warns if a numbered series of volumes has more than the default number, `count`. To be called if
+// the option that sets this number was not given.
+void warnIfMoreVolumes(const std::string &prefix, int count, char option);
 // Prints a warning if a volume does not have as many slices as the one that it is used with.
 void warnIfSlicesDiffer(const std::string &path, int slices, int expected);
 // Ends the program if the file is an image with a header, which would be read as voxels.

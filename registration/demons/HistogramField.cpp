@@ -6,8 +6,8 @@
 #include <iostream>
 
 #include "lib/image/image_files.h"
-#include "lib/program/file_list.h"
 #include "lib/program/progress.h"
+#include "lib/program/text_files.h"
 
 void RowOfRuns::clear() {
   starts_.assign(1, {0, 0});

@@ -2,7 +2,7 @@
 #include <iostream>
 
 #include "lib/image/guard.h"
-#include "lib/program/file_list.h"
+#include "lib/program/text_files.h"
 #include "registration/demons/OptionTable.h"
 #include "registration/demons/SoftHistogram.h"
 

@@ -115,9 +115,9 @@ OptionLine edgeSmoothingOption(SmoothingSettings &s) {
           "numbers also change the matching and the effect of -F",
           &s.SmoothingTimes, [&s] {
             constexpr int OverSmoothTimes = SmoothingSettings::OverSmoothTimes;
-            if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = 180;
+            if (s.SmoothingTimes > OverSmoothTimes) s.GMVN_EDGE = tissue::whiteNextToVentricle;
             printf("SmoothingTimes=%d, OverSmoothTimes=%d, GMVN_EDGE=%d, WMVN_EDGE=%d\n",
-                   s.SmoothingTimes, OverSmoothTimes, s.GMVN_EDGE, 180);
+                   s.SmoothingTimes, OverSmoothTimes, s.GMVN_EDGE, tissue::whiteNextToVentricle);
           }};
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "lib/field/frame_filters.h"
+#include "lib/volume/tissue_edges.h"
 
 // The settings of the search for displacements.
 struct MatchingSettings {
@@ -23,7 +24,7 @@ struct SmoothingSettings {
   // Number of extra passes. With 2 or more, they hardly change displacements on ventricle edges.
   int SmoothingTimes = 0;
   static constexpr int OverSmoothTimes = 3;
-  unsigned char GMVN_EDGE = 100;  // edge code of grey matter next to ventricles
+  unsigned char GMVN_EDGE = tissue::greyNextToVentricle;
 };
 
 // For smoothing a series within its frames and over time.

@@ -23,9 +23,8 @@ TEST(WarpInverter, ReversesAConstantField) {
     int slices, firstRow;  // the first row with an inverse
   } cases[] = {
       {{"-h", "1", "-s", "0"}, 4, 3},
-      {{"-h", "1", "-X", "77"},
-       4,
-       2},  // -X is ignored; without -s 0 the pieces are smaller and reach one more row
+      // -X is ignored. Without -s 0, the pieces are smaller and reach one more row.
+      {{"-h", "1", "-X", "77"}, 4, 2},
       {{"-h", "1", "-s", "0", "-z", "6"}, 6, 3},
       {{"-h", "1", "-s", "0", "-z", "2"}, 4, 3},
   };

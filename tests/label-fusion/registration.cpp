@@ -15,7 +15,7 @@ const std::string program = "../tests/fusion-with-stand-ins";
 class Registration : public testing::Test {
  protected:
   Registration() {
-    setenv("PATH", (STAND_INS ":" PROGRAMS ":" + std::string(getenv("PATH"))).c_str(), 1);
+    setenv("PATH", (STAND_INS ":" PROGRAM_FOLDER ":" + std::string(getenv("PATH"))).c_str(), 1);
     for (const auto &[z, x, y] : {std::array{0, 0, 0}, {1, -2, 1}, {0, 1, -1}, {-1, 0, 1}}) {
       bench_.add(volume([&, z = z, x = x, y = y](int k, int i, int j) {
                    return texture(k - z, i - x, j - y);

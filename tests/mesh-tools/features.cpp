@@ -2,6 +2,7 @@
 #include <random>
 
 #include "lib/mesh/vertex_colours.h"
+#include "mesh-tools/ball_statistics.h"
 #include "tests/support/options.h"
 #include "tests/support/surface.h"
 
@@ -88,6 +89,20 @@ TEST(VertexSampler, UsesTheNearestColouredVoxel) {
   EXPECT_FLOAT_EQ(colours[1].y, 0.2);
   EXPECT_FLOAT_EQ(colours[1].z, 0.4);
   EXPECT_EQ(colours[2].x + colours[2].y + colours[2].z, 0);
+}
+
+TEST(LikenessMap, BallStatisticsAreMeanSpreadAndContrast) {
+  const struct {
+    std::vector<unsigned char> values;
+    int mean, spread, contrast;
+  } cases[] = {
+      {{10, 20, 60}, 30, 21, 45}, {{7, 7}, 7, 0, 249}, {{0, 255, 255, 255}, 191, 110, 255}};
+  for (const auto &c : cases) {
+    const BallStatistics ball = ballStatistics(c.values.data(), int(c.values.size()));
+    EXPECT_EQ(ball.mean, c.mean);
+    EXPECT_EQ(ball.spread, c.spread);
+    EXPECT_EQ(ball.contrast, c.contrast);
+  }
 }
 
 TEST(LikenessMap, IsHighestWhereTheSubjectLooksLikeTheModel) {

@@ -1,4 +1,3 @@
-#include "lib/volume/ball_statistics.h"
 #include "tests/support/support.h"
 #include "toolkit/volume/neighbourhoods.h"
 
@@ -52,18 +51,4 @@ TEST(Neighbourhood, FourDimensionalCubesIncludeOtherFrames) {
   const Ivector4d &first = table.front(), &next = table[5 * 5 + 1];
   EXPECT_TRUE(first.x == -2 && first.y == -2 && first.z == -1 && first.t == -1);
   EXPECT_TRUE(next.x == -2 && next.y == -1 && next.z == -1 && next.t == 0);
-}
-
-TEST(Neighbourhood, BallStatisticsAreMeanSpreadAndContrast) {
-  const struct {
-    std::vector<unsigned char> values;
-    int mean, spread, contrast;
-  } cases[] = {
-      {{10, 20, 60}, 30, 21, 45}, {{7, 7}, 7, 0, 249}, {{0, 255, 255, 255}, 191, 110, 255}};
-  for (const auto &c : cases) {
-    const BallStatistics ball = ballStatistics(c.values.data(), int(c.values.size()));
-    EXPECT_EQ(ball.mean, c.mean);
-    EXPECT_EQ(ball.spread, c.spread);
-    EXPECT_EQ(ball.contrast, c.contrast);
-  }
 }

@@ -1,18 +1,15 @@
-// Warps a raw volume by a deformation field. The programs that do so differ in the voxel type, T.
-#pragma once
-
+// Warps a raw volume by a deformation field. Compiled for four voxel types.
 #include "lib/field/field_files.h"
 #include "lib/program/option_lines.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/voxel_value.h"
 
-template <class T>
-int applyWarp(int argc, char **argv) {
+int main(int argc, char **argv) {
   int fieldSide = 256, side = 256;
   bool interpolate = true;
   readOptionLines(
       argc, argv, 3,
-      "<VectorField> <input img> <output img>" + expectedVoxels<T>() +
+      "<VectorField> <input img> <output img>" + expectedVoxels<VOXEL>() +
           "\n\tThe field must map the output to the input. The field of a registration moves the "
           "subject onto the model.\n\tIf the field has another size than the image, resample it "
           "with warp-regrid first.\n\tUnless you give -I, results can be wrong within a voxel of "
@@ -23,7 +20,7 @@ int applyWarp(int argc, char **argv) {
         &interpolate, false}});
   puts("No head in vector field file!");
 
-  const Volume<T> image = ReadImg<T>(argv[2], side, side);
+  const Volume<VOXEL> image = ReadImg<VOXEL>(argv[2], side, side);
   puts("\n\n^^^^  Original object image input!");
   printf("image size: image_size=%d  z_size=%d\n", side, image.slices());
 

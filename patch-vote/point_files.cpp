@@ -1,6 +1,6 @@
-#include "patch-vote/text_files.h"
+#include "patch-vote/point_files.h"
 
-#include "lib/program/file_list.h"
+#include "lib/program/text_files.h"
 
 std::vector<Point> readPoints(const std::string &name, bool countsUnfinished) {
   std::istringstream file = openText(name);

@@ -1,4 +1,4 @@
-// Reads the text files through which the patch-vote programs exchange data.
+// Reads the point files through which the patch-vote programs exchange data.
 #pragma once
 
 #include <array>
