@@ -8,7 +8,7 @@
 
 GrowthSettings readGrowthSettings(int argc, char **argv) {
   printForHelp(
-      "Each time, run template-seed-maker first. The results are 70Atlas.img and so on. The time "
+      "Run template-seed-maker before every run. The results are 70Atlas.img and so on. The time "
       "step is the number of years between two atlases, divided by 100: 0.02 for 2 years. Number "
       "of Years is the number of atlases, and Ages lists their ages, as whole numbers. Give 0 "
       "iterations: repetitions distort the growth. The kernel bandwidth and the cut-off have no "

@@ -26,8 +26,9 @@ int main(int argc, char **argv) {
       argc, argv, 2,
       "<VectorField> <transformed VectorField>\n"
       "\tThe field must map the model to an aligned subject. The result maps the model "
-      "to the subject as it was before the alignment.\n"
-      "\tReads the alignment from GlobalTransformation.Affine in the current folder.",
+      "to the original subject.\n"
+      "\tGlobalTransformation.Affine, in the current folder, must map the original to the "
+      "aligned volume.",
       {{Option('v', &bareSide),
         "width and height of the slices, in voxels; required if the field file does "
         "not start with its size",

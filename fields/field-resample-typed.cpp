@@ -120,7 +120,7 @@ void run(const char *input, const char *output, const char *fieldName, const Set
     std::cerr << input << ": not on the same grid as " << fieldName
               << ", so voxels end up in the wrong place; "
               << (settings.vormex ? "correct the size and the voxel size in the field's header\n"
-                                  : "use field-resample-nearest if the grids differ\n");
+                                  : "if both headers are right, use field-resample-nearest\n");
   if (settings.vormex)
     useMillimetres(*field);
   else

@@ -198,6 +198,8 @@ int main(int argc, char **argv) {
   auto brain = ReadImg<unsigned char>(argv[2], field.rows(), field.columns(), field.slices());
   puts("\n\n^^^^ Brain image input!");
 
+  if (settings.UseEdgeCorrespondences) warnWithoutTissue(argv[2], brain);
+
   // With both -R and -r, both fits use the same voxels, and the result of the second fit overwrites
   // that of the first.
   bool classify = settings.UseEdgeCorrespondences;

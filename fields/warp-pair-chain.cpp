@@ -9,7 +9,8 @@ const char usage[] =
     "warp-pair-chain input_deformationfield1 input_deformationfield2 output_deformationfield "
     "-d X,Y,Z\n"
     "\n"
-    "The second field is applied before the first, which counts as 0 outside the grid.\n"
+    "The result warps a volume as if by the first field, then by the second. The first field "
+    "counts as 0 outside the grid.\n"
     "-d X,Y,Z size of the fields, required: number of rows, columns and slices; slices must be "
     "square\n"
     "\n";

@@ -1,4 +1,4 @@
-// Composes two fields whose grids may differ: applies the first, then the second.
+// Composes two fields whose grids may differ: maps positions by the first, then by the second.
 #include "fields/chain.h"
 
 namespace {
@@ -9,8 +9,9 @@ const char usage[] =
     "warp-pair-swapxy inputdeformationfield1 inputdeformationfield2 outputdeformationfield "
     "[-d X,Y,Z] [-e X,Y,Z] [-S]\n"
     "\n"
-    "The first field is applied before the second. In its last row, column and slice, the second "
-    "field counts as 0. For fields of a single slice, use warp-pair-chain.\n"
+    "The result warps a volume as if by the second field, then by the first. In its last row, "
+    "column and slice, the second field counts as 0. For fields of a single slice, use "
+    "warp-pair-chain.\n"
     "\n"
     "-d X,Y,Z number of columns, rows and slices of the first deformation field, default is the "
     "size given with -e, or else 256,256,124\n"
@@ -18,8 +19,7 @@ const char usage[] =
     "-e X,Y,Z the same for the second deformation field, default is the size of the first\n"
     "\n"
     "-S always give this for fields of this collection: their vectors are (row, column, slice); "
-    "without -S, "
-    "they are read as (column, row, slice)\n"
+    "without -S, they are read as (column, row, slice)\n"
     "Questions and bug reports: see the project's README\n";
 
 // Without -S, files store vectors as (column, row, slice). In memory, vectors are always (row,

@@ -7,6 +7,8 @@
 #include "lib/numeric/vector_geometry.h"
 #include "lib/program/option_lines.h"
 #include "lib/program/progress.h"
+#include "lib/volume/byte_values.h"
+#include "lib/volume/neighbourhood.h"
 #include "lib/volume/trilinear.h"
 #include "lib/volume/volume_files.h"
 #include "mesh-tools/box_around.h"
@@ -124,6 +126,16 @@ class MarkSearch {
   Volume<unsigned char> steps_;
 };
 
+// Whether most voxels above 0 are surrounded by others, as in a scan or a mask.
+bool isSolid(const Volume<unsigned char> &edges) {
+  const ValueCounts counts = countValues(classifyByFaceNeighbours(
+      edges, [](unsigned char voxel) { return voxel > 0; },
+      [](unsigned char edge, const FaceNeighbours &neighbours) {
+        return !edge ? 0 : neighbours.count(1) < 6 ? 1 : 2;
+      }));
+  return counts[2] > counts[1];
+}
+
 struct Distances {
   float sum = 0, maximum = 0;
   void add(float distance) {
@@ -233,6 +245,9 @@ int main(int argc, char **argv) {
   const auto edges = ReadImg<unsigned char>(argv[3], side, side);
   if (std::all_of(edges.begin(), edges.end(), [](unsigned char voxel) { return voxel == 0; }))
     warn("%s: contains no edges, so the boundary distances mean nothing", argv[3]);
+  if (isSolid(edges))
+    warn("%s: seems to be a scan or a mask, but all voxels above 0 count as edges; use its edges",
+         argv[3]);
 
   std::optional<MarkSearch> search;
   if (!fromEdges) search.emplace(edges, scales);

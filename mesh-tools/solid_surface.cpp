@@ -176,6 +176,5 @@ void fillInterior(const std::string &path, Volume<unsigned char> &volume) {
   });
   // If the surface marks no voxel, carveSurface has already said so.
   if (!filled && carved.min.x <= carved.max.x)
-    warn("%s: the surface encloses no voxels, so nothing is filled; it may have holes",
-         path.c_str());
+    warn("%s: the surface encloses no voxels, so nothing is filled", path.c_str());
 }

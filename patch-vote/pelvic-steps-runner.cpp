@@ -108,13 +108,13 @@ std::vector<Step> makeSteps() {
 int main(int argc, char **argv) {
   printForHelp(
       "Writes the aligned atlases, Aligned_Atlas1.img and so on, with their labels and feature "
-      "maps, and TestingROI.txt for the votes.\nOverwrites all feature maps: their values are "
-      "rescaled to the range 0 to 255. Both paths must end in /.\nFor patient 7 and direction TRA, "
-      "reads PA_7_TRA_C.img (scan), RegionGrowTest.img (mask of the rectum) and PA_7_f1.img to "
-      "PA_7_f53.img (feature maps). For each atlas, reads Atlas1_P7_M.img (scan), "
-      "Atlas1_Pro_P7.img (labels), RegionGrowAtlas1.img (mask of the rectum) and Atlas1_f1.img to "
-      "Atlas1_f53.img (feature maps). The atlases must have 33, 37, 33, 39, 46, 40, 33, 40 and 25 "
-      "slices");
+      "maps, and TestingROI.txt for the votes. Needs the external program PruneNullRows, see "
+      "guide/outside.md.\nOverwrites all feature maps with maps rescaled to the range 0 to 255. "
+      "Both paths must end in /.\nFor patient 7 and direction TRA, reads PA_7_TRA_C.img (scan), "
+      "RegionGrowTest.img (rectum mask) and PA_7_f1.img to PA_7_f53.img (feature maps). For each "
+      "atlas, reads Atlas1_P7_M.img (scan), Atlas1_Pro_P7.img (labels), RegionGrowAtlas1.img and "
+      "Atlas1_f1.img to Atlas1_f53.img. The atlases must have 33, 37, 33, 39, 46, 40, 33, 40 and "
+      "25 slices");
   requireArguments(argc, argv, 8,
                    "Missing parameters. \nUsage: \n%s TestPatientID Direction(TRA,COR,SAG) "
                    "NumOfSlicesTestImg FeatureMapTestImagePath FeatureMapAtlasImagePath ROI_X_Size "

@@ -56,7 +56,7 @@ int main(int argc, char **argv) {
       "The region starts in the first slice, 15 rows before the mean row of the points, and is "
       "centred on their mean column. Row numbers must increase from posterior to anterior. "
       "ROIInfoTxtFile receives the first column and row, counted from 0, then width and height, as "
-      "patch votes expect them in TestingROI.txt");
+      "patch votes on inputImageFile expect them in TestingROI.txt");
   requireArguments(argc, argv, 7,
                    "Usage: \n%s TopSurfacePointTxtFile inputImageFile outputImageFile sizeX sizeY "
                    "sizeZ ROIInfoTxtFile\n");

@@ -83,7 +83,7 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
            " and so on, with their labels, " + numbered("PREFIX", vote.atlasLabels, 1) +
            (vote.without5And7 ? "; atlases 5 and 7 are ignored" : "")},
       {"EndAtlasPrefix",
-       "BeginAtlasPrefix and this are the numbers of the first and the last atlas that votes"},
+       "number of the last atlas that votes; BeginAtlasPrefix is that of the first"},
       {"NumberofFeatureDim",
        usesMaps
            ? "number of feature maps, TestImageFeaturePrefix_f1.img and so on, and for atlas "
@@ -95,7 +95,7 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
        "ProbSlice_S3_T2_Part1.img"},
       {"DivisionThisThreadMaster", "part that this run labels, counted from 1"},
       {"NumberofAtlas", "number of atlases; all must exist, even those that do not vote"},
-      {"LabelUpperValue", "labels LabelLowerValue to LabelUpperValue are counted"},
+      {"LabelUpperValue", "highest label that is counted; LabelLowerValue is the lowest"},
       {"PatchSize",
        usesMaps ? "no effect" : "width of the patches that are compared, in pixels (odd)"},
       {"SearchVolumeSize",
@@ -111,7 +111,7 @@ static std::vector<std::pair<std::string, std::string>> meanings(const VoteSetti
        "pixels vote if the sum of squared differences over all feature maps is below this value"},
       {"ConverstionSemaphore",
        "1 cuts all volumes into slices first, 0 uses the slices of an earlier run"},
-      {"EndSliceIndex", "slices BeginSliceIndex to EndSliceIndex, counted from 1, are labelled"},
+      {"EndSliceIndex", "last slice to label, counted from 1; BeginSliceIndex is the first"},
       {"WeightPara", "the smaller this value, such as 0.03, the more the best matches count"},
       {"SearchOffSet", "number of neighbouring slices that are searched on each side"},
       {"Direction(X=0,Y=1,Z=2)",
@@ -272,6 +272,7 @@ class Run {
         slices_(vote.comparesChannels ? 0 : vote.patchSide / 2) {}
 
   void loadAll();
+  void checkMask();
   void labelSlice(int number);
   void warnWithoutVotes() const;
 
@@ -316,6 +317,19 @@ void Run::loadAll() {
   for (int a = 1; a <= vote_.atlasCount; a++)
     for (int n = 1; n <= sliceCount_; n++) loadAtlas(a, n);
   announce(loaded + "Atlas Images");
+}
+
+// Users may give a mask of the region to label, which leaves nothing undecided. Runs that only
+// label some slices may lack the others.
+void Run::checkMask() {
+  for (int n = 1; n <= sliceCount_; n++) {
+    const std::string file = sliceFile("MaskImageSlice", n);
+    if (!canOpen(file)) return;
+    for (float value : slices_.load(file).pixels)
+      if (value != 0 && value != 1) return;
+  }
+  warn("%s: all pixels are 0 or 1, so none is labelled; set those to label to 0.5",
+       vote_.mask.c_str());
 }
 
 std::vector<Span> Run::spansToLabel(const ImageGrid<2> &grid) const {
@@ -425,6 +439,7 @@ int runVote(const VoteSettings &vote) {
 
     Run run(vote, sliceCount, box);
     if (vote.loadsAhead) run.loadAll();
+    if (vote.masked) run.checkMask();
     if (vote.parts)
       announce("------------------------ Fast Process Part " + std::to_string(vote.part) +
                "---------------------------");

@@ -130,7 +130,7 @@ Settings readSettings(int argc, char **argv) {
               &s.omega),
        number('b',
               "1: first fit the bounding box of the brain's landmarks to that of the target's; 0: "
-              "don't",
+              "don't, which is better if only part of the brain has landmarks",
               &s.boundary),
        {'E',
         "compute the displacements from the target to the brain; you must then give the target's "

@@ -18,7 +18,10 @@ void readCommandLine(int argc, char **argv, Settings &s, BrainCleanup &run) {
         "the program chooses a value up to " +
             std::to_string(s.threshold),
         {"<int>", ""}},
-       {'Y', "young subject, with little CSF around the brain", &s.young},
+       {'Y',
+        "young subject, with little CSF around the brain; also use it for dark scans (printed mean "
+        "below 100), which can otherwise lose cortex",
+        &s.young},
        {'C', "make the mask tighter by this number of voxels; -1 and -2 make it looser",
         &s.OneVoxelContraction, -2},
        {'X', "width and height of the slices, in voxels", &s.image_size}});

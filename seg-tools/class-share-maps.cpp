@@ -5,7 +5,6 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <fstream>
 
 #include "lib/image/float_image.h"
 #include "lib/image/guard.h"
@@ -30,8 +29,7 @@ struct Arguments {
 
 void read_labels(const std::string &path, std::vector<SegLabel> &labels) {
   announceOpenFailure(path, "r", "failed to open the label file:" + path + "\n");
-  InputFile{path};  // ends the program if the file cannot be read
-  std::ifstream file(path);
+  std::istringstream file = openText(path);
   int count = 0, taken = 0;
   file >> count;
   for (SegLabel label; taken < count && file >> label.value >> label.name; taken++)

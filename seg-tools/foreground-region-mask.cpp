@@ -1,4 +1,6 @@
 // Clears the dark background of a head scan, and small objects in it.
+#include <algorithm>
+
 #include "lib/program/freed_memory.h"
 #include "lib/program/option_lines.h"
 #include "lib/program/waiting_threads.h"
@@ -16,9 +18,9 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<input_file> <output_file>\n\tClears objects of fewer than 9000 voxels, and keeps dark "
-      "areas of fewer than 10000 voxels in a slice. Background between the head and an edge of "
-      "the slices is also kept if its width times the number of slices is below 1000: pad such "
-      "volumes first.",
+      "areas of fewer than 10000 voxels in a slice, even around the head. Background between the "
+      "head and an edge of the slices is also kept if its width times the number of slices is "
+      "below 1000: pad such volumes first.",
       {{'t', "initial threshold: voxels above this intensity are foreground", &threshold},
        {'n', "voxels up to this distance apart along an axis belong to the same region",
         &tools.nbrSize, 1},
@@ -55,6 +57,10 @@ int main(int argc, char **argv) {
 
   tools.GrowingOnPlan = Z_PLN;
   tools.region_growing(mask, 0, 10000);
+  if (std::find(mask.begin(), mask.end(), 0) == mask.end())
+    warn(
+        "%s: no slice has 10000 connected dark voxels, so no background is cleared; pad the slices",
+        argv[1]);
   write(".bin.smooth.grow");
   tools.region_growing(mask, 255, RegionPointNum);
   write(".bin.smooth.grow.ext");

@@ -3,6 +3,7 @@
 #include "lib/program/command_line.h"
 #include "lib/volume/neighbourhood.h"
 #include "lib/volume/volume_files.h"
+#include "seg-tools/mask.h"
 
 int main(int argc, char **argv) {
   const std::string usage =
@@ -23,5 +24,5 @@ int main(int argc, char **argv) {
         return voxel && neighbours.count(0) >= 2 ? 255 : 0;
       });
   announceOpenFailure(output, "a", "Error: Cannot open output file " + output + "\n");
-  WriteImg(output, rim);
+  writeResult(output, rim);
 }

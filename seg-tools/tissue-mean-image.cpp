@@ -14,8 +14,9 @@ int main(int argc, char **argv) {
       "matter (150) and ventricles (50). All other voxels become 0." +
           slicesOf256,
       {partialLine('z',
-                   "enlarge the head by these factors, within slices and across them; 1,1 keeps "
-                   "its size, but still moves it to the middle of the volume",
+                   "enlarge the head by these factors, within slices and across them. The volume "
+                   "keeps its size, so the default crops an adult brain; 1,1 only moves the "
+                   "head to the middle",
                    &XY_Enlarge, &Z_THICKINK)});
   requirePositive('z', XY_Enlarge, Z_THICKINK);
   const auto grey = ReadImg<unsigned char>(argv[1], 256, 256);

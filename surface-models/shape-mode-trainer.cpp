@@ -2,6 +2,7 @@
 #include <iostream>
 
 #include "lib/numeric/alignment.h"
+#include "lib/numeric/vector_geometry.h"
 #include "lib/program/command_line.h"
 #include "surface-models/shape_training.h"
 #include "surface-models/surface.h"
@@ -65,10 +66,10 @@ void train(const Settings &settings) {
   const int n = settings.SampleNum;
   if (n < 3) fail("option -t: %d samples are too few; at least 3 are needed", n);
   printf("\n\nTraining procedure: %d samples used!\nfile name: %s\n", n, modelVertexFile);
-  const NeighbourRows rows = readMeshVertices(modelVertexFile, settings.max_nbr).neighbours;
+  const MeshVertices model = readMeshVertices(modelVertexFile, settings.max_nbr);
   printf("\n\nGet the structure of the model!\n");
-  const MeshParts parts = LabelRegionsInModel(rows);
-  printf("PntNUMx3=%d\n", 3 * rows.vertices());
+  const MeshParts parts = LabelRegionsInModel(model.neighbours);
+  printf("PntNUMx3=%d\n", 3 * model.count());
   for (const char *matrix : {"sample", "Delt", "Ctemp", "EigenTEMP", "Eigen"})
     printf("pass: %s\n", matrix);
   printf("%f\n", settings.ParticularWeig);
@@ -78,10 +79,17 @@ void train(const Settings &settings) {
   for (int size : parts.VerNumInTheSameRegionOfCurrentVer)
     weights.push_back(size == Ventricle_Vertices_Size ? 1 : settings.ParticularWeig);
   std::vector<Shape> samples;
+  int unaligned = -1;
   for (int j = 0; j < n; j++) {
     printf(" the %dth file name: %s\n", j, sampleFile(j).c_str());
-    samples.push_back(readSample(j, rows.vertices(), settings).positions);
+    samples.push_back(readSample(j, model.count(), settings).positions);
+    // Alignment makes the mean positions equal.
+    if (Fvector3dmag(meanPosition(samples.back()) - meanPosition(model.positions)) >= 1)
+      unaligned = j;
   }
+  if (unaligned >= 0)
+    warn("%s: not aligned with %s; align all samples with -n first", sampleFile(unaligned).c_str(),
+         modelVertexFile);
   Training_3D_BasedOnEigenVector_ImprovedAgain(samples, weights).write(shapeModelFile);
   puts("Statistical information saved!");
 }

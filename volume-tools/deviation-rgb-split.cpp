@@ -24,8 +24,8 @@ int main(int argc, char **argv) {
   readOptionLines(
       argc, argv, 2,
       "<error map> <output>\n\tWrites <output>.red, <output>.green and <output>.blue.\n\tIn the "
-      "error map, 255 means no error (white), and 0 the largest error (black). First invert the "
-      "maps of volume-difference -d, with volume-calc-byte -i." +
+      "error map, 255 means no error, and 0 the largest error (black); 236 to 255 are white. First "
+      "invert the maps of volume-difference -d, with volume-calc-byte -i." +
           slicesOf256,
       {ignoredOption('n', true)});
   const std::string input = argv[1], output = argv[2];

@@ -39,6 +39,11 @@ int main(int argc, char **argv) {
                   {{'s', "width and height of the slices, in voxels", &side}});
   const auto tensors = ReadImg<DTItensor>(argv[1], side, side);
   checkTensors(argv[1], tensors);
+  float largest = 0;  // three times the mean diffusivity; about 9 in water
+  for (const DTItensor &t : tensors) largest = std::max(largest, t.Dxx + t.Dyy + t.Dzz);
+  if (largest > 0 && largest < 0.1)
+    warn("%s: the tensors are too small for um^2/ms; multiply them by 1000 if they are in mm^2/s",
+         argv[1]);
   printf("image_size=%d,  z_size=%d\n", side, tensors.slices());
   puts("\n\ncalculating FA map...");
   WriteImg(argv[2], CalculateFAmapFromDTI(tensors));

@@ -17,6 +17,7 @@ struct Settings {
 // Reads the first `count` voxels, whatever the size of the slices. Missing voxels are 0.
 std::vector<unsigned char> voxelsOf(const std::string &path, size_t count) {
   InputFile file(path);
+  refuseImageFile(file);
   std::vector<unsigned char> voxels(count);
   readVoxels(file, voxels.data(), count);
   warnIfLonger(file, count);
@@ -40,7 +41,7 @@ bool inFocus(int label, int tissue) {
 int main(int argc, char **argv) {
   Settings settings;
   readOptionLines(
-      argc, argv, 3, "<input1> <input2> <output>",
+      argc, argv, 3, "<input1> <input2> <output>\n\tVoxels must be bytes.",
       {{'S', "factor by which the difference is multiplied", &settings.scale},
        {'d', "write absolute differences; the default is 128 plus the first voxel minus the second",
         &settings.absolute},

@@ -252,6 +252,11 @@ itk::ImageIOBase::Pointer readImageHeader(const std::string &name) {
   // header.
   if (!form && fs::exists(name) && !fs::exists(pairFile(name, ".hdr")))
     itkGenericExceptionMacro(<< name << ": there is no header " << pairFile(name, ".hdr").string());
+  // ITK's NIfTI library adds an ending to a name without one, and then reads another file.
+  if (dynamic_cast<const itk::NiftiImageIO *>(form.GetPointer()) && fs::is_regular_file(name) &&
+      !nifti_find_file_extension(name.c_str()))
+    itkGenericExceptionMacro(<< name
+                             << ": this is a raw file without a header, see guide/files.md");
   if (form) {
     requireDimensions(name, *form);
     form->SetFileName(name);

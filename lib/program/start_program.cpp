@@ -47,7 +47,10 @@ int startAndWait(const std::vector<std::string> &words, int output, const std::s
   while (child != -1 && waitpid(child, &state, 0) == -1 && errno == EINTR) continue;
   SignalsWait::handOnTo(0);
   if (error == ENOENT && words[0].find('/') == std::string::npos)
-    warn("%s: this program is not on the search path; see guide/outside.md", words[0].c_str());
+    warn(
+        "%s: this program is not on the search path, or its interpreter is missing; see "
+        "guide/outside.md",
+        words[0].c_str());
   else if (error || WIFSIGNALED(state))
     warn("%s: %s", words[0].c_str(), error ? strerror(error) : strsignal(WTERMSIG(state)));
   return error ? 127 : WIFSIGNALED(state) ? 128 + WTERMSIG(state) : WEXITSTATUS(state);

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "lib/program/fail.h"
+#include "lib/volume/byte_values.h"
 
 void warnWithoutLabel(const std::string &path, const Volume<unsigned char> &labels, int label,
                       const char *structure) {
@@ -12,11 +13,12 @@ void warnWithoutLabel(const std::string &path, const Volume<unsigned char> &labe
 }
 
 void warnWithoutTissue(const std::string &path, const Volume<unsigned char> &labels) {
-  if (std::none_of(labels.begin(), labels.end(), [](unsigned char label) {
-        return label == tissue::whiteMatter || label == tissue::greyMatter ||
-               label == tissue::ventricle;
-      }))
-    warn("%s: no voxel has the value of a tissue (150, 250 or 50)", path.c_str());
+  const ValueCounts counts = countValues(labels);
+  const long long tissues =
+      counts[tissue::whiteMatter] + counts[tissue::greyMatter] + counts[tissue::ventricle];
+  if (10 * tissues <= (long long)labels.size() - counts[tissue::background])
+    warn("%s: hardly any voxel has the label of a tissue (250, 150 or 50); use a segmented brain",
+         path.c_str());
 }
 
 unsigned char BoundaryCode::operator()(unsigned char label,

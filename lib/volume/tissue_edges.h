@@ -28,7 +28,7 @@ enum Edge : unsigned char {
 // Prints a warning if no voxel has the label of this structure.
 void warnWithoutLabel(const std::string &path, const Volume<unsigned char> &labels, int label,
                       const char *structure);
-// The same if there is neither white matter nor grey matter nor a ventricle.
+// The same if hardly any voxel is white matter, grey matter or ventricle, as in a scan.
 void warnWithoutTissue(const std::string &path, const Volume<unsigned char> &labels);
 
 // Returns the code of the tissue boundary at a voxel, or 0.

@@ -56,7 +56,7 @@ void warnIfMoreVolumes(const std::string &prefix, int count, char option);
 void warnIfSlicesDiffer(const std::string &path, int slices, int expected);
 // Ends the program if the file is an image with a header, which would be read as voxels.
 void refuseImageFile(const InputFile &file);
-// Prints a warning if the volume, read as bytes, seems to have voxels of 16 or 32 bits.
+// Prints a warning if the volume, read as bytes, seems to have voxels of 16 bits or more.
 void warnIfVoxelsAreWider(const std::string &path, const Volume<unsigned char> &volume);
 // Reads this many bytes, and returns how many of them the file contained. Prints a warning if there
 // were fewer.

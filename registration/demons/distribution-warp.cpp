@@ -99,6 +99,11 @@ const char notes[] =
     "(-F, -M) must have as many rows, columns and slices as the fixed image, and every tissue must "
     "be equally bright in both. The headers of -f and -m must place the contents at about the same "
     "position.\n";
+const std::string logNote =
+    REPORT_CHANNELS
+        ? "The log often exceeds a gigabyte. Use distribution-warp-alt if you don't need "
+          "it.\n"
+        : "";
 
 arguments parseOpts(int argc, char **argv) {
   MetaCommand command;
@@ -109,7 +114,7 @@ arguments parseOpts(int argc, char **argv) {
   std::string iterations;
   const std::string derivedName = "OUTPUTIMAGENAME-field.mha";
   parseOptions(
-      command, argc, argv, notes,
+      command, argc, argv, notes + logNote,
       {{"FixedImageFile", "f", "fixed-image", "Fixed image filename", "filename",
         &args.fixedImageFile, "", true},
        {"MovingImageFile", "m", "moving-image", "Moving image filename", "filename",

@@ -5,10 +5,10 @@
 struct Trial final : RasterSearch<TissuePair> {
   Trial() {
     files +=
-        "\n\tThe histograms count the subject's boundary voxels: hist_GMCSFBG.img, hist_WMVN.img "
-        "and hist_WMGM.img, 64 x 64 x 64 bytes each. The indices of an entry, divided by 77, are "
-        "fractions of the voxel's neighbourhood, up to 0.82: slice for everything except white "
-        "matter, row for ventricles, column for CSF and background.";
+        "\n\tThe histograms hist_GMCSFBG.img, hist_WMVN.img and hist_WMGM.img have 64 x 64 x 64 "
+        "bytes. They count the subject's boundary voxels, up to 255 per entry. The indices of an "
+        "entry, divided by 77, are fractions of the voxel's neighbourhood, up to 0.82: slice for "
+        "all but white matter, row for ventricles, column for CSF and background.";
     files += standardIsBetter;
   }
   Volume<ImgAttribute> describe(const Volume<unsigned char> &labels, Role role) override {

@@ -1,5 +1,7 @@
 // Registers a segmented subject volume to a segmented model volume. The model's ventricles are read
 // from a separate volume.
+#include <algorithm>
+
 #include "lib/field/field_smoothing.h"
 #include "registration/engine/pair_registration.h"
 #include "registration/engine/similarity.h"
@@ -69,6 +71,12 @@ struct VentriclePair final : RasterSearch<PairProgram<HeadImgAttribute>> {
   OptionLines options() override { return without("XCU", basicOptions(settings)); }
   void printSettings() const override { printBasicSettings(settings); }
 
+  Volume<unsigned char> read(const std::string &path) const override {
+    Volume<unsigned char> labels = RasterSearch::read(path);
+    if (std::find(labels.begin(), labels.end(), tissue::ventricle) != labels.end())
+      warn("%s: ventricles must be labelled 10, not 50, or they are not matched", path.c_str());
+    return labels;
+  }
   void readWithModel(const std::string &modelPath, int slices) override {
     const std::string path = modelPath + ".VN";
     printf("\n\nVentricle image of the model: %s\n", path.c_str());

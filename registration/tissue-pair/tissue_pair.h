@@ -22,6 +22,11 @@ struct TissuePair : PairProgram<ImgAttribute> {
                                  &smoothing.DfmSmthCoeff, &smoothing.DfmSmthTimes),
                     temporaryOption('T', settings)}});
   }
+  Input read(const std::string &path) const override {
+    Input labels = PairProgram::read(path);
+    warnWithoutTissue(path, labels);
+    return labels;
+  }
   void printSettings() const override {
     printBasicSettings(settings);
     printFurtherSettings(settings);

@@ -11,8 +11,9 @@ struct SequenceWarp final : BrainSequence {
            &settings.InitialUpdate},
           {'C',
            "recommended in all runs: smooth over time at fixed voxel positions. Without -C, you "
-           "need a field from each frame of the subject to the next, Field.1.img.RigSubj1ToNext "
-           "and so on, and only -s 1 smooths over time",
+           "need fields that map each frame of the subject to the one before "
+           "(Field.1.img.RigSubj1ToNext maps frame 2 to frame 1, and so on), and only -s 1 smooths "
+           "over time",
            &smoothing.NoCorrespondence}}});
   }
   void printFurtherSettings() const override {

@@ -5,9 +5,9 @@
 struct SeriesPair final : BrainSequence {
   SeriesPair() {
     files +=
-        "\n\tSmoothing over time is only done with -s 1, and requires a field from each frame of "
-        "the subject to the next: Field.1.img.RigSubj1ToNext, Field.1.img.RigSubj2ToNext and so "
-        "on. These bare field files may contain only zeros.";
+        "\n\tSmoothing over time is only done with -s 1, and requires bare field files that map "
+        "each frame of the subject to the one before: Field.1.img.RigSubj1ToNext maps frame 2 to "
+        "frame 1, and so on. If the frames are aligned, these files may contain only zeros.";
   }
   OptionLines options() override {
     return joined({BrainSequence::options(),

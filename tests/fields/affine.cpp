@@ -228,10 +228,11 @@ TEST(WarpAffineFit, RefusesABrainWithoutTissue) {
   WorkingFolder folder;
   writeFile("field", std::vector<Fvector3d>(fitSide * fitSide * fitSlices));
   writeFile("brain", std::vector<unsigned char>(fitSide * fitSide * fitSlices, 10));
-  for (const char *option : {"-R", "-r", "-A"}) {
+  for (const std::string option : {"-R", "-r", "-A"}) {
     const Outcome outcome = run("warp-affine-fit", {"field", "brain", "out", "-v", "24", option});
     EXPECT_EQ(outcome.status, 1);
-    EXPECT_EQ(outcome.err.rfind("brain: no voxels for the fit", 0), 0u);
+    EXPECT_EQ(outcome.err.find("brain: no voxels for the fit") == 0, option == "-A");
+    EXPECT_EQ(outcome.err.find("brain: hardly any voxel") == 0, option != "-A");
     EXPECT_FALSE(exists("out"));
   }
 }

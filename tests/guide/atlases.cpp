@@ -8,7 +8,7 @@ TEST(Guide, MakesAtlasesWhoseVentriclesGrowWithAge) {
 
   // The volumes given on the page.
   std::istringstream ventricles(readText("ventricles.txt"));
-  for (const int expected : {161, 217, 199, 258, 279, 274}) {
+  for (const int expected : {161, 217, 193, 258, 279, 262}) {
     std::string image;
     int voxels = 0;
     ventricles >> image >> voxels;

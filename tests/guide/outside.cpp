@@ -1,5 +1,7 @@
 // Tests the replacements for external programs in guide/outside that the pages' own tests do not
 // cover.
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <regex>
 
@@ -7,6 +9,7 @@
 #include "lib/program/start_program.h"
 #include "tests/guide/pages.h"
 #include "tests/label-fusion/bench.h"
+#include "tests/support/images.h"
 
 // The atlas is shifted and deformed, and its slices are not square.
 TEST(OutsideScripts, RegisterAnAtlasForTheFusion) {
@@ -59,6 +62,25 @@ TEST(OutsideScripts, RefuseToAlignAUniformImage) {
     EXPECT_EQ(outcome.status, 1);
     EXPECT_EQ(outcome.err, "mask.img: all voxels have the same value\n");
   }
+}
+
+// The reference is blurred, as a mean of several scans is, and a few voxels are far too bright.
+TEST(OutsideScripts, MatchAScanToABlurredReference) {
+  WorkingFolder folder;
+  const auto ball = [](double blur, double intensity) {
+    return makeImage(30, 30, 30, [=](int k, int i, int j) {
+      const double depth = 10 - std::hypot(k - 15, i - 15, j - 15);
+      return intensity * std::clamp(depth / blur + 0.5, 0.0, 1.0);
+    });
+  };
+  FloatImage<3> scan = ball(1, 60);
+  scan.voxels[0] = scan.voxels[1] = 9000;
+  writeFloatImage("scan.hdr", scan);
+  writeFloatImage("mean.hdr", ball(6, 100));
+  const Outcome outcome = runCommands(
+      "'" PROJECT_FOLDER "/guide/outside/tone-curve-align' mean.hdr scan.hdr result.hdr");
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_NEAR(voxels("result.hdr")[(15 * 30 + 15) * 30 + 15], 100, 3);
 }
 
 // Status 4 means that the mean is complete, although an external program ended with an odd status.

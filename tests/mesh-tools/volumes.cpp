@@ -310,6 +310,7 @@ TEST(MeshAndVolume, ErrorsNameTheirCause) {
   WorkingFolder folder;
   writeMesh("ver", "faces", octahedronBall(2, {{30, 30, 1}, 10}));
   writeFile("volume", std::vector<unsigned char>(side * side * 2));
+  writeFile("solid volume", std::vector<unsigned char>(side * side * 3, 1));
   writeText("small", "abc");
   const struct {
     const char *program;
@@ -333,10 +334,11 @@ TEST(MeshAndVolume, ErrorsNameTheirCause) {
   };
   for (const auto &c : cases) expectRefusal(c.program, c.arguments, c.usage);
 
-  // Without edges or painted voxels, the programs only warn.
+  // Without thin edges or painted voxels, the programs only warn.
   for (const std::vector<std::string> &command :
        {std::vector<std::string>{"mesh-tracing-agreement", "ver", "faces", "volume", "volume"},
-        {"mesh-distance-stats", "ver", "ver", "volume", "-s"}}) {
+        {"mesh-distance-stats", "ver", "ver", "volume", "-s"},
+        {"mesh-distance-stats", "ver", "ver", "solid volume"}}) {
     const Outcome outcome =
         run(command[0], with({command.begin() + 1, command.end()}, {"-h", "6"}));
     EXPECT_EQ(outcome.status, 0);

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <regex>
@@ -285,6 +286,12 @@ TEST_F(Votes, MatchTheDefinitionToTheLastBit) {
       EXPECT_GT(between, 20) << name << " " << map;
     }
   }
+
+  // The mask's slices are only needed where the run labels pixels.
+  std::filesystem::remove("MaskImageSlice_S1.img");
+  vote.cuts = 0;
+  const Program &masked = find("patch-vote-masked");
+  EXPECT_EQ(run(masked.name, vote.arguments(masked)).status, 0);
 }
 
 // Atlases and target are identical, so every pixel must get its own label.
@@ -306,6 +313,10 @@ TEST_F(Votes, ReproduceTheLabelsOfIdenticalAtlases) {
         ASSERT_EQ(result.voxels[y * width + x], box.holds(x, y) && isLabelled(0, y, x))
             << program.name << " at " << x << " " << y;
   }
+  writeVolume({"mask"}, 1, [](int, int i, int) { return i > 5; });
+  const Program &masked = find("patch-vote-masked");
+  EXPECT_EQ(run(masked.name, Vote().arguments(masked)).err,
+            "mask.img: all pixels are 0 or 1, so none is labelled; set those to label to 0.5\n");
   writeBox({width, 0, 9, 8});
   Words arguments = Vote().arguments(find("patch-vote-split"));
   arguments.push_back("more");

@@ -178,7 +178,7 @@ TEST_F(Warp, WarnsAboutUselessResults) {
   const struct {
     std::vector<std::string> options;
     const char *warning;
-  } cases[] = {{{"-A"}, "in: no voxel"},
+  } cases[] = {{{"-A"}, "in: hardly any voxel"},
                {{"-i", "2"}, "option -i: 2"},
                {{"-p", "150"}, "option -p: a volume ratio of 150"},
                {{"-p", "0"}, ""},

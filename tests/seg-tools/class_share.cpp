@@ -1,4 +1,7 @@
+#include <sys/stat.h>
+
 #include <random>
+#include <thread>
 
 #include "lib/image/float_image.h"
 #include "tests/support/support.h"
@@ -88,6 +91,16 @@ TEST(ClassShare, ValuesNextToALabelCountInProportion) {
   const Outcome one = run("class-share-plain", {"2", "list", ".", "labels"});
   EXPECT_EQ(one.out.substr(0, 56), "labels not correctly read, expecting:4 got:1\nGM:10\nfiles");
   EXPECT_EQ(one.err.find("labels: labels used: 1. "), 0u);
+}
+
+TEST(ClassShare, ReadsLabelsFromAPipe) {
+  WorkingFolder folder;
+  writeFloatImage("image.mha", makeImage({3, 3, 3}));
+  writeText("list", "image.mha");
+  ASSERT_EQ(mkfifo("pipe", 0600), 0);
+  std::thread writer([] { writeText("pipe", "1 0 nothing"); });
+  EXPECT_EQ(run("class-share-maps", {"3", "list", ".", "pipe"}).err, "");
+  writer.join();
 }
 
 TEST(ClassShare, RefusesUnusableArguments) {

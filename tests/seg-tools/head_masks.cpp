@@ -172,6 +172,13 @@ TEST(ForegroundRegionMask, KeepsLargeRegions) {
   }
 }
 
+TEST(ForegroundRegionMask, WarnsIfSlicesAreTooSmall) {
+  WorkingFolder folder;
+  writeFile("in", Bytes(90 * 90 * 9));
+  const std::string err = run("foreground-region-mask", {"in", "out", "-X", "90"}).err;
+  EXPECT_EQ(err.rfind("in: no slice has 10000 connected dark voxels", 0), 0u) << err;
+}
+
 TEST(HeadMasks, EveryStepKeepsTheExpectedNumberOfVoxels) {
   // The scan consists of noise and two lobes, with balls of tissue and holes in and around the
   // lobes. The expected numbers were computed by a simple program that applies the rules voxel by

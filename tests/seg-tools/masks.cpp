@@ -180,6 +180,7 @@ TEST(MaskTools, WarnIfTheResultIsEmpty) {
       {"mask-gap-seal", 1, {}, false},
       {"mask-majority-smooth", 255, {}, false},
       {"mask-majority-smooth", 1, {}, true},
+      {"mask-rim-extract", 255, {}, true},
       {"mask-spur-trim", 255, {}, false},
       {"mask-spur-trim", 1, {}, true},
   };

@@ -57,8 +57,9 @@ TEST(TissueMeanImage, LeavesADarkVolumeInPlace) {
   writeFile("tissues", plain(256, 3, 250));
   run("tissue-mean-image", {"grey", "tissues", "out", "-z", "1,1"});
   EXPECT_EQ(readFile<unsigned char>("out"), plain(256, 3, 10));
-  EXPECT_EQ(run("tissue-mean-image", {"grey", "grey", "out"}).err,
-            "grey: no voxel has the value of a tissue (150, 250 or 50)\n");
+  EXPECT_EQ(
+      run("tissue-mean-image", {"grey", "grey", "out"}).err,
+      "grey: hardly any voxel has the label of a tissue (250, 150 or 50); use a segmented brain\n");
 }
 
 TEST(LabelRefineTissue, SpreadsLabelsThroughTissue) {

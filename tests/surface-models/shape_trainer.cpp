@@ -46,7 +46,7 @@ TEST(ShapeModeTrainer, ReproducesItsSamples) {
     for (int i = 0; i < 4; i++) sum = sum + readMeshVertices(sampleFile(i), max_nbr).positions[v];
     ASSERT_LT(Fvector3dmag(average.positions[v] - sum / 4), 1e-4);
   }
-  ASSERT_EQ(run("shape-mode-trainer", {"-h", "7", "-t", "4"}).status, 0);
+  EXPECT_EQ(run("shape-mode-trainer", {"-h", "7", "-t", "4"}).err, "");
   const ShapeModel shapes = readShapes(vertices);
   for (int q = 0; q < 3; q++) {
     double squares = 0;
@@ -83,7 +83,9 @@ TEST(ShapeModeTrainer, ReproducesItsSamples) {
 TEST(ShapeModeTrainer, OmitsModesThatAreOnlyNoise) {
   WorkingFolder folder;
   const int vertices = int(writeSamples(3).positions.size());
-  ASSERT_EQ(run("shape-mode-trainer", {"-h", "7", "-t", "3"}).status, 0);
+  EXPECT_EQ(
+      run("shape-mode-trainer", {"-h", "7", "-t", "3"}).err,
+      "sample.ver.norm.nbr2: not aligned with MDL.ver.norm.nbr; align all samples with -n first\n");
   const ShapeModel shapes = readShapes(vertices);
   for (int k = 0; k < 3 * vertices; k++) ASSERT_EQ(shapes.A[k][2], 0);
 }

@@ -140,6 +140,17 @@ TEST(ProfileAlign, RecoversAKnownLinearMap) {
   EXPECT_EQ(Bytes(other.begin(), other.begin() + 6),
             (Bytes{0, (unsigned char)mapped(60), (unsigned char)mapped(120), 255, 1, 0}));
 
+  // The best scale factor is outside the range that is tried.
+  Bytes dark;
+  for (const int voxel : a) dark.push_back(voxel / 4);
+  writeFile("dark", dark);
+  EXPECT_EQ(
+      run("intensity-profile-align", {"a", "b", "out", "-a", "32,32", "-b", "64,64", "-s", "1.2"})
+          .err,
+      "option -s: the best scale factor is the largest one tried; try a larger maximum\n");
+  EXPECT_EQ(run("intensity-profile-align", {"a", "dark", "out", "-a", "32,32", "-b", "32,32"}).err,
+            "a: the best scale factor is the smallest one tried, 0.4; darken this volume first\n");
+
   const struct {
     const char *option, *value, *message;
   } cases[] = {{"-s", "0.4", "no scale below 0.4 maps the histogram of a to that of b\n"},

@@ -81,6 +81,10 @@ TEST(Tensors, AnisotropyOfKnownEigenvalues) {
   writeFile<DTItensor>("in", {{}, {2, 0.1, -0.1, 1, 0, 1}});
   EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err,
             "in: the tensors are impossible. Each must be six floats: xx, yy, zz, xy, xz, yz\n");
+  writeFile<DTItensor>("in", {{}, {0.002, 0.001, 0.001, 0, 0, 0}});
+  EXPECT_EQ(
+      run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err,
+      "in: the tensors are too small for um^2/ms; multiply them by 1000 if they are in mm^2/s\n");
   // In air, noise makes most tensors impossible. Along oblique fibres, all numbers are similar.
   for (const std::vector<DTItensor> &valid :
        {std::vector<DTItensor>{{2, 1, 1, 0, 0, 0}, {1, 0, -1, 1, 0, 1}, {-1, 0, 1, -1, 0, -1}},

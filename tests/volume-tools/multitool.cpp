@@ -357,6 +357,14 @@ TEST(MultitoolGeometry, ZoomsAboutTheCentre) {
             "center.x=5.000000 center.y=5.000000 center.z=5.000000\nwrite cropping result ...\n");
   // Rows 4 to 6, column 5 and slices 1 to 6 remain.
   EXPECT_EQ(total(result()), 9 * 100 + 9 * 10);
+
+  // Without voxels above 10, there is no centre.
+  writeInput([](int, int, int) { return 1; });
+  for (const Arguments &options : {Arguments{"-e", "1"}, {"-d", "1"}, {"-C", "9,9,9"}}) {
+    EXPECT_EQ(onInput(options).err,
+              "in: no voxel is above 10, so the output contains only zeros\n");
+    EXPECT_EQ(total(result()), 0);
+  }
 }
 
 TEST(MultitoolMeasurements, ArePrinted) {
@@ -411,7 +419,7 @@ TEST(MultitoolMeasurements, ArePrinted) {
 
 TEST(MultitoolErrors, EndTheProgramWithoutOutput) {
   WorkingFolder folder;
-  writeInput([](int, int, int) { return 5; });
+  writeInput([](int, int, int) { return 50; });
   const struct {
     Arguments options;
     const char *message;

@@ -75,6 +75,8 @@ TEST(Difference, IsSignedAbsoluteOrLimitedToATissue) {
             "a: only the first 5 of 6 bytes are used; check sizes and voxel types\n");
   writeText("empty", "");
   EXPECT_EQ(run("volume-difference", {"empty", "b", "out2"}).err, "empty: the file is empty\n");
+  writeText("scan.nii.gz", "\x1f\x8b\x08");
+  EXPECT_EQ(run("volume-difference", {"a", "scan.nii.gz", "out2"}).status, 1);
   EXPECT_FALSE(exists("out2"));
 }
 

@@ -205,7 +205,7 @@ Settings readSettings(int argc, char **argv, bool hasFullUsage) {
   const OptionLines further = {
       {'v', "print details of the run", &s.verbose},
       {chooseWith(Operation::smooth, {'g', with(readSmoothingWidth)}),
-       "Gaussian smoothing; this number of whole voxels is both the half width at half maximum and "
+       "Gaussian smoothing; this whole number of voxels is both the half width at half maximum and "
        "the cut-off; also give -V 1,1,1. Voxels outside the volume, and those for which the second "
        "input is negative, count as 0. Bytes and shorts become darker: use volume-calc-float",
        real},

@@ -20,8 +20,16 @@ constexpr CellRules wholeVolume = {true, true};
 // Slice spacing divided by voxel width.
 constexpr float sliceThickness = 2;
 
-Centroid printCentre(const ByteVolume &volume) {
+// Returns the centroid of the content. If there is none, the operation clears all voxels.
+Centroid findCentre(const Tool &tool, const ByteVolume &volume) {
   const Centroid centroid = contentCentroid(volume, 10);
+  if (centroid.empty())
+    warn("%s: no voxel is above 10, so the output contains only zeros", tool.input.c_str());
+  return centroid;
+}
+
+Centroid printCentre(const Tool &tool, const ByteVolume &volume) {
+  const Centroid centroid = findCentre(tool, volume);
   const Fvector3d centre = centroid.mean();
   printf("center.x=%f center.y=%f center.z=%f\n", centre.x, centre.y, centre.z);
   return centroid;
@@ -62,7 +70,7 @@ void Reflect3DImageByHalfY(Tool &tool, int column) {
 void Scale3DsegmentedImage(Tool &tool, float ratio) {
   const ByteVolume input = readInput(tool);
   printf("enlarge rate=%f, Z_THICKINK=%f\n", ratio, sliceThickness);
-  const Fvector3d centre = printCentre(input).mean();
+  const Fvector3d centre = printCentre(tool, input).mean();
   const ByteVolume result = zoomed(input, centre, ratio, [&](float row, float column, float slice) {
     const Cell cell = locate(row, column, slice, input, wholeVolume);
     return cell.kind == Cell::outside ? 0 : input[cell.slice][cell.row][cell.column];
@@ -74,7 +82,7 @@ void Scale3DsegmentedImage(Tool &tool, float ratio) {
 namespace {
 
 // Returns the centre entered by the user or, if the user declines, the centroid of the content.
-Fvector3d askForCentre(const ByteVolume &volume, Fvector3d preset) {
+Fvector3d askForCentre(const Tool &tool, const ByteVolume &volume, Fvector3d preset) {
   printf("Input the center manually or automatically detect the image center (y/n):");
   fflush(stdout);
   if (getchar() == 'y') {
@@ -85,7 +93,7 @@ Fvector3d askForCentre(const ByteVolume &volume, Fvector3d preset) {
     printf("center.x=%f center.y=%f center.z=%f\n", centre.x, centre.y, centre.z);
     return centre;
   }
-  const Centroid centroid = contentCentroid(volume, 10);
+  const Centroid centroid = findCentre(tool, volume);
   const Fvector3d centre = centroid.mean();
   double sum = 0;
   for (unsigned char voxel : volume)
@@ -102,7 +110,7 @@ void Dig3DpartANDscaleIt(Tool &tool) {
   printf("Will extract a 3D part cented at (%f, %f, %f),\nand then zoomed by %f.\n", preset.x,
          preset.y, preset.z, tool.scaleRatio);
   const ByteVolume input = readInput(tool);
-  const Fvector3d centre = askForCentre(input, preset);
+  const Fvector3d centre = askForCentre(tool, input, preset);
   printf("\nscaling in z direction:%f\n", sliceThickness);
   const ByteVolume result =
       zoomed(input, centre, tool.scaleRatio, [&](float row, float column, float slice) {
@@ -118,7 +126,7 @@ void CropPartOfImgAroundCenterOfImg(Tool &tool, int rows, int columns, int slice
   const auto [min, max] = contentExtent(volume, 10, 2000, -100);
   printf("z_min=%d z_max=%d dif=%d\n", min.z, max.z, max.z - min.z);
   printf("x: (%d->%d)\ny: (%d->%d)\n", min.x, max.x, min.y, max.y);
-  const Centroid centroid = printCentre(volume);
+  const Centroid centroid = printCentre(tool, volume);
   const Fvector3d centre = centroid.mean();
   const auto isKept = [&](int k, int i, int j) {
     if (centroid.empty()) return false;

@@ -146,8 +146,10 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
                        textOf(&tool.sigma, &tool.smoothTimes)),
       integer('U', "running mean across slices, with this many slices on each side", UrethraSmooth),
       integer('E',
-              "clear voxels below 100 that touch the background, this many times; to erode a mask, "
-              "use binary-morph-suite -t 1 instead, as this option cuts holes into it",
+              "clear voxels below 100 that touch the background, this many times; towards the last "
+              "rows and slices, one pass can clear many layers. To erode a mask, use "
+              "binary-morph-suite "
+              "-t 1 instead",
               EroseImageFrom0Background),
 
       real('f',

@@ -100,6 +100,8 @@ TEST(ImageFiles, RefusesIncompleteAndUnsuitableImages) {
   for (const std::string dimensions : {"0", "-1", "1000"})
     writeText("count" + dimensions + ".mha", header(dimensions, "2 2 2") + "12345678");
   writeText("series.mha", header("4", "2 2 1 2") + "12345678");
+  writeImage("raw.hdr", image);
+  writeText("raw", "another volume");
   const struct {
     std::function<void()> code;
     const char *message;
@@ -110,6 +112,7 @@ TEST(ImageFiles, RefusesIncompleteAndUnsuitableImages) {
        "count1000.mha: an image cannot have 1000 dimensions"},
       {[] { readImage<Volume3>("series.mha"); }, "series.mha: 4 dimensions instead of 3"},
       {[] { readImage<Volume3>("missing.mha"); }, "The file doesn't exist"},
+      {[] { readImage<Volume3>("raw"); }, "raw: this is a raw file without a header"},
       {[] { readImage<Volume3>("text.mha"); }, "text.mha"},
       {[] { readImage<Volume3>("folder.hdr"); }, "folder.hdr: the file is too short"},
       {[] { readImage<Volume3>("0.mha"); }, "0.mha: invalid image size"},

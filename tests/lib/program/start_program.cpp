@@ -37,7 +37,8 @@ TEST(StartProgram, ScriptsNeedNoInterpreterLine) {
   EXPECT_EQ(readText("out"), "hello\n");
   // A name without a slash is only searched for in PATH.
   EXPECT_EQ(runHere([] { startProgram({"says-word"}); }).err,
-            "says-word: this program is not on the search path; see guide/outside.md\n");
+            "says-word: this program is not on the search path, or its interpreter is missing; see "
+            "guide/outside.md\n");
 }
 
 TEST(StartProgram, ReturnsWhetherTheProgramSucceeded) {

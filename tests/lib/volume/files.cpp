@@ -89,14 +89,20 @@ TEST(Files, OtherVoxelTypesAndFormatsAreNotTakenForBytes) {
     negative.push_back(label ? label / -7.0f : 0);
   }
   writeFile("words", std::vector<short>(labels.begin(), labels.end()));
+  writeFile("ints", std::vector<int>(labels.begin(), labels.end()));
+  writeFile("longs", std::vector<long long>(labels.begin(), labels.end()));
+  writeFile("doubles", std::vector<double>(fractions.begin(), fractions.end()));
   writeFile("mask", mask);
   writeFile("ct", ct);
   writeFile("floats", floats);
   writeFile("fractions", fractions);
   writeFile("negative", negative);
-  for (const std::string name : {"words", "mask", "ct", "floats", "fractions", "negative"})
+  for (const std::string name :
+       {"words", "ints", "longs", "doubles", "mask", "ct", "floats", "fractions", "negative"})
     EXPECT_EQ(runHere([&] { ReadImg<unsigned char>(name, side, side); }).err,
-              name + ": seems to have 16-bit or float voxels, but is read as bytes\n");
+              name +
+                  ": seems to have voxels of 16 bits or more, but is read as bytes; check the "
+                  "voxel type\n");
 
   // Volumes of bytes in which lines or marks look like wider voxels.
   const std::vector<unsigned char> valid[] = {

@@ -318,11 +318,24 @@ TEST(TissuePair, FewSlicesAndWrongLabelsAreNamedAsTheCause) {
   const Outcome outcome = standard({});
   EXPECT_EQ(outcome.status, 1);
   EXPECT_EQ(
-      outcome.err.rfind("model: only 0 driving voxels (distinctive voxels to match); "
+      outcome.err.rfind("./model: hardly any voxel has the label of a tissue (250, 150 or 50); use "
+                        "a segmented brain\n"
+                        "model: only 0 driving voxels (distinctive voxels to match); "
                         "the volumes must have one byte per voxel, with the labels 250 (white",
                         0),
       0u)
       << outcome.err;
+}
+
+TEST(TissuePair, OldestProgramWarnsAboutVentriclesWithTheirOwnLabel) {
+  WorkingFolder folder;
+  const Program oldest = {"tissue-pair-ventricle", true};
+  oldest.writeInput(model, shifted);
+  std::string labels = readText("subject");
+  std::replace(labels.begin(), labels.end(), char(10), char(50));
+  writeText("subject", labels);
+  EXPECT_EQ(oldest({"-i", "0"}).err,
+            "subject: ventricles must be labelled 10, not 50, or they are not matched\n");
 }
 
 TEST(TissuePair, RunsWithoutAMissingSurfaceOrShapeModel) {

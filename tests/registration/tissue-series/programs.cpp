@@ -173,8 +173,9 @@ TEST(Sequence, AnAnchoredCycleKeepsTheDetailOfItsFields) {
   for (int i = 10; i < 20; i++) EXPECT_NEAR(field[16][i][30].y, i % 2 * 0.5, 1e-4);
 }
 
-// The subject moves by one row from frame to frame, and the fields compensate for that. Along the
-// subject's motion all displaced positions are equal, so smoothing must not change the fields.
+// The subject moves up by one row from frame to frame, and the motion files lead back to the frame
+// before. Along these paths all displaced positions are equal, so smoothing must not change the
+// fields.
 TEST(Sequence, SmoothingFollowsTheSubjectsMotion) {
   WorkingFolder folder;
   writeInput();
