@@ -59,7 +59,8 @@ int main(int argc, char **argv) {
   tools.region_growing(mask, 0, 10000);
   if (std::find(mask.begin(), mask.end(), 0) == mask.end())
     warn(
-        "%s: no slice has 10000 connected dark voxels, so no background is cleared; pad the slices",
+        "%s: no slice has 10000 connected dark voxels, so no background is cleared; pad small "
+        "slices, or raise -t",
         argv[1]);
   write(".bin.smooth.grow");
   tools.region_growing(mask, 255, RegionPointNum);

@@ -46,7 +46,8 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
                ? "\n\tAt first, only the main part of the ventricles moves: the part of the model "
                  "that has 2399 vertices. Other parts follow after 30% of the iterations."
                : "\n\tEdges of 100 or more attract the surface, even those of other structures. So "
-                 "use the edges of a mask of the structure, with -a 1. In a scan, only the "
+                 "use the edges of a mask (0 and 255) of the structure, with -a 1. In a scan, only "
+                 "the "
                  "ventricles can be fitted: place the model within 4 voxels of them, and use -r 9 "
                  "-a 1."),
       joined({options, ignoredOptions("x:y:z:")}));

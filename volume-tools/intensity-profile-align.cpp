@@ -68,10 +68,13 @@ int main(int argc, char **argv) {
          argv[2]);
   printf("\n\n(scale, shift): (%f, %d)        mindist: %f\n\n\n", map.scale, map.shift,
          map.distance);
-  if (map.scale + 0.01 >= MaximalAllowedScale)
-    warn("option -s: the best scale factor is the largest one tried; try a larger maximum");
-  else if (map.scale == 0.4f)
-    warn("%s: the best scale factor is the smallest one tried, 0.4; darken this volume first",
+  // If the true factor is out of range, the best one is not always the very last.
+  constexpr float margin = 0.05;
+  if (map.scale > MaximalAllowedScale - margin)
+    warn(
+        "option -s: the best scale factor is close to the largest one tried; try a larger maximum");
+  else if (map.scale < 0.4f + margin)
+    warn("%s: the best scale factor is close to the smallest one tried; darken this volume first",
          argv[1]);
 
   applyMap(A, map);

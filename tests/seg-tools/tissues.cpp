@@ -1,3 +1,5 @@
+#include <numeric>
+
 #include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
@@ -57,9 +59,13 @@ TEST(TissueMeanImage, LeavesADarkVolumeInPlace) {
   writeFile("tissues", plain(256, 3, 250));
   run("tissue-mean-image", {"grey", "tissues", "out", "-z", "1,1"});
   EXPECT_EQ(readFile<unsigned char>("out"), plain(256, 3, 10));
+  // In a scan, some intensities equal the labels by chance.
+  Bytes scan = plain(256, 3, 0);
+  std::iota(scan.begin(), scan.end(), 0);
+  writeFile("scan", scan);
   EXPECT_EQ(
-      run("tissue-mean-image", {"grey", "grey", "out"}).err,
-      "grey: hardly any voxel has the label of a tissue (250, 150 or 50); use a segmented brain\n");
+      run("tissue-mean-image", {"grey", "scan", "out"}).err,
+      "scan: hardly any voxel has the label of a tissue (250, 150 or 50); use a segmented brain\n");
 }
 
 TEST(LabelRefineTissue, SpreadsLabelsThroughTissue) {

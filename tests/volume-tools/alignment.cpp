@@ -147,9 +147,10 @@ TEST(ProfileAlign, RecoversAKnownLinearMap) {
   EXPECT_EQ(
       run("intensity-profile-align", {"a", "b", "out", "-a", "32,32", "-b", "64,64", "-s", "1.2"})
           .err,
-      "option -s: the best scale factor is the largest one tried; try a larger maximum\n");
-  EXPECT_EQ(run("intensity-profile-align", {"a", "dark", "out", "-a", "32,32", "-b", "32,32"}).err,
-            "a: the best scale factor is the smallest one tried, 0.4; darken this volume first\n");
+      "option -s: the best scale factor is close to the largest one tried; try a larger maximum\n");
+  EXPECT_EQ(
+      run("intensity-profile-align", {"a", "dark", "out", "-a", "32,32", "-b", "32,32"}).err,
+      "a: the best scale factor is close to the smallest one tried; darken this volume first\n");
 
   const struct {
     const char *option, *value, *message;

@@ -77,10 +77,14 @@ TEST(Tensors, AnisotropyOfKnownEigenvalues) {
 
   writeFile<DTItensor>("in", {{1, 1, 1, 0, NAN, 0}});
   EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err,
-            "in: a tensor contains NaN or an infinite number. Set such tensors to 0\n");
+            "in: a tensor contains NaN or an infinite number. Set such tensors to 0, and store "
+            "32-bit floats\n");
+  const char impossible[] =
+      "in: the tensors are impossible. Each must be six 32-bit floats: xx, yy, zz, xy, xz, yz\n";
   writeFile<DTItensor>("in", {{}, {2, 0.1, -0.1, 1, 0, 1}});
-  EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err,
-            "in: the tensors are impossible. Each must be six floats: xx, yy, zz, xy, xz, yz\n");
+  EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err, impossible);
+  writeFile<double>("in", {1.7, 0.3, 0.4, 0.1, 0.2, 0.1});
+  EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err, impossible);
   writeFile<DTItensor>("in", {{}, {0.002, 0.001, 0.001, 0, 0, 0}});
   EXPECT_EQ(
       run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err,

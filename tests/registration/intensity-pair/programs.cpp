@@ -278,7 +278,8 @@ TEST(IntensityPair, WritesTensorAttributes) {
   broken[5].Dxy = NAN;
   writeFile("subject", broken);
   EXPECT_EQ(run("tensor-pair-elastic", {"model", "subject", "-X", "32"}).err,
-            "subject: a tensor contains NaN or an infinite number. Set such tensors to 0\n");
+            "subject: a tensor contains NaN or an infinite number. Set such tensors to 0, and "
+            "store 32-bit floats\n");
 }
 
 TEST(IntensityPair, DifferencesOfSlicesUseTheWholeIntensityRange) {
