@@ -8,11 +8,11 @@
 
 GrowthSettings readGrowthSettings(int argc, char **argv) {
   printForHelp(
-      "Run template-seed-maker before every run. The results are 70Atlas.img and so on. The time "
-      "step is the number of years between two atlases, divided by 100: 0.02 for 2 years. Number "
-      "of Years is the number of atlases, and Ages lists their ages, as whole numbers. Give 0 "
-      "iterations: repetitions distort the growth. The kernel bandwidth and the cut-off have no "
-      "effect");
+      "Run template-seed-maker before every run of this program. The results are 70Atlas.img and "
+      "so on. The time step is the number of years between two atlases, divided by 100: 0.02 for 2 "
+      "years. Number of Years is the number of atlases, and Ages lists their ages, as whole "
+      "numbers. Give 0 iterations: repetitions distort the growth. The kernel bandwidth and the "
+      "cut-off have no effect");
   GrowthSettings s;
   s.ageTexts = readCountedArguments(argc, argv, "Parameter Error!",
                                     {{"Number of Subjects: ", &s.subjects, 1},

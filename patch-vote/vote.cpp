@@ -328,7 +328,7 @@ void Run::checkMask() {
     for (float value : slices_.load(file).pixels)
       if (value != 0 && value != 1) return;
   }
-  warn("%s: all pixels are 0 or 1, so none is labelled; set those to label to 0.5",
+  warn("%s: all pixels are 0 or 1, so none is labelled; set undecided pixels to 0.5",
        vote_.mask.c_str());
 }
 

@@ -29,8 +29,8 @@ int main(int argc, char **argv) {
         &corner.z},
        {followedBy({'a', &threshold}, [&] { automatic = true; }),
         "centre the box on the voxels above this value, instead of -c; the box never starts "
-        "outside "
-        "the input. To cut the same box out of other volumes, give the printed corner to -c",
+        "outside the input. To cut the same box out of other volumes, give the printed corner to "
+        "-c",
         {"<int>", ""}}});
   requirePositive('D', size.x, size.y, size.z);
   const char *input = argv[1], *output = argv[2];

@@ -101,8 +101,7 @@ const char notes[] =
     "position.\n";
 const std::string logNote =
     REPORT_CHANNELS
-        ? "The log often exceeds a gigabyte. Use distribution-warp-alt if you don't need "
-          "it.\n"
+        ? "The log often exceeds a gigabyte. If you don't need it, use distribution-warp-alt.\n"
         : "";
 
 arguments parseOpts(int argc, char **argv) {

@@ -316,7 +316,7 @@ TEST_F(Votes, ReproduceTheLabelsOfIdenticalAtlases) {
   writeVolume({"mask"}, 1, [](int, int i, int) { return i > 5; });
   const Program &masked = find("patch-vote-masked");
   EXPECT_EQ(run(masked.name, Vote().arguments(masked)).err,
-            "mask.img: all pixels are 0 or 1, so none is labelled; set those to label to 0.5\n");
+            "mask.img: all pixels are 0 or 1, so none is labelled; set undecided pixels to 0.5\n");
   writeBox({width, 0, 9, 8});
   Words arguments = Vote().arguments(find("patch-vote-split"));
   arguments.push_back("more");

@@ -148,8 +148,7 @@ int runMultitool(int argc, char **argv, const MultitoolBuild &build) {
       integer('E',
               "clear voxels below 100 that touch the background, this many times; towards the last "
               "rows and slices, one pass can clear many layers. To erode a mask, use "
-              "binary-morph-suite "
-              "-t 1 instead",
+              "binary-morph-suite -t 1 instead",
               EroseImageFrom0Background),
 
       real('f',
