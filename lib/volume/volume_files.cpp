@@ -65,44 +65,46 @@ void warnIfSlicesDiffer(const std::string &path, int slices, int expected) {
          expected);
 }
 
+// Whether the bytes of voxels differ systematically: in 16-bit labels, for example, every second
+// one is 0. Lines in a volume of bytes can look the same. To exclude them, only the bytes of two
+// voxels on each side of the border between two rows are used. In a volume of bytes, the image ends
+// there, and its edges are usually empty. A row of wider voxels fills several rows of bytes, which
+// puts many borders in the middle of the image. Voxels have `width` bytes, or a fraction of that.
+static bool hasWiderVoxels(const Volume<unsigned char> &volume, size_t width, int lowest,
+                           int highest) {
+  const size_t columns = volume.columns(), rows = size_t(volume.rows()) * volume.slices(),
+               half = 2 * width;
+  if (columns < half) return false;
+  // Bytes at a distance of `width` have the same place in their voxels. The counters are the
+  // numbers of borders at which all bytes of a place are in the range, or at least one.
+  std::array<size_t, 8> all{}, any{};
+  for (size_t row = 1; row < rows; row++)
+    for (size_t first = row * columns - half; first < row * columns - half + width; first++) {
+      int found = 0;
+      for (size_t i = first; i < first + 2 * half; i += width)
+        found += volume.data()[i] >= lowest && volume.data()[i] <= highest;
+      all[first % width] += found == 4;
+      any[first % width] += found > 0;
+    }
+  std::sort(all.begin(), all.end());
+  const size_t unused = std::count(any.begin(), any.begin() + width, 0);
+  // Labels in integers of 32 or 64 bits use only one place.
+  const size_t borders = all[unused == width - 1 ? 7 : 6];
+  return unused > 0 && borders >= 50 && all[7] < 0.95 * rows;  // not the same lines in all rows
+}
+
 void warnIfVoxelsAreWider(const std::string &path, const Volume<unsigned char> &volume) {
-  // The bytes of wider voxels differ systematically: in 16-bit labels, for example, every second
-  // one is 0. Lines in a volume of bytes can look the same. To exclude them, only the bytes of two
-  // voxels on each side of the border between two rows are used. In a volume of bytes, the image
-  // ends there, and its edges are usually empty. A row of wider voxels fills several rows of bytes,
-  // which puts many borders in the middle of the image.
-  const size_t columns = volume.columns(), rows = size_t(volume.rows()) * volume.slices();
-  for (const size_t width : {4, 8}) {
-    const size_t half = 2 * width;
-    if (columns < half) return;
+  for (const size_t width : {4, 8})
     // The highest byte is rarely in the first range for 16-bit voxels and positive floats, nor in
     // the second for negative floats. For integer labels, it is never in the third.
-    for (const auto &[lowest, highest] : {std::pair(72, 239), {72, 175}, {1, 255}}) {
-      // Bytes at a distance of `width` have the same place in their voxels. The counters are the
-      // numbers of borders at which all bytes of a place are in the range, or at least one.
-      std::array<size_t, 8> all{}, any{};
-      for (size_t row = 1; row < rows; row++)
-        for (size_t first = row * columns - half; first < row * columns - half + width; first++) {
-          int found = 0;
-          for (size_t i = first; i < first + 2 * half; i += width)
-            found += volume.data()[i] >= lowest && volume.data()[i] <= highest;
-          all[first % width] += found == 4;
-          any[first % width] += found > 0;
-        }
-      std::sort(all.begin(), all.end());
-      const size_t unused = std::count(any.begin(), any.begin() + width, 0);
-      // Labels in integers of 32 or 64 bits use only one place.
-      const bool isImage = all[unused == width - 1 ? 7 : 6] >= 50 &&
-                           all[7] < 0.95 * rows;  // not the same lines in all rows
-      if (isImage && unused > 0) {
+    for (const auto &[lowest, highest] : {std::pair(72, 239), {72, 175}, {1, 255}})
+      if (hasWiderVoxels(volume, width, lowest, highest)) {
         warn(
             "%s: seems to have voxels of 16 bits or more, but is read as bytes; check the voxel "
             "type",
             path.c_str());
         return;
       }
-    }
-  }
 }
 
 size_t readVoxels(InputFile &file, void *voxels, size_t bytes) {

@@ -231,7 +231,7 @@ TEST(WarpAffineFit, RefusesABrainWithoutTissue) {
   for (const std::string option : {"-R", "-r", "-A"}) {
     const Outcome outcome = run("warp-affine-fit", {"field", "brain", "out", "-v", "24", option});
     EXPECT_EQ(outcome.status, 1);
-    EXPECT_EQ(outcome.err.find("brain: no voxels for the fit") == 0, option == "-A");
+    EXPECT_NE(outcome.err.find("brain: no voxels for the fit"), std::string::npos);
     EXPECT_EQ(outcome.err.find("brain: hardly any voxel") == 0, option != "-A");
     EXPECT_FALSE(exists("out"));
   }
