@@ -5,6 +5,7 @@
 #include <itkNearestNeighborInterpolateImageFunction.h>
 
 #include <algorithm>
+#include <cmath>
 #include <iostream>
 
 #include "fields/component_types.h"
@@ -140,7 +141,14 @@ void run(const char *input, const char *output, const char *fieldName, const Set
 
   warped->SetDirection(direction);
 
-  const itk::IOComponentEnum type = readImageHeader(input)->GetComponentType();
+  using Type = itk::IOComponentEnum;
+  const Type type = readImageHeader(input)->GetComponentType();
+  // As fractions will be cut off, rounding errors would lower many voxels by 1.
+  if (type == Type::UCHAR || type == Type::SHORT || type == Type::INT) {
+    double *const voxels = warped->GetBufferPointer();
+    std::for_each(voxels, voxels + warped->GetPixelContainer()->Size(),
+                  [](double &v) { v += std::copysign(1e-5, v); });
+  }
   std::cout << "Writing output file: " << output << std::endl;
   writeAs<GreyImage>(type, output, *warped);
 }

@@ -20,22 +20,24 @@ Volume<Fvector3d> readField(const char *path, int bareSide) {
 }
 
 // Returns a volume that contains, at the voxel of each landmark, the distance between the displaced
-// landmark and its target. Prints the largest and the mean distance. Landmarks outside the field
-// count as distance 0, with a warning that contains `path`, the name of their file.
+// landmark and its target. Prints the largest and the mean distance. Landmarks outside the field or
+// in voxels without an inverse count as distance 0, with a warning that contains `path`, the name
+// of their file.
 Volume<float> measureErrors(const char *path, const Volume<Fvector3d> &field,
                             const std::vector<Fvector3d> &landmarks,
                             const std::vector<Fvector3d> &targets) {
   auto errors = Volume<float>::like(field);
-  float largest = 0, mean = 0;
-  int outside = 0;
+  float largest = 0;
+  double mean = 0;
+  int skipped = 0;
   for (size_t n = 0; n < landmarks.size(); n++) {
     const Fvector3d &p = landmarks[n], &q = targets[n];
     const int row = truncatedIndex(p.x, field.rows()),
               column = truncatedIndex(p.y, field.columns()),
               slice = truncatedIndex(p.z, field.slices());
     printPointAtOrigin(n, p, {row, column, slice});
-    if (row < 0 || column < 0 || slice < 0) {
-      outside++;
+    if (row < 0 || column < 0 || slice < 0 || lacksInverse(field[slice][row][column])) {
+      skipped++;
       continue;
     }
     const Fvector3d &d = field[slice][row][column];
@@ -52,9 +54,11 @@ Volume<float> measureErrors(const char *path, const Volume<Fvector3d> &field,
     }
   }
   printf("max=%f\naverage=%f\n", largest, mean);
-  if (outside)
-    warn("%s: %d of %d landmarks lie outside the field. They count as distance 0", path, outside,
-         int(landmarks.size()));
+  if (skipped)
+    warn(
+        "%s: %d of %d landmarks lie outside the field or in voxels without an inverse. They count "
+        "as distance 0",
+        path, skipped, int(landmarks.size()));
   return errors;
 }
 

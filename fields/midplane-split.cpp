@@ -58,7 +58,7 @@ float findMidplane(const Image &image, const char *name) {
   rules.unit = 255;
   rules.format = "%5.1f ";
   const Fvector3d center = CenterOf3DImage(image, rules, name);
-  const DenseMatrix moments = MomentsOf3DImage<float, double>(image, center, rules);
+  const DenseMatrix moments = MomentsOf3DImage(image, center, rules);
   DenseMatrix axes(3, 3);
   float lengths[3];
   Mat_Calculate_EigenVectors_EigenValues(moments, lengths, axes, 0);

@@ -7,5 +7,5 @@ int main(int argc, char **argv) {
                   {'t', "use only voxels brighter than this", &settings.rules.threshold},
                   slicesOf256);
   printf("threshold=%d\n", settings.rules.threshold);
-  return alignByMoments<float>(argv + 1, settings);
+  return alignByMoments(argv + 1, settings);
 }

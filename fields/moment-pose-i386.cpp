@@ -1,4 +1,4 @@
-// Like moment-pose-align, but for slices of any size, and with sums of higher precision.
+// Like moment-pose-align, but for slices of any size.
 #include "fields/moment_pose.h"
 
 int main(int argc, char **argv) {
@@ -7,5 +7,5 @@ int main(int argc, char **argv) {
       argc, argv, settings,
       {'x', "number of rows and columns in each slice", &settings.rows, &settings.columns},
       "\n\tOnly voxels brighter than 10 are used.");
-  return alignByMoments<long double>(argv + 1, settings);
+  return alignByMoments(argv + 1, settings);
 }

@@ -1,5 +1,5 @@
-// Aligns one volume to another by centre and principal axes. The programs that do so differ in one
-// option and in the precision of their sums.
+// Aligns one volume to another by centre and principal axes. Two programs do so, which differ in
+// one option.
 #pragma once
 
 #include <cmath>
@@ -126,13 +126,12 @@ inline DenseMatrix scaleAxes(const DenseMatrix &momentsA, const DenseMatrix &mom
 }
 
 // Returns an affine file whose inverse maps positions in B to A.
-template <class Sum>
-AffineFile findPose(const Volume<unsigned char> &a, const Volume<unsigned char> &b, char **names,
-                    const PoseSettings &settings) {
+inline AffineFile findPose(const Volume<unsigned char> &a, const Volume<unsigned char> &b,
+                           char **names, const PoseSettings &settings) {
   const Fvector3d centerA = CenterOf3DImage(a, settings.rules, names[0]);
   const Fvector3d centerB = CenterOf3DImage(b, settings.rules, names[1]);
-  const DenseMatrix momentsA = MomentsOf3DImage<Sum, Sum>(a, centerA, settings.rules);
-  const DenseMatrix momentsB = MomentsOf3DImage<Sum, Sum>(b, centerB, settings.rules);
+  const DenseMatrix momentsA = MomentsOf3DImage(a, centerA, settings.rules);
+  const DenseMatrix momentsB = MomentsOf3DImage(b, centerB, settings.rules);
 
   AffineFile pose{mapPrincipalAxes(momentsA, momentsB, settings), centerA, centerB};
   if (!settings.generalCase) {
@@ -158,8 +157,7 @@ inline void writeMoved(const std::string &path, const Volume<unsigned char> &mov
   WriteImg(path, moved);
 }
 
-template <class Sum>
-int alignByMoments(char **names, const PoseSettings &settings) {
+inline int alignByMoments(char **names, const PoseSettings &settings) {
   printf("generalCase=%d\n", settings.generalCase);
   if (!settings.OtherImgFile.empty()) puts("Same transformation on the second image!");
   const Volume<unsigned char> a = readVolume(names[0], settings),
@@ -174,7 +172,7 @@ int alignByMoments(char **names, const PoseSettings &settings) {
       perror(settings.OtherImgFile.c_str());
   }
 
-  const AffineFile pose = findPose<Sum>(a, b, names, settings);
+  const AffineFile pose = findPose(a, b, names, settings);
   const AffineMap map = inverseFileMap(pose);
   const auto move = [&](const Volume<unsigned char> &image) {
     auto moved = Volume<unsigned char>::like(b);

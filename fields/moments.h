@@ -42,15 +42,13 @@ inline Fvector3d CenterOf3DImage(const Volume<unsigned char> &volume, const Mome
 }
 
 // Returns the second moments about the centre, in the order row, column, slice, and prints them.
-// `Sum` is the type of the sums, `Product` the type of the products that are added up.
-template <class Sum, class Product>
-DenseMatrix MomentsOf3DImage(const Volume<unsigned char> &volume, const Fvector3d &center,
-                             const MomentRules &rules) {
-  Sum sums[3][3] = {}, total = 0;
+inline DenseMatrix MomentsOf3DImage(const Volume<unsigned char> &volume, const Fvector3d &center,
+                                    const MomentRules &rules) {
+  long double sums[3][3] = {}, total = 0;
   forEachWeight(volume, rules, [&](const Ivector3d &p, int weight) {
-    const Product offset[3] = {p.x - center.x, p.y - center.y,
-                               Product((p.z - center.z) * rules.sliceDistance)};
-    const Product w = weight / rules.unit;
+    const long double offset[3] = {p.x - center.x, p.y - center.y,
+                                   (p.z - center.z) * rules.sliceDistance};
+    const long double w = weight / rules.unit;
     for (int a = 0; a < 3; a++)
       for (int b = a; b < 3; b++) sums[a][b] += w * offset[a] * offset[b];
     total += weight;

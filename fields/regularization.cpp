@@ -2,10 +2,10 @@
 
 #include <cstdio>
 
+#include "lib/field/field_files.h"
 #include "lib/field/jacobian.h"
 #include "lib/field/tissue_smoother.h"
 #include "lib/volume/tissue_edges.h"
-#include "lib/volume/volume_files.h"
 
 namespace {
 
@@ -19,6 +19,31 @@ void capTissue(Labels &labels, const std::vector<Ivector3d> &offsets) {
           forEachNeighbour(labels, offsets, k, i, j, [](unsigned char &neighbour) {
             if (neighbour == 0) neighbour = 1;
           });
+}
+
+// Gives labelled voxels without an inverse the mean vector of their neighbours, from the edges of
+// each gap inwards.
+void fillGaps(const Labels &labels, const std::vector<Ivector3d> &offsets,
+              Volume<Fvector3d> &field) {
+  for (bool filled = true; filled;) {
+    filled = false;
+    for (int k = 0; k < field.slices(); k++)
+      for (int i = 0; i < field.rows(); i++)
+        for (int j = 0; j < field.columns(); j++) {
+          Fvector3d &v = field[k][i][j];
+          if (labels[k][i][j] == 0 || !lacksInverse(v)) continue;
+          Lanes sum = {};
+          int count = 0;
+          forEachNeighbour(field, offsets, k, i, j, [&](const Fvector3d &neighbour) {
+            if (lacksInverse(neighbour)) return;
+            sum += toLanes(neighbour);
+            count++;
+          });
+          if (count == 0) continue;
+          v = toVector(sum / float(count));
+          filled = true;
+        }
+  }
 }
 
 struct Regularization {
@@ -53,6 +78,7 @@ void SmoothDeformationFieldByRegularization(Labels &labels, Volume<Fvector3d> &f
   WriteImg("cap.img", labels);
 
   printf("initial scale=%d\n", 1);
+  fillGaps(labels, offsets, field);
   Volume<Fvector3d> current = DownsampleDeformationField(field, 1), next = current.copy();
   const Labels edges = findTissueEdges(labels);
   printf("start ... scale=%d\n", 1);
@@ -82,11 +108,12 @@ Volume<Fvector3d> DownsampleDeformationField(const Volume<Fvector3d> &field, int
         for (int z = factor * (k - 1); z < factor * (k + 1); z++)
           for (int x = factor * (i - 1); x < factor * (i + 1); x++)
             for (int y = factor * (j - 1); y < factor * (j + 1); y++)
-              if (field.contains(z, x, y)) {
+              if (field.contains(z, x, y) && !lacksInverse(field[z][x][y])) {
                 sum += toLanes(field[z][x][y]);
                 count++;
               }
-        coarse[k][i][j] = toVector(sum / float(count));
+        coarse[k][i][j] =
+            count ? toVector(sum / float(count)) : Fvector3d{noInverse, noInverse, noInverse};
       }
   return coarse;
 }

@@ -18,6 +18,6 @@ void SmoothDeformationFieldByRegularization(Volume<unsigned char> &labels, Volum
 
 // Returns the field on a grid that is coarser by `factor`. The vector of voxel p is the mean of the
 // (2 * factor)^3 old vectors (fewer at the border) around position factor * p - 0.5, so that even a
-// factor of 1 shifts the field by half a voxel. The vectors' lengths are not adapted to the new
-// voxels.
+// factor of 1 shifts the field by half a voxel. Voxels without an inverse are left out. The
+// vectors' lengths are not adapted to the new voxels.
 Volume<Fvector3d> DownsampleDeformationField(const Volume<Fvector3d> &field, int factor);

@@ -32,7 +32,7 @@ struct Points {
       for (int i = 0; i < field.rows(); i++)
         for (int j = 0; j < field.columns(); j++) {
           const Fvector3d &v = field[k][i][j];
-          if (!isUsed(brain[k][i][j]) || v.x == noInverse) continue;
+          if (!isUsed(brain[k][i][j]) || lacksInverse(v)) continue;
           const float voxel[3] = {float(i), float(j), float(k)};
           const float target[3] = {i + v.x, j + v.y, k + v.z};
           use(voxel, target);
@@ -41,19 +41,19 @@ struct Points {
 };
 
 struct Centers {
-  int count = 0;
-  float voxel[3] = {}, target[3] = {};
+  double count = 0, voxel[3] = {}, target[3] = {};
 };
 
-Fvector3d toVector(const float *v) {
-  return {v[0], v[1], v[2]};
+template <class T>
+Fvector3d toVector(const T *v) {
+  return {float(v[0]), float(v[1]), float(v[2])};
 }
 
 void printCenterDisplacement(const Fvector3d &center) {
   printf("center displacement=(%f, %f, %f)\n", center.x, center.y, center.z);
 }
 
-void printPair(const char *title, const float *voxel, const float *target) {
+void printPair(const char *title, const double *voxel, const double *target) {
   printf("Model %s (%f,%f,%f)  ->  Obj (%f,%f,%f)\n", title, voxel[0], voxel[1], voxel[2],
          target[0], target[1], target[2]);
 }
@@ -82,8 +82,7 @@ DenseMatrix covariance(const Points &points, const Centers &centers, double divi
   points.forEach([&](const float *voxel, const float *target) {
     for (int i = 0; i < 3; i++)
       for (int j = 0; j < 3; j++)
-        sums[i][j] += (double(target[i]) - centers.target[i]) *
-                      (double(voxel[j]) - centers.voxel[j]) / divisor;
+        sums[i][j] += (target[i] - centers.target[i]) * (voxel[j] - centers.voxel[j]) / divisor;
   });
   return sums;
 }
@@ -91,11 +90,10 @@ DenseMatrix covariance(const Points &points, const Centers &centers, double divi
 // Returns the variance of the voxels' positions, summed over the axes. Prints the variances of
 // voxels and targets along each axis.
 float variance(const Points &points, const Centers &centers) {
-  float voxel[3] = {}, target[3] = {};
+  double voxel[3] = {}, target[3] = {};
   points.forEach([&](const float *v, const float *t) {
     for (int i = 0; i < 3; i++) {
-      const double fromVoxel = double(v[i]) - centers.voxel[i],
-                   fromTarget = double(t[i]) - centers.target[i];
+      const double fromVoxel = v[i] - centers.voxel[i], fromTarget = t[i] - centers.target[i];
       voxel[i] += fromVoxel * fromVoxel;
       target[i] += fromTarget * fromTarget;
     }
@@ -139,6 +137,7 @@ AffineFile Compute_RigidTransformation(const Points &points) {
 }
 
 AffineFile Compute_LinearTransformation(const Points &points) {
+  if (points.field.slices() == 1) warn("option -A: for a single slice, add -R or -r");
   AffineFit fit;
   points.forEach(
       [&](const float *voxel, const float *target) { fit.add(toVector(voxel), toVector(target)); });

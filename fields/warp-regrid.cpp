@@ -18,7 +18,7 @@ int main(int argc, char **argv) {
   printf("given: Orig_image_size=%d Orig_z_size=%d\n", oldSide, old.slices());
 
   const float ratio = float(oldSide) / side;
-  const int slices = limitToVoxel<int>(old.slices() * (float(side) / oldSide));
+  const int slices = limitToVoxel<int>(old.slices() * double(side) / oldSide);
   printf("output: Output_image_size=%d Output_z_size=%d\n", side, slices);
   if (slices == 0)
     fail("option -o: too small; the %d slices of the field would be reduced to none", old.slices());

@@ -12,7 +12,7 @@ int main(int argc, char **argv) {
       "<VectorField_subj2Mdl> <output img>\n\tIf a voxel becomes v times as large, its value is "
       "128 + 40 (v - 1), rounded down. With the field of a registration, values above 128 mark "
       "regions that are larger in the subject than in the model.\n\tThe last row, column and slice "
-      "are 88.",
+      "are 88, and so are voxels without an inverse and those next to them.",
       {{switchWithValue('h', &header), startsWithSize},
        {'v', "width and height of the slices, in voxels", &side}});
 
@@ -22,8 +22,12 @@ int main(int argc, char **argv) {
 
   Volume<float> changes(side, side, field.slices());
   for (int z = 0; z < field.slices() - 1; z++) printf("z=%d\n", z);
+  const auto valid = [&](int k, int i, int j) { return !lacksInverse(field[k][i][j]); };
   Jacobians(
-      field, [](int, int, int) { return true; },
+      field,
+      [&](int k, int i, int j) {
+        return valid(k, i, j) && valid(k + 1, i, j) && valid(k, i + 1, j) && valid(k, i, j + 1);
+      },
       [&](int k, int i, int j, float change) { changes[k][i][j] = change; });
 
   Volume<unsigned char> map(side, side, field.slices());

@@ -5,6 +5,8 @@
 // integer, the number of frames.
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -13,6 +15,12 @@
 // Displacement that warp-inverter gives, along each axis, to voxels without an inverse: the field
 // moves nothing to them.
 constexpr float noInverse = 100000;
+
+// Whether this voxel has no inverse. Resampling, composing or rotating a field changes its marks,
+// so any component above 500 voxels counts as one.
+inline bool lacksInverse(const Fvector3d &v) {
+  return std::max({std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)}) > 500;
+}
 
 constexpr long long sizedFieldHeader = 2 * sizeof(int), sequenceFieldHeader = 3 * sizeof(int);
 

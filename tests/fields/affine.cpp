@@ -178,10 +178,11 @@ unsigned char brain(int k, int i, int j) {
 }
 
 // Writes the field of the map p -> center + shift + matrix (p - center), where `center` is the
-// centre of the brain. The voxels of the middle slice have no inverse, as warp-inverter marks them.
+// centre of the brain. The voxels of the middle slice have no inverse: warp-inverter marks them by
+// 100000, which warp-regrid has halved and affine-rebase-warp has rotated.
 void writeLinearField(const float matrix[3][3], const Fvector3d &shift) {
   writeFile("field", makeVolume<Fvector3d>(fitSide, fitSide, fitSlices, [&](int k, int i, int j) {
-              if (k == 8) return Fvector3d{100000, 100000, 100000};
+              if (k == 8) return Fvector3d{-50000, 50000, 50000};
               const float p[3] = {i - 11.f, j - 12.f, k - 8.f};
               float q[3];
               for (int a = 0; a < 3; a++)
@@ -234,5 +235,24 @@ TEST(WarpAffineFit, RefusesABrainWithoutTissue) {
     EXPECT_NE(outcome.err.find("brain: no voxels for the fit"), std::string::npos);
     EXPECT_EQ(outcome.err.find("brain: hardly any voxel") == 0, option != "-A");
     EXPECT_FALSE(exists("out"));
+  }
+
+  writeFile("slice", std::vector<unsigned char>(fitSide * fitSide, 150));
+  writeFile("field", std::vector<Fvector3d>(fitSide * fitSide));
+  const Outcome outcome = run("warp-affine-fit", {"field", "slice", "out", "-v", "24", "-A"});
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.err.find("option -A: for a single slice, add -R or -r\n"), 0u);
+}
+
+// In single precision, sums over so many voxels would be wrong.
+TEST(WarpAffineFit, MeasuresLargeVolumesExactly) {
+  WorkingFolder folder;
+  constexpr int side = 256, slices = 64;
+  writeFile("field", std::vector<Fvector3d>(side * side * slices, {1, -2, 0.5}));
+  writeFile("brain", std::vector<unsigned char>(side * side * slices, 150));
+  for (const char *option : {"-RA", "-rA"}) {
+    ASSERT_EQ(run("warp-affine-fit", {"field", "brain", "out", "-v", "256", option}).status, 0);
+    expectAffine("out", {1, 0, 0, 0, 1, 0, 0, 0, 1, 127.5, 127.5, 31.5, 128.5, 125.5, 32}, 1e-6,
+                 option);
   }
 }

@@ -126,6 +126,11 @@ TEST(FieldFiles, FieldsAreResampled) {
               }));
   EXPECT_EQ(run("warp-regrid", {"field", "none", "-v", "8", "-o", "1"}).status, 1);
   EXPECT_FALSE(exists("none"));
+
+  // 27 slices become exactly 63. In single precision, 27 * (7 / 3) is slightly less.
+  writeFile("thin", Field(3 * 3 * 27));
+  ASSERT_EQ(run("warp-regrid", {"thin", "wide", "-v", "3", "-o", "7"}).status, 0);
+  EXPECT_EQ(readFile<Fvector3d>("wide").size(), size_t(7 * 7 * 63));
 }
 
 TEST(FieldFiles, MotionIsSampledOverTheFrames) {

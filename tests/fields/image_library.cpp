@@ -80,8 +80,7 @@ TEST(FieldResample, TakesRawFields) {
                 "Reading deformation field: field.mhd\nWriting output file: warped.img\n");
       const auto warped = readFile<unsigned char>("warped.img");
       ASSERT_EQ(warped.size(), expected.size());
-      // Splines can differ by a rounding error.
-      inside([&](size_t v) { EXPECT_NEAR(warped[v], expected[v], options == "-HI4"); });
+      inside([&](size_t v) { EXPECT_EQ(warped[v], expected[v]); });
     }
   }
   // Without -H, the vectors are read as millimetres along x, y and z. Because of the matrix in the
@@ -107,6 +106,20 @@ TEST(FieldResample, TakesRawFields) {
     // With -H, vectors and voxels are matched by their indices, and the field may have fewer
     // slices.
     EXPECT_EQ(runTyped({"-H"}).err.empty(), other != std::string("Spacing = 0.6")) << other;
+  }
+}
+
+TEST(FieldResample, KeepsIntegersThatDoNotMove) {
+  WorkingFolder folder;
+  const auto image = makeVolume<unsigned char>(
+      side, side, slices, [](int k, int i, int j) { return 20 + 9 * i + 4 * j + 5 * k; });
+  writeFile("image", image);
+  writeHeader("image.mhd", "image", "0.7 0.7 0.9", "MET_UCHAR");
+  writeFile("field", std::vector<Fvector3d>(side * side * slices));
+  writeHeader("field.mhd", "field", "0.7 0.7 0.9", "MET_FLOAT", 3);
+  for (const char *interpolator : {"-I1", "-I4"}) {
+    ASSERT_EQ(runTyped({interpolator}).status, 0);
+    EXPECT_EQ(readFile<unsigned char>("warped.img"), image) << interpolator;
   }
 }
 

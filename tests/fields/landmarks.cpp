@@ -13,11 +13,13 @@ size_t voxel(int slice, int row, int column) {
 
 TEST(Landmarks, TheFieldsErrorIsMeasured) {
   WorkingFolder folder;
-  writeFile("field", std::vector<Fvector3d>(side * side * slices, {1, 0, 0}));
+  std::vector<Fvector3d> field(side * side * slices, {1, 0, 0});
+  field[voxel(0, 3, 0)] = {100000, 100000, 100000};  // the mark of voxels without an inverse
+  writeFile("field", field);
   writeFile<Fvector3d>("points",
-                       {{0.4f, 0.2f, 0.9f}, {5, 6, 7.5f}, {9, 9, 2}, {20, 0, 0}, {5, 5, 8}});
-  // Errors of 5, 0 and 50 voxels. The last two points are outside the field, but the mean is still
-  // over five points. The sixth target belongs to no point.
+                       {{0.4f, 0.2f, 0.9f}, {5, 6, 7.5f}, {9, 9, 2}, {3, 0, 0}, {5, 5, 8}});
+  // Errors of 5, 0 and 50 voxels. The fourth point has no inverse and the fifth is outside the
+  // field, but the mean is still over five points. The sixth target belongs to no point.
   writeFile<Fvector3d>("targets", {{-1.6f, 4.2f, 0.9f}, {6, 6, 7.5f}, {10, 39, -38}, {}, {}, {}});
   const Outcome outcome =
       run("landmark-error-check", {"field", "points", "targets", "-v", "12", "-O", "error map"});
@@ -31,7 +33,8 @@ TEST(Landmarks, TheFieldsErrorIsMeasured) {
             "max=50.000000\nwrite error image ...\n\n");
   EXPECT_EQ(outcome.err,
             "targets: only the first 5 of 6 points are used, as points has no more\n"
-            "points: 2 of 5 landmarks lie outside the field. They count as distance 0\n");
+            "points: 2 of 5 landmarks lie outside the field or in voxels without an "
+            "inverse. They count as distance 0\n");
   std::vector<unsigned char> map(side * side * slices);
   map[voxel(0, 0, 0)] = 127;
   map[voxel(2, 9, 9)] = 255;

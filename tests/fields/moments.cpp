@@ -45,6 +45,25 @@ TEST(MomentPose, AlignsAMovedVolume) {
   EXPECT_EQ(readFile<unsigned char>("other.rig"), box(3, 3));
 }
 
+// In single precision, sums over so many voxels would be wrong.
+TEST(MomentPose, MeasuresLargeVolumesExactly) {
+  WorkingFolder folder;
+  const auto writeBox = [](const char *name, int rows, int columns) {
+    writeFile(name, makeVolume<unsigned char>(side, side, 64, [&](int, int i, int j) {
+                return i < rows && j < columns ? 200 : 0;
+              }));
+  };
+  writeBox("a", 250, 200);
+  writeBox("b", 220, 240);
+  ASSERT_EQ(run("moment-pose-align", {"a", "b", "out"}).status, 0);
+  // The second moment of a box of n voxels is (n^2 - 1) / 12.
+  const auto ratio = [](double a, double b) { return std::sqrt((a * a - 1) / (b * b - 1)); };
+  const auto m = matrix();
+  EXPECT_NEAR(m[0], ratio(250, 220), 1e-6);
+  EXPECT_NEAR(m[4], ratio(200, 240), 1e-6);
+  EXPECT_NEAR(m[8], 1, 1e-6);
+}
+
 // The signs of eigenvectors are arbitrary, but the map must still be the rotation between the
 // volumes.
 TEST(MomentPose, FindsTheRotationBetweenTiltedVolumes) {

@@ -62,4 +62,8 @@ TEST(MorphInbetweenFrames, BlendsWithoutMovement) {
                                           }))
           << n;
   }
+
+  ASSERT_EQ(run("morph-inbetween-frames", {"a", "a", "field", "out", "-s", "6", "-m", "23"}).status,
+            0);
+  for (int n = 0; n <= 23; n++) EXPECT_EQ(frame(n)[0], 200) << n;
 }

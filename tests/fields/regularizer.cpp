@@ -1,6 +1,8 @@
 #include <cmath>
 
 #include "fields/regularization.h"
+#include "lib/field/field_files.h"
+#include "lib/numeric/vector_geometry.h"
 #include "tests/support/support.h"
 
 namespace {
@@ -100,6 +102,29 @@ TEST(WarpRegularizer, OnlySmoothsTissueAndTheLayerAroundIt) {
                         (1 - confidence) * 0.5 * (sum / members - expected);
           }
           EXPECT_NEAR(out[voxel].x, expected, 1e-5) << k << " " << i << " " << j;
+        }
+  }
+}
+
+// A whole slice and the background have no inverse.
+TEST(WarpRegularizer, FillsGapsInInvertedFields) {
+  WorkingFolder folder;
+  const auto isTissue = [](int j) { return j > 4; };
+  writeFile(
+      "field", makeVolume<Fvector3d>(side, side, slices, [&](int k, int i, int j) {
+        return k == 8 || !isTissue(j) ? Fvector3d{noInverse, noInverse, noInverse} : ramp(k, i, j);
+      }));
+  writeFile("labels", makeVolume<unsigned char>(side, side, slices, [&](int, int, int j) {
+              return isTissue(j) ? 250 : 0;
+            }));
+  for (const char *confidence : {"0,0", "1,1"}) {
+    ASSERT_EQ(regularize({"-t", "2", "-C", confidence}).status, 0);
+    const auto out = readFile<Fvector3d>("out");
+    for (int k = 3; k < slices - 3; k++)
+      for (int i = 3; i < side - 3; i++)
+        for (int j = 5; j < side - 3; j++) {
+          const Fvector3d difference = out[(k * side + i) * side + j] - ramp(k, i, j);
+          EXPECT_LT(Fvector3dmag(difference), 0.2) << k << " " << i << " " << j;
         }
   }
 }

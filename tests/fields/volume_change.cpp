@@ -44,3 +44,12 @@ TEST(WarpVolumeChange, MapsTheVolumeChangeOfLinearFields) {
                 }));
     }
 }
+
+TEST(WarpVolumeChange, LeavesOutVoxelsWithoutAnInverse) {
+  WorkingFolder folder;
+  std::vector<Fvector3d> field(8 * 8 * 5);
+  field[200] = {100000, 100000, 100000};
+  writeFile("field", field);
+  const std::string out = run("warp-volume-change", {"field", "map", "-v", "8"}).out;
+  EXPECT_NE(out.find("max=1.000000  min=1.000000\n"), out.npos) << out;
+}
