@@ -137,7 +137,8 @@ bool isSolid(const Volume<unsigned char> &edges) {
 }
 
 struct Distances {
-  float sum = 0, maximum = 0;
+  double sum = 0;
+  float maximum = 0;
   void add(float distance) {
     maximum = std::max(maximum, distance);
     sum += distance;

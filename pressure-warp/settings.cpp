@@ -262,4 +262,7 @@ void layGrid(Settings &s) {
   if (slices > INT_MAX) fail("option -o: %d slices are too many", s.offset);
   s.gridSlices = int(slices);
   printf("Z_SIZE=%d\n", s.gridSlices);
+  if (s.makesImage() && s.solvedSlices <= d)
+    warn("option -d: %d slices are too few for a grid spacing of %d, so the image will be empty",
+         s.solvedSlices, d);
 }

@@ -46,9 +46,11 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
                ? "\n\tAt first, only the main part of the ventricles moves: the part of the model "
                  "that has 2399 vertices. Other parts follow after 30% of the iterations."
                : "\n\tEdges of 100 or more attract the surface, even those of other structures. So "
-                 "use the edges of a mask (0 and 255) of the structure, with -a 1. In a scan, only "
-                 "the ventricles can be fitted: place the model within 4 voxels of them, and use "
-                 "-r 9 -a 1."),
+                 "use the edges of a mask (0 and 255) of the structure, with -a 1. If it is small "
+                 "or long, such as the hippocampus, also place the model within 4 voxels of it and "
+                 "add -r 9; otherwise the surface loses its ends or collapses. In a scan, only the "
+                 "ventricles can be fitted: place the model within 4 voxels of them, and use -r 9 "
+                 "-a 1."),
       joined({options, ignoredOptions("x:y:z:")}));
   if (!takesThreshold && fit.MaxNeighborSize == 0) failForOption('v', "0");
   char more[200];
@@ -72,7 +74,7 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
 
 void EdgeVolumeFit::save(int number) {
   const std::vector<Fvector3d> &positions = surface.mesh.positions;
-  const std::vector<float> curvatures = calculate_curvature(positions, surface.mesh.neighbours);
+  const std::vector<float> curvatures = calculate_curvature(surface);
   SaveResults(surface, positions, number);
   OutputFile file("Tulv.ver.norm.kappa" + std::to_string(number));
   file.write(positions.data(), positions.size());

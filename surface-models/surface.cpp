@@ -40,23 +40,50 @@ void readPlacement(Surface &surface, bool &EstimateTransformOrNot) {
   mesh.positions = std::move(placed.positions);
 }
 
-std::vector<float> calculate_curvature(const std::vector<Fvector3d> &positions,
-                                       const NeighbourRows &neighbours) {
+namespace {
+
+struct Corners {
+  int first = -1, second = -1;
+};
+
+// Returns, for each vertex, the other two corners of one of its triangles, in counter-clockwise
+// order as seen from outside. If possible, the first one is the vertex's first neighbour, so that
+// the choice does not depend on the order of the triangles.
+std::vector<Corners> cornersOfTriangles(const Surface &surface) {
+  std::vector<Corners> corners(surface.mesh.count());
+  for (const auto &[a, b, c] : surface.faces) {
+    if (a == b || b == c || c == a) continue;  // merged vertices leave such triangles
+    for (const auto &[v, first, second] : {Ivector3d{a, b, c}, {b, c, a}, {c, a, b}})
+      if (corners[v].first < 0 || first == surface.mesh.neighbours[v][0])
+        corners[v] = {first, second};
+  }
+  return corners;
+}
+
+}  // namespace
+
+std::vector<float> calculate_curvature(const Surface &surface) {
   constexpr float most = 0.2f;
-  std::vector<float> curvatures(neighbours.vertices());
+  const std::vector<Fvector3d> &positions = surface.mesh.positions;
+  const std::vector<Corners> corners = cornersOfTriangles(surface);
+  std::vector<float> curvatures(positions.size());
 #pragma omp parallel
   {
-    RingWalk walk(neighbours);
+    RingWalk walk(surface.mesh.neighbours);
     std::vector<Fvector3d> offsets;
 #pragma omp for schedule(dynamic, 64)
-    for (int v = 0; v < neighbours.vertices(); v++) {
+    for (int v = 0; v < int(positions.size()); v++) {
+      const auto [first, second] = corners[v];
+      if (first < 0) continue;  // the vertex belongs to no triangle
       walk.start(v);
       walk.recurse_curvature();
       cres::KappaEstimate kappa = {};
       for (int steps = 1; kappa.residual < 0.2 && steps < 8; steps++) {
         walk.recurse_curvature();
-        offsets.clear();
-        for (int u : walk.vertices()) offsets.push_back(positions[u] - positions[v]);
+        // The fit takes its tangent plane and the direction outward from the first two neighbours.
+        offsets = {{0, 0, 0}, positions[first] - positions[v], positions[second] - positions[v]};
+        for (int u : walk.vertices())
+          if (u != v && u != first && u != second) offsets.push_back(positions[u] - positions[v]);
         kappa = cres::curvatureOrFlat(offsets.data(), int(offsets.size()));
       }
       curvatures[v] = kappa.k2 > 0 ? std::min(kappa.k2, most) : 0;

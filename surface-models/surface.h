@@ -28,9 +28,9 @@ constexpr int afterPlacement = 999;  // number of the surface after the initial 
 // and false otherwise.
 void readPlacement(Surface &surface, bool &EstimateTransformOrNot);
 
-// Returns the larger principal curvature at every vertex, limited to 0 ... 0.2.
-std::vector<float> calculate_curvature(const std::vector<Fvector3d> &positions,
-                                       const NeighbourRows &neighbours);
+// Returns the larger principal curvature at every vertex, limited to 0 ... 0.2. It is positive in
+// hollows, and 0 where the surface is convex.
+std::vector<float> calculate_curvature(const Surface &surface);
 
 // Reads a shape model. Returns false and prints a message if the file is missing or belongs to a
 // mesh with a different number of vertices.

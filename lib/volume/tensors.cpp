@@ -9,7 +9,7 @@
 
 void checkTensors(const std::string &path, const Volume<DTItensor> &tensors) {
   // A single tensor can be impossible, especially in noise. The mean of all tensors can't.
-  double trace = 0, xy = 0, xz = 0, yz = 0;
+  double xx = 0, yy = 0, zz = 0, xy = 0, xz = 0, yz = 0;
   float largest = 0;  // above 10^6 if numbers of 64 bits are read as floats
   for (const DTItensor &t : tensors) {
     if (!std::isfinite(t.Dxx + t.Dyy + t.Dzz + t.Dxy + t.Dxz + t.Dyz))
@@ -17,13 +17,19 @@ void checkTensors(const std::string &path, const Volume<DTItensor> &tensors) {
           "%s: a tensor contains NaN or an infinite number. Set such tensors to 0, and store "
           "32-bit floats",
           path.c_str());
-    trace += t.Dxx + t.Dyy + t.Dzz;
+    xx += t.Dxx;
+    yy += t.Dyy;
+    zz += t.Dzz;
     xy += t.Dxy;
     xz += t.Dxz;
     yz += t.Dyz;
     largest = std::max({largest, std::abs(t.Dxx), std::abs(t.Dyy), std::abs(t.Dzz)});
   }
-  if (std::abs(xy) + std::abs(xz) + std::abs(yz) > 0.9 * trace || largest > 1e6)
+  const auto isImpossible = [](double ab, double aa, double bb) {
+    return aa < 0 || ab * ab > 1.01 * aa * bb;
+  };
+  if (isImpossible(xy, xx, yy) || isImpossible(xz, xx, zz) || isImpossible(yz, yy, zz) ||
+      largest > 1e6)
     warn("%s: the tensors are impossible. Each must be six 32-bit floats: xx, yy, zz, xy, xz, yz",
          path.c_str());
 }

@@ -27,7 +27,7 @@ typename DisplacementField<D>::Pointer smoothForLevel(typename DisplacementField
         itk::RecursiveGaussianImageFilter<DisplacementField<D>, DisplacementField<D>>::New();
     smoother->SetInput(field);
     smoother->SetDirection(d);
-    smoother->SetSigma(0.5 * shrinkFactor * fixedImage.GetSpacing()[d] / field->GetSpacing()[d]);
+    smoother->SetSigma(0.5 * shrinkFactor * fixedImage.GetSpacing()[d]);  // in mm
     smoother->Update();
     field = smoother->GetOutput();
     field->DisconnectPipeline();

@@ -132,7 +132,7 @@ arguments parseOpts(int argc, char **argv) {
        {"OutputImageFile", "o", "output-image", "Output image filename", "filename",
         &args.outputImageFile, "output.mha"},
        {"OutputFieldFile", "O", "output-field",
-        "Write the field. OUTPUTIMAGENAME is the name given with -o up to its first dot",
+        "Write the field. OUTPUTIMAGENAME is the path from -o up to the first dot in the file name",
         "filename", &args.outputFieldFile, derivedName, false, false},
        {"TrueFieldFile", "r", "true-field",
         "Known field with which the result is compared. Requires -d and a single level in -i",
@@ -164,11 +164,12 @@ arguments parseOpts(int argc, char **argv) {
   if (args.numIterations.size() > 10)
     stop("NumberOfIterationsPerLevels.uintvect.size() : Value (" +
          std::to_string(args.numIterations.size()) + ") is not in the range [1,10]");
-  if (!command.GetOptionWasSet("OutputFieldFile"))
+  if (!command.GetOptionWasSet("OutputFieldFile")) {
     args.outputFieldFile = "";
-  else if (args.outputFieldFile == derivedName)
-    args.outputFieldFile =
-        args.outputImageFile.substr(0, args.outputImageFile.find('.')) + "-field.mha";
+  } else if (args.outputFieldFile == derivedName) {
+    const std::string &image = args.outputImageFile;
+    args.outputFieldFile = image.substr(0, image.find('.', image.rfind('/') + 1)) + "-field.mha";
+  }
   if (!command.GetOptionWasSet("AlgorithmVerbosity")) args.verbosity = 0;
   return args;
 }

@@ -82,7 +82,7 @@ OptionLines basicOptions(RunSettings &s) {
       {volumeOptions(s),
        {{'e',
          "first scale the model to fit the subject, by a factor of 0.85 to 1.35 along each axis; "
-         "don't combine with -F",
+         "only accurate with -s 1; don't combine with -F",
          &s.EstimateTransformOrNot},
         {'S',
          "also deform the model's surface in this mesh vertex file, as SurfaceMdl.Deformed.*, "

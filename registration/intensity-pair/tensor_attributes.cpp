@@ -240,7 +240,7 @@ void SearchThresholdForObtainingTopXPercentOfDrivingVoxels(const Volume<DTIattri
 }
 
 float CannyEdgePercentInImg(const Volume<DTIattribute> &attributes) {
-  float edges = 0, withTensor = 0;
+  double edges = 0, withTensor = 0;
   for (const DTIattribute &a : attributes) {
     edges += a.Edge != 0 || a.FAedge != 0;
     withTensor += a.Self[0] > 10;

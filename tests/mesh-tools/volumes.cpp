@@ -306,6 +306,14 @@ TEST(DistanceStats, EqualThoseOfASimpleSearch) {
   }
 }
 
+TEST(DistanceStats, AverageManyVoxels) {
+  WorkingFolder folder;
+  writeMesh("far", "faces", octahedronBall(2, {{900, 900, 1}, 10}));
+  writeFile("edges", std::vector<unsigned char>(side * side, 1));
+  const Outcome outcome = run("mesh-distance-stats", {"far", "far", "edges", "-h", "6", "-s"});
+  EXPECT_EQ(printed(outcome, "boundary distance="), 10000);
+}
+
 TEST(MeshAndVolume, ErrorsNameTheirCause) {
   WorkingFolder folder;
   writeMesh("ver", "faces", octahedronBall(2, {{30, 30, 1}, 10}));

@@ -180,6 +180,7 @@ TEST_F(Warp, WarnsAboutUselessResults) {
     const char *warning;
   } cases[] = {{{"-A"}, "in: hardly any voxel"},
                {{"-i", "2"}, "option -i: 2"},
+               {{"-d", "32"}, "option -d: 24 slices are too few"},
                {{"-p", "150"}, "option -p: a volume ratio of 150"},
                {{"-p", "0"}, ""},
                {{"-V", "small", "-v", "large"}, "large: a volume ratio of 6"},

@@ -1,5 +1,7 @@
+#include <algorithm>
 #include <random>
 
+#include "surface-models/surface.h"
 #include "surface-models/targets.h"
 #include "tests/surface-models/meshes.h"
 
@@ -21,6 +23,16 @@ void writeShell(const std::string &path, int slices, Fvector3d centre, float rad
               const Fvector3d p = {float(i), float(j), float(k)};
               return std::fabs(Fvector3dmag(p - centre) - radius) < 0.6 ? 255 : 0;
             }));
+}
+
+// Lists the neighbours of each vertex in random order.
+NeighbourRows shuffledRows(const TestMesh &mesh) {
+  NeighbourRows neighbours = rowsOf(mesh, 6);
+  std::mt19937 random(5);
+  std::vector<int> &rows = neighbours.table();
+  for (auto row = rows.begin(); row != rows.end(); row += 7)
+    std::shuffle(row, row + row[6] + 1, random);
+  return neighbours;
 }
 
 }  // namespace
@@ -80,7 +92,33 @@ TEST(EdgeVolumeFits, FindAShell) {
     EXPECT_LT(meanDistance(fitted.positions, {100, 120, 30}, 20), 1) << c.program;
     const auto curvature = readFile<float>("Tulv.ver.norm.kappa29");
     ASSERT_EQ(curvature.size(), 7 * fitted.positions.size());
+    // The shell is convex; only a few vertices of the fitted surface lie in dents.
+    const int convex = std::count(curvature.end() - fitted.count(), curvature.end(), 0);
+    EXPECT_GT(convex, 0.9 * fitted.count()) << c.program;
   }
+}
+
+TEST(Curvature, DoesNotDependOnTheOrderOfNeighboursAndTriangles) {
+  const TestMesh mesh = sphere(20, 0, {0, 0, 0}, 20);
+  Surface surface = {{mesh.positions, {}, shuffledRows(mesh)}, mesh.faces};
+  for (const Ivector3d &face : mesh.faces) surface.faces.push_back({face.x, face.y, face.y});
+  for (const float expected : {0.0f, 0.05f}) {
+    const std::vector<float> curvatures = calculate_curvature(surface);
+    for (float curvature : curvatures) ASSERT_NEAR(curvature, expected, 0.005);
+    std::reverse(surface.faces.begin(), surface.faces.end());
+    EXPECT_EQ(calculate_curvature(surface), curvatures);
+    for (Ivector3d &face : surface.faces) std::swap(face.x, face.y);  // the sphere is now a hollow
+  }
+}
+
+TEST(Curvature, IsRightAtTheBorderOfAnOpenSurface) {
+  TestMesh bowl = sphere(20, 0, {0, 0, 0}, 20);
+  bowl.faces.resize(bowl.faces.size() / 2);
+  for (Ivector3d &face : bowl.faces) std::swap(face.x, face.y);
+  const auto curvatures =
+      calculate_curvature({{bowl.positions, {}, shuffledRows(bowl)}, bowl.faces});
+  for (const Ivector3d &face : bowl.faces)
+    for (int corner : {face.x, face.y, face.z}) ASSERT_NEAR(curvatures[corner], 0.05, 0.005);
 }
 
 // cavity-surface-fit expects the model in the enlarged volume and converts the result back to the

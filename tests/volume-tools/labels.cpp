@@ -81,8 +81,13 @@ TEST(Tensors, AnisotropyOfKnownEigenvalues) {
             "32-bit floats\n");
   const char impossible[] =
       "in: the tensors are impossible. Each must be six 32-bit floats: xx, yy, zz, xy, xz, yz\n";
-  writeFile<DTItensor>("in", {{}, {2, 0.1, -0.1, 1, 0, 1}});
-  EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err, impossible);
+  for (const DTItensor &wrong : {DTItensor{1, 1, 1, 1.1f, 0, 0},
+                                 {1, 1, 1, 0, 1.1f, 0},
+                                 {1, 1, 1, 0, 0, 1.1f},
+                                 {-1, -1, -1, 0, 0, 0}}) {
+    writeFile<DTItensor>("in", {{}, wrong});
+    EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err, impossible);
+  }
   writeFile<double>("in", {1.7, 0.3, 0.4, 0.1, 0.2, 0.1});
   EXPECT_EQ(run("tensor-anisotropy-image", {"in", "out", "-s", "1"}).err, impossible);
   writeFile<DTItensor>("in", {{}, {0.002, 0.001, 0.001, 0, 0, 0}});

@@ -170,7 +170,7 @@ TEST(DistributionWarp, ReadsItsCommandLine) {
       {"-i 10x-5", "\nCannot parse integer. Out of bound.\n"},
       {"-i 1x1x1x1x1x1x1x1x1x1x1", "size() : Value (11) is not in the range [1,10]\n"},
       {"-o result.nii.gz -O", "Output field file: result-field.mha\n"},
-      {"-o ./out.mha -O", "Output field file: -field.mha\n"},
+      {"-o ../v1.2/out.mha -O", "Output field file: ../v1.2/out-field.mha\n"},
       {"-O my.mha -o out", "Output field file: my.mha\n"},
       {"-O -o out", "Output field file: out-field.mha\n"},
       {"-d", "(debug level): 1\n"},
@@ -272,6 +272,33 @@ TEST(DistributionWarp, WarpsByTheInitialFieldIfThereAreNoIterations) {
           << options << voxel.GetIndex();
     }
   }
+}
+
+// The smoothing lowers waves. It depends on the number of levels, not on the size of the voxels.
+TEST(DistributionWarp, SmoothsTheInitialField) {
+  const struct {
+    std::string levels;
+    int waveLength;  // in voxels
+    double height;
+  } cases[] = {{"0", 4, 0.79}, {"0x0x0", 16, 0.53}};
+  WorkingFolder folder;
+  writeText("fh", "f.mha");
+  writeText("mh", "f.mha");
+  for (const auto &c : cases)
+    for (const float spacing : {0.125f, 1.0f}) {
+      const auto image = makeImage<Image<2>>({{64, 64}}, blob<2>(10));
+      const auto initial = makeImage<Field<2>>({{64, 64}}, [&](auto i) {
+        const double wave = std::cos(2 * itk::Math::pi * i[0] / c.waveLength);
+        return itk::Vector<float, 2>(float(spacing * wave));
+      });
+      image->SetSpacing(itk::Vector<double, 2>(spacing));
+      initial->SetSpacing(itk::Vector<double, 2>(spacing));
+      writeImage("f.mha", image);
+      writeImage("m.mha", image);
+      writeImage("b.mha", initial);
+      ASSERT_EQ(registerImages("-b b.mha -O u.mha -i " + c.levels).status, 0);
+      EXPECT_NEAR(readImage<Field<2>>("u.mha")->GetPixel({{32, 32}})[0] / spacing, c.height, 0.01);
+    }
 }
 
 // The sum of the squared differences between two images.
