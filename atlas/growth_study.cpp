@@ -12,7 +12,8 @@ GrowthSettings readGrowthSettings(int argc, char **argv) {
       "so on. The time step is the number of years between two atlases, divided by 100: 0.02 for 2 "
       "years. Number of Years is the number of atlases, and Ages lists their ages, as whole "
       "numbers. Give 0 iterations: repetitions distort the growth. The kernel bandwidth and the "
-      "cut-off have no effect");
+      "cut-off have no effect. Subjects whose first scan was after age 86, or after the age of the "
+      "last atlas, are left out");
   GrowthSettings s;
   s.ageTexts = readCountedArguments(argc, argv, "Parameter Error!",
                                     {{"Number of Subjects: ", &s.subjects, 1},
@@ -90,7 +91,7 @@ std::vector<Subject> readSubjects(const GrowthSettings &settings) {
     if (!found)
       fail(
           "age %s: all scans selected for it belong to subjects who are left out, because their "
-          "first scan is later than the last atlas or than age 86",
+          "first scan was after age 86, or after the age of the last atlas",
           age.c_str());
   }
   return subjects;

@@ -3,11 +3,11 @@
 #include "lib/program/result_log.h"
 #include "lib/volume/volume_files.h"
 
-int CompareTwoImgs(const char *name1, const char *name2, int side) {
+long long CompareTwoImgs(const char *name1, const char *name2, int side) {
   const auto first = ReadImg<unsigned char>(name1, side, side);
   printf("z_size=%d\n", first.slices());
   const auto second = ReadImg<unsigned char>(name2, side, side, first.slices());
-  int shared = 0;
+  long long shared = 0;
   for (size_t i = 0; i < first.size(); i++) shared += first.data()[i] && second.data()[i];
   return shared;
 }
@@ -20,8 +20,8 @@ int main(int argc, char **argv) {
       "the name of the first image, then 1 if the count is above 0, otherwise 0.",
       {{'s', "width and height of the slices, in voxels", &image_size}});
   printf(" image_size=%d\n", image_size);
-  const int shared = CompareTwoImgs(argv[1], argv[2], image_size);
-  printf("NumOfNonzeroVoxels=%d    %d\n", shared, shared > 0);
+  const long long shared = CompareTwoImgs(argv[1], argv[2], image_size);
+  printf("NumOfNonzeroVoxels=%lld    %d\n", shared, shared > 0);
   appendResult(argv[3], SetOff::never,
                argv[1] + std::string("     ") + (shared > 0 ? "1\n" : "0\n"));
 }

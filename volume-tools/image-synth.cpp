@@ -1,6 +1,7 @@
 // Simulates an MR image from a segmented brain, with shading, noise and partial volume. Compiled
 // twice: with and without lesions.
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <utility>
 
@@ -43,14 +44,19 @@ void set_contrast(Bytes &volume, const Settings &s) {
       }
 }
 
-// Adds a linear ramp. Its mean is 0, apart from rounding in the single-precision sum.
+// Adds a linear ramp. Its mean is 0, apart from rounding in the single-precision sum. In volumes
+// above about 20 million voxels, this rounding would change the brightness. So if it exceeds one
+// intensity level, the exact mean is subtracted instead: the ramp's value in the centre.
 void set_shading(Bytes &volume, const Settings &s) {
   float sum = 0;
   for (int i = 0; i < volume.slices(); i++)
     for (int j = 0; j < volume.rows(); j++)
       for (int k = 0; k < volume.columns(); k++)
         sum = (j * s.A + k * s.B) + sliceThickness * (i * s.C) + sum;
-  const float mean = sum / volume.size();
+  float mean = sum / volume.size();
+  const double centre = 0.5 * ((volume.rows() - 1) * s.A + (volume.columns() - 1) * s.B +
+                               sliceThickness * (volume.slices() - 1) * s.C);
+  if (std::fabs(mean - centre) > 1) mean = centre;
   for (int i = 0; i < volume.slices(); i++)
     for (int j = 0; j < volume.rows(); j++)
       for (int k = 0; k < volume.columns(); k++) {

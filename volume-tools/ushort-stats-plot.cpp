@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "lib/program/option_lines.h"
+#include "lib/volume/grey_landmarks.h"
 #include "lib/volume/volume_files.h"
 #include "lib/volume/voxel_value.h"
 #include "volume-tools/stretch.h"
@@ -54,16 +55,16 @@ void readLabels(const char *value, Settings &s) {
 }
 
 // Counts the voxels of each value above the threshold.
-std::vector<int> countValues(const Voxels &volume, int threshold) {
-  std::vector<int> counts(65536);
+GreyCounts countValues(const Voxels &volume, int threshold) {
+  GreyCounts counts(65536);
   for (unsigned short voxel : volume) counts[voxel] += voxel > threshold;
   return counts;
 }
 
-void printLabelVolumes(const std::vector<int> &counts, const Settings &s) {
+void printLabelVolumes(const GreyCounts &counts, const Settings &s) {
   const double voxel = double(s.spacing.x) * s.spacing.y * s.spacing.z;
   for (int label : s.labelList) {
-    const int voxels = label > 0 && label < 65536 ? counts[label] : 0;
+    const long voxels = label > 0 && label < 65536 ? counts[label] : 0;
     printf("%1.1f ", voxel * voxels);
   }
   puts("");
@@ -71,7 +72,7 @@ void printLabelVolumes(const std::vector<int> &counts, const Settings &s) {
 
 // Returns the smallest value that at least `percentage` per cent of the counted voxels do not
 // exceed, or 0 if there is none.
-int findPercentile(const std::vector<int> &counts, long long total, float percentage) {
+int findPercentile(const GreyCounts &counts, long long total, float percentage) {
   long long sum = 0;
   for (size_t p = 1; p < counts.size(); p++) {
     sum += counts[p];
@@ -80,25 +81,25 @@ int findPercentile(const std::vector<int> &counts, long long total, float percen
   return 0;
 }
 
-void printBars(const std::vector<int> &counts, int percentile, int largest) {
+void printBars(const GreyCounts &counts, int percentile, long largest) {
   winsize window = {};
   ioctl(STDOUT_FILENO, TIOCGWINSZ, &window);
   const int width = window.ws_col ? window.ws_col : 80;
-  const int step = std::max(1, largest / std::max(1, width - 15));
-  printf("for the below histogram, each point represents %d points\n", step);
+  const long step = std::max(1L, largest / std::max(1, width - 15));
+  printf("for the below histogram, each point represents %ld points\n", step);
   for (int p = 1; p < percentile; p++) {
     if (counts[p] <= step) continue;
     const std::string bar((counts[p] + step - 1) / step, '.');
-    printf("%5d\33[33m%s\33[0m%d\n", p, bar.c_str(), counts[p]);
+    printf("%5d\33[33m%s\33[0m%ld\n", p, bar.c_str(), counts[p]);
   }
 }
 
-void writeHistogram(const std::vector<int> &counts, int percentile, int largest) {
+void writeHistogram(const GreyCounts &counts, int percentile, long largest) {
   announceOpenFailure(histogramFile, "a", "ERROR open file hist.dat\n");
   OutputFile file(histogramFile);
   file.print("0 0\n");
   for (int p = 1; p < percentile; p++)
-    if (counts[p] > largest / 100) file.print("%d %d\n", p, counts[p]);
+    if (counts[p] > largest / 100) file.print("%d %ld\n", p, counts[p]);
 }
 
 // Plots the histogram file until the user presses Enter, then deletes it.
@@ -122,10 +123,10 @@ void plot() {
 }
 
 void showHistogram(const Voxels &volume, const Settings &s) {
-  const std::vector<int> counts = countValues(volume, s.threshold);
+  const GreyCounts counts = countValues(volume, s.threshold);
   const long long total = std::accumulate(counts.begin(), counts.end(), 0LL);
   const int percentile = findPercentile(counts, total, s.percentage);
-  const int largest = *std::max_element(counts.begin() + 1, counts.end());
+  const long largest = *std::max_element(counts.begin() + 1, counts.end());
   if (s.verbose) {
     printf("byteNumber=2,histLen=65536\nsigned short input points below zero is 0\n");
     printf("the value at %f%% of the hist is %d\n", s.percentage, percentile);

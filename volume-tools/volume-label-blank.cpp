@@ -4,9 +4,9 @@
 template <class Voxel, class Label>
 void maskOut(const LabelBlanking &blanking, char **argv) {
   const auto volume = blanking.read<Voxel, Label>(argv[1], argv[2]);
-  const int positive =
+  const long long positive =
       std::count_if(volume.begin(), volume.end(), [](Voxel voxel) { return voxel > 0; });
-  printf("NumOfNonzeroVoxels=%d    %d\n", positive, positive > 0);
+  printf("NumOfNonzeroVoxels=%lld    %d\n", positive, positive > 0);
   WriteImg(argv[3], volume);
 }
 

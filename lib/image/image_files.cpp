@@ -255,8 +255,8 @@ itk::ImageIOBase::Pointer readImageHeader(const std::string &name) {
   // ITK's NIfTI library adds an ending to a name without one, and then reads another file.
   if (dynamic_cast<const itk::NiftiImageIO *>(form.GetPointer()) && fs::is_regular_file(name) &&
       !nifti_find_file_extension(name.c_str()))
-    itkGenericExceptionMacro(<< name
-                             << ": this is a raw file without a header, see guide/files.md");
+    itkGenericExceptionMacro(
+        << name << ": image files need an ending, such as .img or .nii, see guide/files.md");
   if (form) {
     requireDimensions(name, *form);
     form->SetFileName(name);

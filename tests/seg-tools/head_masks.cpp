@@ -179,6 +179,16 @@ TEST(ForegroundRegionMask, WarnsIfSlicesAreTooSmall) {
   EXPECT_EQ(err.rfind("in: no slice has 10000 connected dark voxels", 0), 0u) << err;
 }
 
+TEST(ForegroundRegionMask, KeepsAnInputWithTheNameOfAStep) {
+  WorkingFolder folder;
+  for (const std::string input : {"in.bin", "in.bin.smooth.Finalopen"}) {
+    writeFile(input, Bytes(65536, 1));
+    expectRefusal("foreground-region-mask", {input, "in"});
+    EXPECT_EQ(readFile<unsigned char>(input), Bytes(65536, 1));
+    EXPECT_EQ(run("foreground-region-mask", {input, "in", "-O"}).status, 0);
+  }
+}
+
 TEST(HeadMasks, EveryStepKeepsTheExpectedNumberOfVoxels) {
   // The scan consists of noise and two lobes, with balls of tissue and holes in and around the
   // lobes. The expected numbers were computed by a simple program that applies the rules voxel by

@@ -289,6 +289,13 @@ TEST(CalculatorBuilds, ReadTheBiasFieldAsFloats) {
   writeFile<float>("second", {1.5, 0.5});
   EXPECT_EQ(calculate<unsigned char>(1, 3, {"-b"}).status, 0);
   EXPECT_EQ(readFile<unsigned char>("out"), (std::vector<unsigned char>{44, 50, 0}));
+
+  // No warning about the voxel type.
+  writeFile("first", std::vector<unsigned char>(512, 100));
+  std::vector<float> bias(512, 0.9f);
+  std::fill(bias.begin() + 110, bias.end(), 0.5f);
+  writeFile("second", bias);
+  EXPECT_EQ(calculate<unsigned char>(64, 8, {"-b"}).err, "");
 }
 
 TEST(CalculatorInput, MaySkipAHeaderAndSwapBytes) {

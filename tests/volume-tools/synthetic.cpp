@@ -73,6 +73,15 @@ TEST(ImageSynth, ShadingIsARampAroundTheClassIntensity) {
     for (int i : {1, 6})
       for (int j : {1, 7})
         EXPECT_EQ(out[(k * 8 + i) * 9 + j], 35 + 2 * i - 7 + j - 4 + 8 * (k - 3));
+
+  // The sum of so steep a ramp is inaccurate in single precision, as in very large volumes. The
+  // centre must still keep its intensity.
+  writeFile("in", Bytes(33 * 31 * 9, 50));
+  for (const std::string axis : {"-A", "-B", "-C"}) {
+    const auto arguments = with(with(names, plain), {"-d", "33,31", axis, "1e5"});
+    EXPECT_EQ(run("tissue-image-synth", arguments).status, 0);
+    EXPECT_EQ(readFile<unsigned char>("out")[(4 * 33 + 16) * 31 + 15], 35) << axis;
+  }
 }
 
 TEST(ImageSynth, NoiseHasTheRightDeviationAndIsReproducible) {

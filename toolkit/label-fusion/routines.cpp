@@ -194,7 +194,7 @@ Volume<float> ComputeGradients(const Bytes &image) {
   return result;
 }
 
-int GetNonZeroPointNum(const Volume<float> &map) {
+long long GetNonZeroPointNum(const Volume<float> &map) {
   return std::count_if(map.begin(), map.end(), [](float value) { return value > 0; });
 }
 

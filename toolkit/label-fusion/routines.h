@@ -72,7 +72,7 @@ void NearestUpSampleImage(const std::string &input, const std::string &output, i
 // ignored.
 Volume<float> ComputeGradients(const Bytes &image);
 
-int GetNonZeroPointNum(const Volume<float> &map);
+long long GetNonZeroPointNum(const Volume<float> &map);
 // All voxels above 0, sorted by descending value.
 std::vector<Ivector3d> SortConfidenceMap(const Volume<float> &map);
 

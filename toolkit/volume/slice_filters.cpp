@@ -134,9 +134,9 @@ int Threshold2Bin(const float *const *in, unsigned char **out, float low, float 
   return count;
 }
 
-int histogram3D(const Volume<unsigned char> &volume, float *histogram) {
+long long histogram3D(const Volume<unsigned char> &volume, float *histogram) {
   const ValueCounts counts = countValues(volume);
-  const int nonzero = volume.size() - counts[0];
+  const long long nonzero = volume.size() - counts[0];
   if (nonzero == 0) err_msg("hisogram3D: input image is ZERO.");
   histogram[0] = counts[0];
   for (int k = 1; k < 256; k++) histogram[k] = float(counts[k]) / nonzero;

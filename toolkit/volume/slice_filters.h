@@ -41,7 +41,7 @@ int Threshold2Bin(const float *const *in, unsigned char **out, float low, float 
 
 // Fills 256 bins: bin 0 with the number of zeros, bin v with the fraction of the non-zero voxels
 // that have the value v. Returns the number of non-zero voxels.
-int histogram3D(const Volume<unsigned char> &volume, float *histogram);
+long long histogram3D(const Volume<unsigned char> &volume, float *histogram);
 // Returns the threshold at which the variance between the two classes has its first local maximum.
 float select_threshold(const float *histogram);
 // Mean and standard deviation of the values from the threshold up.

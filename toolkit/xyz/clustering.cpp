@@ -36,16 +36,16 @@ float iterate(Clustering &problem) {
   }
   const auto share = [&](size_t j, size_t k) { return memberships[j][k] * memberships[j][k]; };
   for (size_t k = 0; k < centres.size(); k++) {
-    float total = 0;
+    double total = 0;
     for (size_t j = 0; j < samples.size(); j++) total += share(j, k) * weights[j];
     // A cluster without weight keeps its centre.
     for (size_t l = 0; l < dimensions && total > 0; l++) {
-      float sum = 0;
+      double sum = 0;
       for (size_t j = 0; j < samples.size(); j++) sum += samples[j][l] * share(j, k) * weights[j];
       centres[k][l] = sum / total;
     }
   }
-  float objective = 0;
+  double objective = 0;
   for (size_t j = 0; j < samples.size(); j++)
     for (size_t k = 0; k < centres.size(); k++)
       objective += share(j, k) * distance(j, k) * weights[j];

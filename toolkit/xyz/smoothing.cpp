@@ -108,13 +108,15 @@ void minimise(const deformationfield &u0, deformationfield &u, int radius, Weigh
       const float weight = weightAt(x, y, z);
       const Fvector3d deviation = v - u0[z][y][x];
       const Fvector3d gradient = pull * weight / n + deviation;
-      const double curvature = 2 + 2.0 * weight / n;
+      // With a weight above 2.4, the usual divisor would make each step overshoot further than the
+      // last one. With 1 + weight, the step leads to the lowest energy for unchanged neighbours.
+      const double curvature = weight > 2.4f ? 1.0 + weight : 2 + 2.0 * weight / n;
       energies[z][y][x] = squaredLength(deviation) + weight * roughness / n;
       steps[z][y][x] = {float(-gradient.x / curvature), float(-gradient.y / curvature),
                         float(-gradient.z / curvature)};
     });
     u = sum(u, steps);
-    const float energy = std::accumulate(energies.begin(), energies.end(), 0.0f);
+    const float energy = std::accumulate(energies.begin(), energies.end(), 0.0);
     printf("iteration: %d, value %f\n", iteration, energy);
     if (iteration > 1 && std::fabs(energy - previous) / energy < 1e-4) break;
     previous = energy;
@@ -129,8 +131,8 @@ void Markov_Smoothing(const deformationfield &u0, deformationfield &u, int radiu
 
 void Markov_Smoothing_Weights(const deformationfield &u0, deformationfield &u, int radius,
                               const dbox &W, float lambda) {
-  float total = 0;
-  int count = 0;
+  double total = 0;
+  long long count = 0;
   forEachVoxel(extent(u), [&](int x, int y, int z) {
     if (!(W[z][y][x] > 1e-4)) return;
     total += std::sqrt(W[z][y][x]);
@@ -173,15 +175,15 @@ void Markov_Smoothing_Prior(const deformationfield &u0, deformationfield &u, int
                         component(fromMean.z, fromStart.z)};
       energies[z][y][x] = energy;
     });
-    return std::accumulate(energies.begin(), energies.end(), 0.0f);
+    return std::accumulate(energies.begin(), energies.end(), 0.0);
   };
 
   // The energy of a trial is compared with the energy before the last accepted step, not with the
   // current one. The first step is always taken.
-  float before = 0;
+  double before = 0;
   int accepted = 0, rejectedInARow = 0;
   while (rejectedInARow <= 10) {
-    const float energy = evaluate(u);
+    const double energy = evaluate(u);
     deformationfield trial = sum(u, steps);
     if (accepted == 0 || evaluate(trial) < before) {
       if (accepted > 0) stepLength *= 1.01f;

@@ -38,8 +38,8 @@ Box get_a_smaller_size_bbox_samexysize(const bbox &b) {
 }
 
 float image_similarity(const dbox &a, const dbox &b) {
-  float sum = 0;
-  int count = 0;
+  double sum = 0;
+  long long count = 0;
   forEachVoxel(extent(a), [&](int x, int y, int z) {
     if (!(a[z][y][x] > 0 || b[z][y][x] > 0)) return;
     sum += std::fabs(a[z][y][x] - b[z][y][x]);
@@ -89,8 +89,8 @@ int binOf(float value, int bins) {
 // binAt(i) is the bin of the i-th voxel.
 template <class BinAt>
 void countBins(size_t voxels, float *histogram, int bins, BinAt binAt) {
-  std::vector<int> counts(bins);
-  int total = 0;
+  std::vector<long long> counts(bins);
+  long long total = 0;
   for (size_t i = 0; i < voxels; i++) {
     const int bin = binAt(i);
     if (bin == withoutBin) continue;

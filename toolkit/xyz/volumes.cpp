@@ -102,8 +102,9 @@ void minux_bbox(const bbox &a, const bbox &b, bbox &out) {
   std::transform(a.begin(), a.end(), b.begin(), out.begin(), std::minus<unsigned char>());
 }
 
-int difference_bbox(const bbox &a, const bbox &b) {
-  return std::inner_product(a.begin(), a.end(), b.begin(), 0, std::plus<>(), std::not_equal_to<>());
+long long difference_bbox(const bbox &a, const bbox &b) {
+  return std::inner_product(a.begin(), a.end(), b.begin(), 0LL, std::plus<>(),
+                            std::not_equal_to<>());
 }
 
 void mask_bbox(const bbox &in, bbox &out, int threshold) {

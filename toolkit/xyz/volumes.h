@@ -133,7 +133,7 @@ void half_intensity_bbox(bbox &b);
 // a - b modulo 256.
 void minux_bbox(const bbox &a, const bbox &b, bbox &out);
 // The number of voxels in which the two differ.
-int difference_bbox(const bbox &a, const bbox &b);
+long long difference_bbox(const bbox &a, const bbox &b);
 // Copies the voxels above the threshold; all others become 0.
 void mask_bbox(const bbox &in, bbox &out, int threshold);
 

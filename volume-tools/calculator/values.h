@@ -59,14 +59,14 @@ void deleteLabel(Run<T> &run) {
 template <class T>
 void printMeanUnderMask(Run<T> &run) {
   double sum = 0;
-  int count = 0;
+  long long count = 0;
   const T *mask = run.second.begin();
   for (T voxel : run.first)
     if (*mask++ == run.settings.maskedValue) {
       sum += voxel;
       count++;
     }
-  if (run.settings.verbose) printf("%d ", count);
+  if (run.settings.verbose) printf("%lld ", count);
   printf("%f\n", float(sum / count));
   copyFirst(run);
 }

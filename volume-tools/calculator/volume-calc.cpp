@@ -50,7 +50,10 @@ Volume<T> readInput(const std::string &path, long long header, const Settings &s
     failWithStatus255(" Error in dataFormatEndianTypeConversionArray data reading");
   if (held < bytes) warnAboutShortFile(file, held, bytes);
   if (s.swapBytes) flipByteOrder(volume.data(), sizeof(T), volume.size());
-  if constexpr (std::is_same_v<T, unsigned char>) warnIfVoxelsAreWider(path, volume);
+  // A bias field consists of floats: correctBias() reads it again.
+  if constexpr (std::is_same_v<T, unsigned char>)
+    if (s.operation != Operation::correctBias || path != s.partner)
+      warnIfVoxelsAreWider(path, volume);
   return volume;
 }
 

@@ -112,7 +112,7 @@ TEST(ImageFiles, RefusesIncompleteAndUnsuitableImages) {
        "count1000.mha: an image cannot have 1000 dimensions"},
       {[] { readImage<Volume3>("series.mha"); }, "series.mha: 4 dimensions instead of 3"},
       {[] { readImage<Volume3>("missing.mha"); }, "The file doesn't exist"},
-      {[] { readImage<Volume3>("raw"); }, "raw: this is a raw file without a header"},
+      {[] { readImage<Volume3>("raw"); }, "raw: image files need an ending"},
       {[] { readImage<Volume3>("text.mha"); }, "text.mha"},
       {[] { readImage<Volume3>("folder.hdr"); }, "folder.hdr: the file is too short"},
       {[] { readImage<Volume3>("0.mha"); }, "0.mha: invalid image size"},

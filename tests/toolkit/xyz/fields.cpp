@@ -276,16 +276,31 @@ TEST(Smoothing, Markov) {
   EXPECT_EQ(text.substr(0, text.find("\niteration: 2")),
             "iteration: 0, value 60.000000\niteration: 1, value 15.000000");
   EXPECT_NEAR(u[1][1][1].x, 1, 1e-6);
+  // A sum in single precision would lose the small energies.
+  u = constantField(3, 1, 1, {1, 0, 0});
+  u[0][0][0].x = 4096;
+  text = printed([&] { Markov_Smoothing(new_deformationfield(3, 1, 1), u, 1, 0); });
+  EXPECT_EQ(text.rfind("iteration: 0, value 16777218.000000\n", 0), 0u) << text;
+
+  // Up to a lambda of 2.4, steps are the gradient divided by 2 + 2 lambda / n for n neighbours. The
+  // energy after the first step was computed with numpy.
+  u = new_deformationfield(3, 3, 3);
+  u[1][1][1].x = 1;
+  text = printed([&] { Markov_Smoothing(new_deformationfield(3, 3, 3), u, 1, 2.4f); });
+  EXPECT_NE(text.find("iteration: 1, value 4.3606"), std::string::npos) << text;
 
   // Smoothing flattens a spike. A weight map of zeros does not make the smoothing weaker.
-  deformationfield even = new_deformationfield(3, 4, 5), weighted = new_deformationfield(3, 4, 5);
-  even[1][1][1].x = weighted[1][1][1].x = 1;
   const deformationfield start = new_deformationfield(3, 4, 5);
-  text = printed([&] { Markov_Smoothing(start, even, 1, 2); });
-  EXPECT_EQ(printed([&] { Markov_Smoothing_Weights(start, weighted, 1, new_dbox(3, 4, 5), 2); }),
-            text);
-  EXPECT_EQ(readFile<float>("temp.weight"), std::vector<float>(60, 2));
-  EXPECT_LT(std::fabs(even[1][1][1].x), 0.01f);
+  for (float lambda : {2, 5}) {
+    deformationfield even = start.copy(), weighted = start.copy();
+    even[1][1][1].x = weighted[1][1][1].x = 1;
+    text = printed([&] { Markov_Smoothing(start, even, 1, lambda); });
+    EXPECT_EQ(
+        printed([&] { Markov_Smoothing_Weights(start, weighted, 1, new_dbox(3, 4, 5), lambda); }),
+        text);
+    EXPECT_EQ(readFile<float>("temp.weight"), std::vector<float>(60, lambda));
+    EXPECT_LT(std::fabs(even[1][1][1].x), 0.01f);
+  }
 
   // A single voxel does not change.
   deformationfield alone = constantField(1, 1, 1, {2, 0, 0});

@@ -98,6 +98,12 @@ TEST(Statistics, GradientAndBoundary) {
   for (int x = 0; x < 12; x++) EXPECT_NEAR(boundary[2][2][x], expected[x], 1e-3) << x;
   EXPECT_EQ(image_similarity(d, d), 0);
   EXPECT_EQ(image_similarity(d, new_dbox(12, 5, 5)), 10);
+
+  // A sum in single precision would lose the small values.
+  dbox uneven = new_dbox(3, 1, 1);
+  std::fill(uneven.begin(), uneven.end(), 1);
+  uneven[0][0][0] = 16777216;
+  EXPECT_EQ(image_similarity(uneven, new_dbox(3, 1, 1)), 5592406);
 }
 
 TEST(Matrices, InverseProductAndPrint) {
@@ -249,4 +255,10 @@ TEST(Clustering, OfVectors) {
   vectorfcm_center_no({{0, 0}, {2, 0}, {4, 3}}, centre);
   EXPECT_EQ(testing::internal::GetCapturedStdout().rfind("2.000000 1.000000 \n", 0), 0u);
   EXPECT_EQ(centre[0], (std::vector<float>{2, 1}));
+
+  // A sum in single precision would lose the small values.
+  testing::internal::CaptureStdout();
+  vectorfcm_center_no({{16777216}, {1}, {1}}, centre);
+  testing::internal::GetCapturedStdout();
+  EXPECT_EQ(centre[0][0], 5592406);
 }
