@@ -47,10 +47,9 @@ EdgeVolumeFit::EdgeVolumeFit(int argc, char **argv, const char *size, const char
                  "that has 2399 vertices. Other parts follow after 30% of the iterations."
                : "\n\tEdges of 100 or more attract the surface, even those of other structures. So "
                  "use the edges of a mask (0 and 255) of the structure, with -a 1. If it is small "
-                 "or long, such as the hippocampus, also place the model within 4 voxels of it and "
-                 "add -r 9; otherwise the surface loses its ends or collapses. In a scan, only the "
-                 "ventricles can be fitted: place the model within 4 voxels of them, and use -r 9 "
-                 "-a 1."),
+                 "or long, such as the hippocampus, use mesh-fit-gated instead: here, the surface "
+                 "can lose its ends or collapse. In a scan, only the ventricles can be fitted: "
+                 "place the model within 4 voxels of them, and use -r 9 -a 1."),
       joined({options, ignoredOptions("x:y:z:")}));
   if (!takesThreshold && fit.MaxNeighborSize == 0) failForOption('v', "0");
   char more[200];

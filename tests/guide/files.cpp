@@ -100,7 +100,7 @@ same(tensors[0, 100, 120], [1, 2, 3, 4, 5, 6])
 centre = [100, 120, 20]
 same(positions.mean(axis=0), centre, 0.1)
 assert ((positions - centre) * normals).sum(axis=1).min() > 0
-assert len(curvatures) == n and 0.05 < curvatures.max() <= 0.2 and curvatures.min() >= 0
+assert len(curvatures) == n and not curvatures.any()  # convex
 same(sorted(points.tolist()), sorted(positions.tolist()))
 same(colours, np.transpose([0 * curvatures + 1, positions[:, 0] / 255, 0 * curvatures]), 0.02)
 a, b, c = positions[faces].transpose(1, 0, 2)

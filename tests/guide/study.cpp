@@ -1,8 +1,19 @@
 // Tests guide/study.md: registers two groups of subjects. One subject fails at first.
 #include <algorithm>
+#include <numeric>
 
 #include "lib/image/float_image.h"
 #include "tests/guide/pages.h"
+
+// Returns by how many per cent the patients' grey matter differs from the controls' within a mask.
+static double changeWithin(const std::string &mask) {
+  const auto inside = readFile<float>(mask);
+  const auto sum = [&](const std::string &group) {
+    const auto density = readFile<float>(group);
+    return std::inner_product(density.begin(), density.end(), inside.begin(), 0.0);
+  };
+  return 100 * (sum("patient.img") / sum("control.img") - 1);
+}
 
 TEST(Study, RegistersEverySubjectAndListsFailedOnes) {
   const Page page("guide/study.md");
@@ -32,6 +43,7 @@ TEST(Study, RegistersEverySubjectAndListsFailedOnes) {
   EXPECT_EQ(map.direction, model.direction);
 
   expectFigures("change.txt", {-22, -3}, 0.5);
+  expectFigures("change.txt", {changeWithin("lower"), changeWithin("upper")}, 0.001);
   EXPECT_TRUE(exists("change.nii.gz"));
   EXPECT_EQ(readText("change.png").substr(1, 3), "PNG");
 
