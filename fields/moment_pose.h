@@ -24,7 +24,8 @@ inline void readPoseOptions(int argc, char **argv, PoseSettings &settings, const
   readOptionLines(argc, argv, 3,
                   "data_A data_B transformed_A\n"
                   "\tMoves data_A onto data_B. Also writes the map to GlobalTransformation.Affine, "
-                  "in the current folder.\n\t-g and -R need cubic voxels." +
+                  "in the current folder.\n\t-g and -R need cubic voxels.\n"
+                  "\tVoxels of value 204 have half the weight of others." +
                       limits,
                   {{'g',
                     "rotate A, and scale it along its principal axes; by default, it is only "

@@ -15,6 +15,7 @@ int main(int argc, char **argv) {
       "the model.\n"
       "\tThe vectors also move within the grid, by half a voxel towards higher rows, columns "
       "and slices.\n"
+      "\tTissue voxels without an inverse get a vector from their neighbours.\n"
       "\tAlso writes cap.img: the segmented image with a layer of one voxel, label 1, around the "
       "tissue.",
       {{'s', "width and height of the slices, in voxels", &side},

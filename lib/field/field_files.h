@@ -16,8 +16,8 @@
 // moves nothing to them.
 constexpr float noInverse = 100000;
 
-// Whether this voxel has no inverse. Resampling, composing or rotating a field changes its marks,
-// so any component above 500 voxels counts as one.
+// Whether this is the vector of a voxel without an inverse. Other programs may have changed the
+// mark, for example by rotating the field, so any component above 500 voxels counts as one.
 inline bool lacksInverse(const Fvector3d &v) {
   return std::max({std::fabs(v.x), std::fabs(v.y), std::fabs(v.z)}) > 500;
 }

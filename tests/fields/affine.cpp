@@ -179,10 +179,10 @@ unsigned char brain(int k, int i, int j) {
 
 // Writes the field of the map p -> center + shift + matrix (p - center), where `center` is the
 // centre of the brain. The voxels of the middle slice have no inverse: warp-inverter marks them by
-// 100000, which warp-regrid has halved and affine-rebase-warp has rotated.
+// 100000 along each axis, and affine-rebase-warp has rotated these marks by 45 degrees.
 void writeLinearField(const float matrix[3][3], const Fvector3d &shift) {
   writeFile("field", makeVolume<Fvector3d>(fitSide, fitSide, fitSlices, [&](int k, int i, int j) {
-              if (k == 8) return Fvector3d{-50000, 50000, 50000};
+              if (k == 8) return Fvector3d{0, -141421, 100000};
               const float p[3] = {i - 11.f, j - 12.f, k - 8.f};
               float q[3];
               for (int a = 0; a < 3; a++)

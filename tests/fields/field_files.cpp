@@ -1,4 +1,6 @@
 // Tests of the programs that convert and combine field files.
+#include <algorithm>
+
 #include "lib/numeric/vectors.h"
 #include "tests/support/support.h"
 
@@ -128,9 +130,21 @@ TEST(FieldFiles, FieldsAreResampled) {
   EXPECT_FALSE(exists("none"));
 
   // 27 slices become exactly 63. In single precision, 27 * (7 / 3) is slightly less.
-  writeFile("thin", Field(3 * 3 * 27));
+  Field thin(3 * 3 * 27);
+  thin[100] = {100000, 100000, 100000};  // the mark of voxels without an inverse
+  writeFile("thin", thin);
   ASSERT_EQ(run("warp-regrid", {"thin", "wide", "-v", "3", "-o", "7"}).status, 0);
-  EXPECT_EQ(readFile<Fvector3d>("wide").size(), size_t(7 * 7 * 63));
+  const Field wide = readFile<Fvector3d>("wide");
+  EXPECT_EQ(wide.size(), size_t(7 * 7 * 63));
+  // The mark must not be mixed with displacements.
+  const auto marks = std::count_if(wide.begin(), wide.end(), [](const Fvector3d &v) {
+    return v.x == 100000 && v.y == 100000 && v.z == 100000;
+  });
+  const auto zeros = std::count_if(wide.begin(), wide.end(), [](const Fvector3d &v) {
+    return v.x == 0 && v.y == 0 && v.z == 0;
+  });
+  EXPECT_GT(marks, 0);
+  EXPECT_EQ(marks + zeros, long(wide.size()));
 }
 
 TEST(FieldFiles, MotionIsSampledOverTheFrames) {
