@@ -26,7 +26,7 @@ void BrainCleanup::readCommandLine(int argc, char **argv, const OptionLines &own
                {'O', "write only the result, not the intermediate steps", &temporary.areWritten,
                 false}}}));
   keepFreedMemory();
-  input = argv[1];
+  input = temporary.input = argv[1];
   output = argv[2];
 }
 

@@ -1,7 +1,6 @@
 // Clears the dark background of a head scan, and small objects in it.
 #include <algorithm>
 
-#include "lib/program/files.h"
 #include "lib/program/freed_memory.h"
 #include "lib/program/option_lines.h"
 #include "lib/program/waiting_threads.h"
@@ -38,14 +37,12 @@ int main(int argc, char **argv) {
   printf("\n\nRegionPointNum_FG_Z=%d\n\n", RegionPointNum);
   printf("image_size=%d\nOpeningSizeInFinalExtraction=%d\n", image_size, extension);
 
-  const std::string output = argv[2];
   keepFreedMemory();
   auto volume = ReadImg<unsigned char>(argv[1], image_size, image_size);
+  const std::string output = argv[2];
+  temporary.input = argv[1];
   Mask mask = ThresholdingInput3DImage(volume, threshold);
-  const auto write = [&](const char *name) {
-    if (temporary.areWritten) keepInputs({argv[1]}, {output + name});
-    temporary.write(output + name, mask);
-  };
+  const auto write = [&](const char *name) { temporary.write(output + name, mask); };
   write(".bin");
 
   // Noise removal extends this box by one voxel in each direction, and clears everything outside:

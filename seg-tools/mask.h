@@ -4,6 +4,7 @@
 #include <climits>
 #include <string>
 
+#include "lib/program/files.h"
 #include "lib/volume/extent.h"
 #include "lib/volume/volume_files.h"
 
@@ -21,11 +22,15 @@ void writeResult(const std::string &path, const GreyVolume &volume);
 // The same, but first sets voxels of the volume to 0 if the mask is 0 there.
 void writeInside(const std::string &path, GreyVolume &volume, const Mask &mask);
 
-// Writes intermediate results, unless the user has switched them off.
+// Writes intermediate results, unless the user has switched them off. Ends the program if one of
+// them would replace the input.
 struct TemporaryResults {
   bool areWritten = true;
+  std::string input;
   void write(const std::string &path, const Volume<unsigned char> &volume) const {
-    if (areWritten) WriteImg(path, volume);
+    if (!areWritten) return;
+    keepInputs({input}, {path});
+    WriteImg(path, volume);
   }
 };
 

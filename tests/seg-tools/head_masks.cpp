@@ -179,13 +179,18 @@ TEST(ForegroundRegionMask, WarnsIfSlicesAreTooSmall) {
   EXPECT_EQ(err.rfind("in: no slice has 10000 connected dark voxels", 0), 0u) << err;
 }
 
-TEST(ForegroundRegionMask, KeepsAnInputWithTheNameOfAStep) {
-  WorkingFolder folder;
-  for (const std::string input : {"in.bin", "in.bin.smooth.Finalopen"}) {
-    writeFile(input, Bytes(65536, 1));
-    expectRefusal("foreground-region-mask", {input, "in"});
-    EXPECT_EQ(readFile<unsigned char>(input), Bytes(65536, 1));
-    EXPECT_EQ(run("foreground-region-mask", {input, "in", "-O"}).status, 0);
+TEST(HeadMasks, KeepAnInputWithTheNameOfAStep) {
+  const struct {
+    const char *program, *input;
+  } cases[] = {{"foreground-region-mask", "in.bin"},
+               {"foreground-region-mask", "in.bin.smooth.Finalopen"},
+               {"elderly-mask-cleanup", "in.bin.close.0"}};
+  for (const auto &c : cases) {
+    WorkingFolder folder;
+    writeFile(c.input, Bytes(65536, 1));
+    expectRefusal(c.program, {c.input, "in"});
+    EXPECT_EQ(readFile<unsigned char>(c.input), Bytes(65536, 1)) << c.input;
+    EXPECT_EQ(run(c.program, {c.input, "in", "-O"}).status, 0) << c.input;
   }
 }
 
