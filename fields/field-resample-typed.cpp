@@ -72,16 +72,16 @@ itk::InterpolateImageFunction<Image>::Pointer makeInterpolator(int number) {
 
 using Vector = Field::PixelType;
 
-template <class Change>
-void changeVectors(Field &field, Change change) {
-  Vector *const vectors = field.GetBufferPointer();
-  std::for_each(vectors, vectors + field.GetPixelContainer()->Size(), change);
+template <class ImageOrField, class Change>
+void changePixels(ImageOrField &image, Change change) {
+  auto *const pixels = image.GetBufferPointer();
+  std::for_each(pixels, pixels + image.GetPixelContainer()->Size(), change);
 }
 
 // Converts displacements (row, column, slice) in voxels to (x, y, z) in millimetres along the
 // grid's axes.
 void useMillimetres(Field &field) {
-  changeVectors(field, [spacing = field.GetSpacing()](Vector &v) {
+  changePixels(field, [spacing = field.GetSpacing()](Vector &v) {
     std::swap(v[0], v[1]);
     for (int i = 0; i < 3; i++) v[i] *= spacing[i];
   });
@@ -90,7 +90,7 @@ void useMillimetres(Field &field) {
 // Rotates displacements from the patient's axes to the grid's axes.
 void turnOntoGrid(Field &field) {
   const Field::DirectionType toGrid(field.GetDirection().GetTranspose());
-  changeVectors(field, [&](Vector &v) { v = toGrid * v; });
+  changePixels(field, [&](Vector &v) { v = toGrid * v; });
 }
 
 // Whether the slices have the same size, and the voxels as well, apart from rounding in the
@@ -143,12 +143,9 @@ void run(const char *input, const char *output, const char *fieldName, const Set
 
   using Type = itk::IOComponentEnum;
   const Type type = readImageHeader(input)->GetComponentType();
-  // As fractions will be cut off, rounding errors would lower many voxels by 1.
-  if (type == Type::UCHAR || type == Type::SHORT || type == Type::INT) {
-    double *const voxels = warped->GetBufferPointer();
-    std::for_each(voxels, voxels + warped->GetPixelContainer()->Size(),
-                  [](double &v) { v += std::copysign(1e-5, v); });
-  }
+  // writeAs cuts off fractions, so rounding errors would lower many voxels by 1.
+  if (type == Type::UCHAR || type == Type::SHORT || type == Type::INT)
+    changePixels(*warped, [](double &v) { v += std::copysign(1e-5, v); });
   std::cout << "Writing output file: " << output << std::endl;
   writeAs<GreyImage>(type, output, *warped);
 }

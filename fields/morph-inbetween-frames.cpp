@@ -84,7 +84,7 @@ float shareOfB(int frame, int last) {
 // Blends the values of both images for each piece. `a` contains the values of image A; `b` is the
 // value of image B, already multiplied by its weight.
 void blend(const std::vector<float> &a, float shareA, float b, std::vector<int> &blended) {
-  // More than the rounding errors, which would otherwise turn two equal labels into a lower one.
+  // Larger than the rounding errors. Without it, two equal labels could give a label lower by 1.
   constexpr float tolerance = 1e-4f;
 #pragma omp simd
   for (size_t p = 0; p < a.size(); p++) blended[p] = int(shareA * a[p] + b + tolerance);

@@ -25,6 +25,10 @@ void capTissue(Labels &labels, const std::vector<Ivector3d> &offsets) {
 // each gap inwards.
 void fillGaps(const Labels &labels, const std::vector<Ivector3d> &offsets,
               Volume<Fvector3d> &field) {
+  const struct {
+    const Volume<Fvector3d> &field;
+    int timesCounted(size_t voxel) const { return !lacksInverse(field.data()[voxel]); }
+  } rule{field};
   for (bool filled = true; filled;) {
     filled = false;
     for (int k = 0; k < field.slices(); k++)
@@ -32,15 +36,9 @@ void fillGaps(const Labels &labels, const std::vector<Ivector3d> &offsets,
         for (int j = 0; j < field.columns(); j++) {
           Fvector3d &v = field[k][i][j];
           if (labels[k][i][j] == 0 || !lacksInverse(v)) continue;
-          Lanes sum = {};
-          int count = 0;
-          forEachNeighbour(field, offsets, k, i, j, [&](const Fvector3d &neighbour) {
-            if (lacksInverse(neighbour)) return;
-            sum += toLanes(neighbour);
-            count++;
-          });
-          if (count == 0) continue;
-          v = toVector(sum / float(count));
+          const auto [sum, weight] = sumOfNeighbours(field, k, i, j, offsets, rule);
+          if (weight == 0) continue;
+          v = toVector(sum / float(weight));
           filled = true;
         }
   }
@@ -112,8 +110,7 @@ Volume<Fvector3d> DownsampleDeformationField(const Volume<Fvector3d> &field, int
                 sum += toLanes(field[z][x][y]);
                 count++;
               }
-        coarse[k][i][j] =
-            count ? toVector(sum / float(count)) : Fvector3d{noInverse, noInverse, noInverse};
+        coarse[k][i][j] = count ? toVector(sum / float(count)) : noInverse;
       }
   return coarse;
 }

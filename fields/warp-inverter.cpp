@@ -78,8 +78,7 @@ void invertInto(Volume<Fvector3d> &inverse, int first, int end, const Volume<Fve
     for (int i = 0; i < inverse.rows(); i++)
       for (int j = 0; j < inverse.columns(); j++) {
         const Lanes sum = sums[k - first + margin][i + margin][j + margin];
-        inverse[k][i][j] =
-            sum[3] > 0 ? toVector(sum / -sum[3]) : Fvector3d{noInverse, noInverse, noInverse};
+        inverse[k][i][j] = sum[3] > 0 ? toVector(sum / -sum[3]) : noInverse;
       }
 }
 

@@ -22,14 +22,14 @@ int main(int argc, char **argv) {
   printf("output: Output_image_size=%d Output_z_size=%d\n", side, slices);
   if (slices == 0)
     fail("option -o: too small; the %d slices of the field would be reduced to none", old.slices());
-  // Interpolated with its neighbours, the mark of a voxel without an inverse could look like a
-  // displacement. This larger one stays recognisable, however small its weight is.
+  // If the mark of a voxel without an inverse is interpolated with its neighbours, the result can
+  // look like a displacement. A much larger mark stays recognisable, even with a tiny weight.
   for (Fvector3d &v : old)
     if (lacksInverse(v)) v = {1e30f, 1e30f, 1e30f};
   Volume<Fvector3d> field(side, side, slices);
   carryField(old, ratio, 1 / ratio, field);
   for (Fvector3d &v : field)
-    if (v.x > noInverse) v = {noInverse, noInverse, noInverse};
+    if (v.x > noInverse.x) v = noInverse;
   puts("done");
   WriteImg(argv[2], field);
   return 0;

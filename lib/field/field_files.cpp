@@ -45,7 +45,7 @@ void requireOneFrame(const InputFile &file, const FieldLayout &layout) {
 }
 
 // Warns if the vectors are far too long for any volume, or not numbers, as happens with 64-bit
-// floats. The limit is high because resampling can enlarge noInverse.
+// floats. The limit is high because other programs may have enlarged noInverse.
 Volume<Fvector3d> checked(const std::string &path, Volume<Fvector3d> field) {
   for (size_t i = 0; i < field.size(); i += 101)  // a sample is enough
     if (!(std::fabs(field.data()[i].x) <= 1e10)) {

@@ -12,9 +12,9 @@
 
 #include "lib/volume/volume_files.h"
 
-// Displacement that warp-inverter gives, along each axis, to voxels without an inverse: the field
-// moves nothing to them.
-constexpr float noInverse = 100000;
+// Displacement that warp-inverter gives to voxels without an inverse: the field moves nothing to
+// them.
+constexpr Fvector3d noInverse = {100000, 100000, 100000};
 
 // Whether this is the vector of a voxel without an inverse. Other programs may have changed the
 // mark, for example by rotating the field, so any component above 500 voxels counts as one.

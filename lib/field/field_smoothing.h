@@ -26,18 +26,30 @@ struct PlainSmoothing {
   int timesCounted(size_t) const { return 1; }
 };
 
-// Returns the weighted mean of the vectors around a voxel, which may be at the border of the field.
+struct NeighbourSum {
+  Lanes sum = {};
+  int weight = 0;
+};
+
+// Returns the weighted sum of the vectors around a voxel, which may be at the border of the field.
+template <class Rule>
+NeighbourSum sumOfNeighbours(const Volume<Fvector3d> &field, int k, int i, int j,
+                             const std::vector<Ivector3d> &offsets, const Rule &rule) {
+  NeighbourSum result;
+  forEachNeighbour(field, offsets, k, i, j, [&](const Fvector3d &neighbour) {
+    for (int times = rule.timesCounted(&neighbour - field.data()); times > 0; times--) {
+      result.sum += toLanes(neighbour);
+      result.weight++;
+    }
+  });
+  return result;
+}
+
+// Returns the weighted mean of these vectors, or 0 if none of them is included.
 template <class Rule>
 Lanes meanOfNeighbours(const Volume<Fvector3d> &field, int k, int i, int j,
                        const std::vector<Ivector3d> &offsets, const Rule &rule) {
-  Lanes sum = {};
-  int weight = 0;
-  forEachNeighbour(field, offsets, k, i, j, [&](const Fvector3d &neighbour) {
-    for (int times = rule.timesCounted(&neighbour - field.data()); times > 0; times--) {
-      sum += toLanes(neighbour);
-      weight++;
-    }
-  });
+  const auto [sum, weight] = sumOfNeighbours(field, k, i, j, offsets, rule);
   return weight ? sum / float(weight) : sum;
 }
 

@@ -244,7 +244,7 @@ TEST(WarpAffineFit, RefusesABrainWithoutTissue) {
   EXPECT_EQ(outcome.err.find("option -A: for a single slice, add -R or -r\n"), 0u);
 }
 
-// In single precision, sums over so many voxels would be wrong.
+// Sums over millions of voxels need double precision.
 TEST(WarpAffineFit, MeasuresLargeVolumesExactly) {
   WorkingFolder folder;
   constexpr int side = 256, slices = 64;

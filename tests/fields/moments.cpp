@@ -45,7 +45,7 @@ TEST(MomentPose, AlignsAMovedVolume) {
   EXPECT_EQ(readFile<unsigned char>("other.rig"), box(3, 3));
 }
 
-// In single precision, sums over so many voxels would be wrong.
+// Sums over millions of voxels need double precision.
 TEST(MomentPose, MeasuresLargeVolumesExactly) {
   WorkingFolder folder;
   const auto writeBox = [](const char *name, int rows, int columns) {

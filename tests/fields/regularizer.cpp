@@ -110,10 +110,9 @@ TEST(WarpRegularizer, OnlySmoothsTissueAndTheLayerAroundIt) {
 TEST(WarpRegularizer, FillsGapsInInvertedFields) {
   WorkingFolder folder;
   const auto isTissue = [](int j) { return j > 4; };
-  writeFile(
-      "field", makeVolume<Fvector3d>(side, side, slices, [&](int k, int i, int j) {
-        return k == 8 || !isTissue(j) ? Fvector3d{noInverse, noInverse, noInverse} : ramp(k, i, j);
-      }));
+  writeFile("field", makeVolume<Fvector3d>(side, side, slices, [&](int k, int i, int j) {
+              return k == 8 || !isTissue(j) ? noInverse : ramp(k, i, j);
+            }));
   writeFile("labels", makeVolume<unsigned char>(side, side, slices, [&](int, int, int j) {
               return isTissue(j) ? 250 : 0;
             }));

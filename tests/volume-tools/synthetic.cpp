@@ -74,8 +74,8 @@ TEST(ImageSynth, ShadingIsARampAroundTheClassIntensity) {
       for (int j : {1, 7})
         EXPECT_EQ(out[(k * 8 + i) * 9 + j], 35 + 2 * i - 7 + j - 4 + 8 * (k - 3));
 
-  // The sum of so steep a ramp is inaccurate in single precision, as in very large volumes. The
-  // centre must still keep its intensity.
+  // In single precision, the sum of a very steep ramp is as inaccurate as that of a very large
+  // volume. The centre must still keep its intensity.
   writeFile("in", Bytes(33 * 31 * 9, 50));
   for (const std::string axis : {"-A", "-B", "-C"}) {
     const auto arguments = with(with(names, plain), {"-d", "33,31", axis, "1e5"});

@@ -40,7 +40,8 @@ long long measureInput(Settings &s) {
 // Voxels missing from the file are 0. With swapped bytes, a file that is too short ends the program
 // instead.
 template <class T>
-Volume<T> readInput(const std::string &path, long long header, const Settings &s) {
+Volume<T> readInput(const std::string &path, long long header, const Settings &s,
+                    bool checksType = true) {
   InputFile file(path);
   auto volume = allocateVolume<T>(s.rows, s.columns, s.slices);
   file.seek(header);
@@ -50,10 +51,8 @@ Volume<T> readInput(const std::string &path, long long header, const Settings &s
     failWithStatus255(" Error in dataFormatEndianTypeConversionArray data reading");
   if (held < bytes) warnAboutShortFile(file, held, bytes);
   if (s.swapBytes) flipByteOrder(volume.data(), sizeof(T), volume.size());
-  // A bias field consists of floats: correctBias() reads it again.
   if constexpr (std::is_same_v<T, unsigned char>)
-    if (s.operation != Operation::correctBias || path != s.partner)
-      warnIfVoxelsAreWider(path, volume);
+    if (checksType) warnIfVoxelsAreWider(path, volume);
   return volume;
 }
 
@@ -142,9 +141,10 @@ int main(int argc, char **argv) {
   run.first = readInput<VOXEL>(s.original, header, s);
   // If the second file is as long as the first, it has a header of the same size.
   const bool alike = InputFile(s.partner).length() == InputFile(s.original).length();
-  run.second = readInput<VOXEL>(s.partner, alike ? header : 0, s);
-  if (!alike && s.operation != Operation::correctBias)
-    warnIfLonger(InputFile(s.partner), run.second.size() * sizeof(VOXEL));
+  // A bias field consists of floats: correctBias() reads it again.
+  const bool hasSameType = s.operation != Operation::correctBias;
+  run.second = readInput<VOXEL>(s.partner, alike ? header : 0, s, hasSameType);
+  if (!alike && hasSameType) warnIfLonger(InputFile(s.partner), run.second.size() * sizeof(VOXEL));
   if (s.verbose) puts("memory allocated successfully");
   if (s.verbose && s.swapBytes) puts("small endian!");
   makeOutput(run);

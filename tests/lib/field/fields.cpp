@@ -191,7 +191,7 @@ TEST(Fields, OtherNumbersThanFloatsCauseAWarning) {
   EXPECT_EQ(warning(),
             "field: contains impossible displacements; are its numbers 32-bit floats?\n");
   // An inverse field that was resampled to a grid 16 times as fine.
-  writeFile("field", std::vector<float>(8 * 8 * 3, 16 * noInverse));
+  writeFile("field", std::vector<float>(8 * 8 * 3, 16 * noInverse.x));
   EXPECT_EQ(warning(), "");
 }
 
